@@ -16,7 +16,7 @@ function startCanvas(): () => void {
 
 export const layersEntry: WorkbenchEntry = {
   overlays: layerOverlays,
-  // What was paid reaches its layers wherever the studio is.
+  // Results that were paid for reach their layers whichever screen is open.
   startPage() {
     registerNodeWork(layerWork);
     orderBook.registerKinds({

@@ -2,7 +2,7 @@ import type { LayerEditRequest, LayerResplitRequest } from './requests';
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    /** From a layers node: splits it anew, or one more layer out of it. */
+    /** Splits a layers node anew, or one more layer out of it. */
     orvex_layer_resplit_request: LayerResplitRequest;
     /** Has a model repaint one layer, or write other words in it. */
     orvex_layer_edit_request: LayerEditRequest;

@@ -5,7 +5,7 @@ import { readLayerStack } from './stack/stack';
 import { readLayerEdit } from './work/layerEdit';
 import { isLayerNodeBusy } from './work/layerWork';
 
-/** Goes on with what an earlier page of the studio has begun for a layers node. */
+/** Goes on with the split or edit of a layers node that was under way when the studio was reloaded. */
 export async function goOnWithLayers(nodeId: string): Promise<void> {
   const data = contentNode(nodeId)?.data;
   const stack = readLayerStack(data);

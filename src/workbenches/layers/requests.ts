@@ -6,7 +6,7 @@ import { currentProject } from '@/projects/open/openProject';
 import { draftOfPicture } from '../pictureRuns/onPicture';
 import type { LayerBox } from './stack/records';
 
-/** What asks for a re-split, for the log. */
+/** The places that can ask for a new split, as the log names them. */
 export const resplitEntries = {
   'box-select': '框选拆分',
   'split-layer': '继续拆此层',
@@ -17,7 +17,10 @@ export const resplitEntries = {
 
 export type ResplitEntry = keyof typeof resplitEntries;
 
-/** Splits a picture into a new layers node: all of it, what lies in the regions, or what the prompt describes. */
+/**
+ * Asks to split a picture into a new layers node: all of it, the things in the regions, or those that the prompt
+ * describes.
+ */
 export interface LayerSplitRequest {
   nodeId: string;
   imageUrl: string;
@@ -26,18 +29,18 @@ export interface LayerSplitRequest {
   prompt?: string;
 }
 
-/** Splits what a layers node holds: anew, or one more layer out of a layer or out of the background. */
+/** Asks to split a layers node anew, or one more layer out of a layer or out of the background. */
 export interface LayerResplitRequest {
   nodeId: string;
   mode: 'auto' | 'one';
   entry?: ResplitEntry;
-  /** Of the new layer. */
+  /** The name of the new layer. */
   name?: string;
   prompt?: string;
-  /** Without it the background is split. */
+  /** The layer to split. Without it the background is split. */
   sourceLayerId?: string;
   maxLayers?: number;
-  /** In fractions of the picture that is split: of the source layer's bitmap, if there is one. */
+  /** The box in fractions of the picture that is split: of the source layer's bitmap, if there is one. */
   bbox?: LayerBox;
 }
 
@@ -45,15 +48,18 @@ export interface LayerEditRequest {
   nodeId: string;
   layerId: string;
   kind: 'repaint' | 'retext';
-  /** What to do, for "repaint". */
+  /** The instruction for "repaint". */
   prompt?: string;
   /** The new words, for "retext". */
   text?: string;
 }
 
-/** Where it is kept what the user has drawn and written for a split of the picture, or for a change of the layer. */
+/**
+ * The place of the draft for a split of a picture, with the user's words and boxes. `editDraft` is that for a change of
+ * a layer.
+ */
 export const splitDraft = (nodeId: string) => `layer-split/${currentProject()?.id}/${nodeId}`;
-/** Boxes lie on one of the node's pictures. */
+/** The place of the drawn boxes. It names the picture too, since a node may show several. */
 export function boxesDraft(nodeId: string): string {
   const data = contentNode(nodeId)?.data;
   return `${splitDraft(nodeId)}/boxes${draftOfPicture(data, data && shownImageOf(data))}`;
@@ -65,7 +71,7 @@ const words = (value: unknown) => (typeof value === 'string' && value.trim()) ||
 const id = (value: unknown) => (typeof value === 'string' && value) || undefined;
 const count = (value: unknown) => (Number.isInteger(value) && Number(value) > 0 ? Number(value) : undefined);
 
-/** Four fractions that enclose something, in order. */
+/** A box from outside input; nothing unless it is four fractions that enclose an area. */
 export function parseBox(value: unknown): LayerBox | undefined {
   if (!Array.isArray(value) || value.length !== 4 || !value.every(Number.isFinite)) return undefined;
   const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = value.map(part => Math.min(1, Math.max(0, part)));

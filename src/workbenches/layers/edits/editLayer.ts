@@ -21,9 +21,9 @@ import { buildCutPrompt, buildLayerEditPrompt, buildTextSamplePrompt } from './p
 import { dividerColor, layOutTextSample, sampleGround } from './textSample';
 
 export interface EditedLayer {
-  /** A file's address. */
+  /** The address of the new bitmap's file. */
   image: string;
-  /** What changes with it. */
+  /** The fields of the layer that change together with its bitmap. */
   fields?: Partial<Layer>;
 }
 
@@ -33,7 +33,10 @@ interface EditContext {
   request: LayerEditRequest;
   toolkit: LayerSplitToolkit;
   orders: OrderRun;
-  /** The toolkit's own painting, for what is cut out afterwards: it may be there already. */
+  /**
+   * Paints a picture from which the layer is cut out afterwards. Answers an earlier attempt's painting, if there is
+   * one.
+   */
   paint: LayerSplitToolkit['generateImage'];
   modelId: string;
 }
@@ -43,7 +46,7 @@ const isWholeFrame = (layer: Layer) =>
   (!layer.rotation &&
     [layer.x, layer.y, layer.w - 1, layer.h - 1].every(difference => Math.abs(difference) <= 0.001));
 
-/** Widens a size to the nearest ratio that the model knows: it would distort any other. */
+/** Widens a size to the nearest ratio that the model knows, since the model would distort any other. */
 function fitRatio(modelId: string, size: PixelSize): PixelSize {
   const [across = 0, down = 0] = (outputRatio(modelId, size) ?? '').split(':').map(Number);
   if (!across || !down) return size;
@@ -57,7 +60,7 @@ function fitRatio(modelId: string, size: PixelSize): PixelSize {
 const cutRefusal =
   '当前模型不支持拆分图层，无法单独修改图层。请到「设置 → 模型显示」开启 seedream5.0-pro（官）';
 
-/** Cuts what was painted out of the model's picture. Nothing when it shows nothing. */
+/** Cuts the painted things out of the model's picture. Nothing when the result is empty or opaque. */
 async function cutOut(
   picture: Blob,
   prompt: string,
@@ -78,7 +81,7 @@ async function cutOut(
 
 const longestRendering = 2048;
 
-/** The model sees the layer with what lies around it, and only the layer is cut out again. */
+/** Shows the model the layer within its surroundings, and cuts only the layer out of the answer. */
 async function editInContext(context: EditContext): Promise<EditedLayer> {
   const { stack, layer, request, paint, modelId } = context;
   const { source } = stack;
@@ -114,7 +117,7 @@ async function editInContext(context: EditContext): Promise<EditedLayer> {
   const painted = await readBitmap(await paint({ prompt, picture }));
   const cutout = await cutOut(painted, buildCutPrompt(box, layer.name), context);
   if (!cutout) throw new UselessAnswerError('重绘结果没有透明通道，未能抠出图层，请调整描述后重试');
-  // The model has seen it turned, coloured and as transparent as it was.
+  // The model has seen the layer turned, coloured and transparent: its bitmap contains all that now.
   const seen = { rotation: undefined, adjustments: undefined, opacity: undefined };
   return {
     image: await storePicture(cutout.picture),
@@ -131,7 +134,7 @@ async function solid([red, green, blue]: readonly [number, number, number]): Pro
   return canvas.convertToBlob({ type: 'image/png' });
 }
 
-/** A part of a picture that is thought to have the size of `canvas`. */
+/** Crops a picture by bounds that are measured on `canvas`: the picture may have another size. */
 const cropAt = (picture: Blob, canvas: PixelSize, { x, y, width, height }: PixelBounds) =>
   renderImagePlan(picture, {
     plan: info => ({
@@ -142,7 +145,7 @@ const cropAt = (picture: Blob, canvas: PixelSize, { x, y, width, height }: Pixel
     }),
   });
 
-/** The model writes the new words beside the old ones, in the same hand. */
+/** Shows the model the old words and has it write the new ones beside them, in the same lettering. */
 async function writeAnew(context: EditContext): Promise<EditedLayer> {
   const { stack, layer, request, paint, modelId } = context;
   const { source } = stack;
@@ -178,13 +181,13 @@ async function writeAnew(context: EditContext): Promise<EditedLayer> {
   };
 }
 
-/** Has the model change one layer. Whatever can't succeed is refused before anything is paid. */
+/** Has the model change one layer. Edits that can't succeed are refused before anything is paid. */
 export async function editLayer(context: EditContext): Promise<EditedLayer> {
   const { layer, request, toolkit } = context;
   if (layer.failed || !layer.image) throw new Error('该图层没有可用的位图，无法重绘');
   const isWhole = isWholeFrame(layer);
   const picture = isWhole ? await readBitmap(layer.image) : undefined;
-  // A picture that fills its frame needs no cutting out. Its turn and its colours stay what they are.
+  // An opaque picture needs no cutting out, and its layer keeps its rotation and colours.
   if (picture && (isBackgroundLayer(layer) || !(await runPixelJob('inspect', { picture })).isTransparent)) {
     return {
       image: await toolkit.generateImage({ prompt: buildLayerEditPrompt(request, layer.name), picture }),

@@ -27,9 +27,9 @@ export function buildLayerEditPrompt(edit: Edit, layerName: string, region?: str
 
 interface TextSample {
   text: string;
-  /** The cells stand one above the other. */
+  /** Whether the sample's cells stand one above the other. */
   vertical: boolean;
-  /** The ground's colour in words. */
+  /** The colour behind the words, as the prompt names it. */
   background: string;
 }
 
@@ -47,7 +47,10 @@ export function buildTextSamplePrompt({ text, vertical, background }: TextSample
 
 const boxMargin = 0.12;
 
-/** Has the model cut one thing out of a picture. A repainted thing may have grown a little. */
+/**
+ * Asks the model to cut one thing out of a picture. The box is only a hint, since a repainted thing may have grown a
+ * little.
+ */
 export function buildCutPrompt([x1, y1, x2, y2]: LayerBox, layerName: string): string {
   const [across, down] = [(x2 - x1) * boxMargin, (y2 - y1) * boxMargin];
   const tag = perMilleTag([x1 - across, y1 - down, x2 + across, y2 + down]);

@@ -29,8 +29,8 @@ import { editLayer } from './editLayer';
 const labels = { repaint: '图层重绘', retext: '改字' };
 
 /**
- * Has a model change one layer. It lands as a version of that layer, and as one step of the node's history. Answers whether
- * it has started.
+ * Has a model change one layer. The result becomes a version of that layer, and one step of the node's history. Answers
+ * whether the edit has started.
  */
 export function startLayerEdit(
   request: LayerEditRequest,
@@ -84,7 +84,7 @@ export function startLayerEdit(
         });
         async function paint(order: { prompt: string; picture: Blob }) {
           if (painting) return painting;
-          // The other layers may have been moved since it was ordered.
+          // The order is known by these words, not by its picture: other layers may have been moved since.
           const wanted = JSON.stringify([kind, words, edit.fromImage]);
           const image = await toolkit.generateImage({ ...order, wanted });
           await land({ step: 'painted', image });
@@ -95,7 +95,7 @@ export function startLayerEdit(
         const version = { image, kind, createdAt: Date.now(), prompt };
         await land({ step: 'edit', layerId, version, fields, layer });
       });
-      // The next wish may stand there already.
+      // The user may have typed his next wish already.
       if (drafts.read(draft, '').trim() === words.trim()) drafts.remove(draft);
       telemetry.succeed();
       if (!leftOriginProject(projectId)) toast.success(`${label}完成`);
@@ -114,13 +114,13 @@ export function startLayerEdit(
   return started !== undefined;
 }
 
-/** Goes on with an edit that was cut off, if this device has begun it. */
+/** Goes on with an interrupted edit, if this device has begun it. Otherwise the edit counts as failed. */
 export async function goOnWithEdit(nodeId: string, edit: LayerEdit): Promise<void> {
   const { layerId, kind, words, paintedImage } = edit;
   const place = { projectId: currentProject()?.id, id: nodeId, part: editPart(layerId) };
   const request = { nodeId, layerId, kind, ...(kind === 'retext' ? { text: words } : { prompt: words }) };
   const isBegun = await orderBook.isBegun(place);
-  // This is called often: another call may have gone on with the edit meanwhile.
+  // This function is called often: another call may have gone on with the edit meanwhile.
   if (isLayerNodeBusy(nodeId) || (isBegun && startLayerEdit(request, edit))) return;
   const reason = paintedImage
     ? '在抠图时被中断。画好的图已保存，再次提交会接着做'

@@ -2,22 +2,22 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import type { PixelBounds } from '@/storage/media/pixels/geometry';
 
 /**
- * A picture of two cells from which a model learns lettering: one holds the old text, it writes the new one into the
- * other.
+ * A picture of two cells from which a model learns lettering: the old text stands in one, and the model writes the new
+ * text into the other.
  */
 export interface TextSampleLayout {
-  /** The cells stand one above the other. */
+  /** Whether the cells stand one above the other. */
   vertical: boolean;
   canvas: PixelSize;
-  /** Holds the old text. */
+  /** The cell with the old text. */
   reference: PixelBounds;
   blank: PixelBounds;
   divider: PixelBounds;
-  /** The part of the answer that is kept. */
+  /** The part of the model's answer that holds the new text. */
   pick: PixelBounds;
 }
 
-/** Small letters grow, so that the model sees their strokes. */
+/** Small samples are enlarged to this, so that the model sees the letters' strokes. */
 const leastEdge = 1024;
 const mostEdge = 2048;
 const gapRatio = 0.08;
@@ -59,7 +59,7 @@ export function layOutTextSample(
 
 type Color = readonly [number, number, number];
 
-/** Light letters stand out from a dark ground, and dark ones from a light one. */
+/** A background that sets the letters off: dark for light letters, light for dark ones. */
 export function sampleGround(lettering: Color | undefined): { ground: Color; name: string } {
   const [red, green, blue] = lettering ?? [255, 255, 255];
   const isLight = (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255 > 0.5;

@@ -6,7 +6,7 @@ import { alphaMask, buildDifferenceMask, maskBounds, type RgbaPixels } from '@/s
 import { blurMask, dilateMaskOnce, isInteriorPixel, openMask } from '@/storage/media/pixels/morphology';
 import type { LayerBox } from '../stack/records';
 
-/** Plain functions over whole pictures: call them in the worker. */
+/** The functions in this file go through whole pictures: call them in the worker. */
 
 const visibleAlpha = 8;
 const boxPadding = 0.04;
@@ -28,7 +28,7 @@ const toBox = ({ x, y, width, height }: PixelBounds, size: PixelSize): LayerBox 
   (y + height) / size.height,
 ];
 
-/** The encoder's rounding doesn't count. */
+/** Whether a picture has transparent pixels. Nearly opaque ones don't count: encoders round. */
 export function hasTransparency({ data }: RgbaPixels): boolean {
   for (let at = 3; at < data.length; at += 4) if ((data[at] ?? 255) < 250) return true;
   return false;
@@ -36,7 +36,7 @@ export function hasTransparency({ data }: RgbaPixels): boolean {
 
 export interface Cutout {
   pixels: RgbaPixels;
-  /** Where it lay. */
+  /** The cutout's place in its picture. */
   bbox: LayerBox;
 }
 
@@ -50,7 +50,7 @@ export function cropToVisible(image: RgbaPixels): Cutout | undefined {
 
 export interface Hole {
   rect: PixelBounds;
-  /** Of the rectangle's size. Without it all of the rectangle goes. */
+  /** The thing that lay there, in the rectangle's size. Without it the whole rectangle is emptied. */
   piece?: RgbaPixels;
 }
 
@@ -63,8 +63,8 @@ function countVisible({ data }: RgbaPixels): number {
 }
 
 /**
- * Takes out of a picture what now lies in layers of its own. Under a piece's soft edge it stays, or a seam
- * would show. It is emptied when hardly anything is left.
+ * Empties the places of a picture whose content has become layers. Under a piece's soft edge the picture stays, or a
+ * seam would show. `isEmptied` tells that hardly anything is left.
  */
 export function punchHoles(image: RgbaPixels, holes: readonly Hole[]) {
   const before = countVisible(image);
@@ -88,8 +88,8 @@ export function punchHoles(image: RgbaPixels, holes: readonly Hole[]) {
 }
 
 /**
- * Cuts out what has vanished from `repaired`, with a soft edge. Nothing when the pictures hardly differ. The inside of
- * letters stays open, other small holes are filled.
+ * Cuts out the thing that is missing in `repaired`, with a soft edge. Nothing when the pictures hardly differ. Small
+ * holes are filled, except in letters.
  */
 export function differenceMatte(
   source: RgbaPixels,
@@ -118,7 +118,7 @@ export function differenceMatte(
   };
 }
 
-/** The generated picture inside the boxes, the source everywhere else, to the last bit. */
+/** Takes the generated picture inside the boxes, and the unchanged source everywhere else. */
 export function lockBackground(
   source: RgbaPixels,
   generated: RgbaPixels,
@@ -147,7 +147,7 @@ export function lockBackground(
   return { width, height, data };
 }
 
-/** The mean colour of what can be seen, from 0 to 255; nothing of an empty picture. */
+/** The mean colour of the visible pixels, from 0 to 255; nothing for an empty picture. */
 export function meanColor({ data }: RgbaPixels): readonly [number, number, number] | undefined {
   let [red, green, blue, weight] = [0, 0, 0, 0];
   for (let at = 0; at < data.length; at += 4) {

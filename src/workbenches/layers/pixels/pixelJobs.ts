@@ -36,7 +36,7 @@ async function encode({ width, height, data }: RgbaPixels): Promise<Blob> {
 const encodeCutout = async (cutout: Cutout | undefined): Promise<CutPicture | undefined> =>
   cutout && { picture: await encode(cutout.pixels), bbox: cutout.bbox };
 
-/** What the worker does with whole pictures. */
+/** The worker's jobs on whole pictures. */
 export const pixelJobs = {
   async inspect({ picture }: { picture: Blob }) {
     const pixels = await read(picture);
@@ -44,7 +44,7 @@ export const pixelJobs = {
     return { width, height, isTransparent: hasTransparency(pixels), color: meanColor(pixels) };
   },
 
-  /** Nothing when the picture is opaque or empty. */
+  /** Answers nothing when the picture is opaque or empty. */
   async cropToVisible({ picture }: { picture: Blob }) {
     return encodeCutout(cropToVisible(await read(picture)));
   },
@@ -54,7 +54,7 @@ export const pixelJobs = {
     const holes = await Promise.all(
       pieces.map(async piece => {
         const rect = boxToPixels(piece.bbox, image);
-        // At the hole's own size: a model seldom returns it.
+        // The piece is scaled to the hole: models seldom return the size that was sent.
         return { rect, piece: piece.picture && (await read(piece.picture, rect)) };
       }),
     );

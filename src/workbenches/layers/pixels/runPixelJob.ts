@@ -2,12 +2,12 @@ import { createLimiter } from '@/common/async';
 import { runWorkerJob } from '@/common/workerJob';
 import type { PixelJob, PixelJobs } from './pixelJobs';
 
-/** Each holds whole pictures as pixels. */
+/** Few jobs run at once, since each holds whole pictures as pixels. */
 const inTurn = createLimiter(2);
 
 const startWorker = () => new Worker(new URL('./pixelJobs.worker.ts', import.meta.url), { type: 'module' });
 
-/** Masks, holes and encoding of large pictures, off the page's thread. Give it bitmaps, not drawings. */
+/** Runs a job on large pictures in a worker. Give it bitmaps, not drawings. */
 export function runPixelJob<Job extends PixelJob>(
   job: Job,
   input: Parameters<PixelJobs[Job]>[0],

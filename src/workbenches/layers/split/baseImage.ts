@@ -4,13 +4,13 @@ import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 
 const log = createLog('layerSplit');
 
-/** The most that the decomposition takes. */
+/** The largest picture that the decomposition takes. */
 const maxBaseBytes = 10 * 1024 * 1024;
 
 const startsWith = (bytes: Uint8Array, text: string, at = 0) =>
   [...text].every((character, index) => bytes[at + index] === character.charCodeAt(0));
 
-/** What a picture really is, whatever it is labelled as. */
+/** The picture's real format, known by its first bytes: labels may be wrong. */
 export function sniffImageMime(bytes: Uint8Array): string | undefined {
   if (startsWith(bytes, '\x89PNG\r\n\x1a\n')) return 'image/png';
   if (startsWith(bytes, '\xff\xd8\xff')) return 'image/jpeg';
@@ -32,7 +32,7 @@ export async function reencodeUnderByteCap(
   for (const type of preferPng ? ['image/png', 'image/jpeg'] : ['image/jpeg']) {
     let longest = Number.POSITIVE_INFINITY;
     for (const edge of edges) {
-      // The first size is the picture's own, if that is smaller.
+      // The picture's own size was tried first, if that is smaller.
       if (longest <= edge) continue;
       const encoded = await renderImagePlan(picture, {
         plan(info) {

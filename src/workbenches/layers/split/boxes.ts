@@ -2,7 +2,7 @@ import { isRecord } from '@/common/isRecord';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { LayerBox } from '../stack/records';
 
-/** Boxes as models write and read them. */
+/** A box as models write and read it. */
 
 type Numbers = [number, number, number, number];
 
@@ -11,7 +11,7 @@ const toNumber = (value: unknown): number =>
     ? Number(value)
     : Number.NaN;
 
-/** Four numbers, from a list or from an object with the edges, or with a corner and a size. */
+/** Reads a box from a list of four numbers, or from an object with the edges, or with a corner and a size. */
 export function parseBoundingBox(value: unknown): Numbers | undefined {
   let parts: number[] = [];
   if (Array.isArray(value)) parts = value.slice(0, 4).map(toNumber);
@@ -37,7 +37,7 @@ function orderBox([x1, y1, x2, y2]: LayerBox): LayerBox {
   return [Math.min(a, c), Math.min(b, d), Math.max(a, c), Math.max(b, d)];
 }
 
-/** An answer's box in fractions of the picture that was sent. */
+/** Reads an answer's box, in fractions of the picture that was sent. */
 export function readAnswerBox(value: unknown, { width, height }: PixelSize): LayerBox | undefined {
   const inPixels = ([x1, y1, x2, y2]: Numbers): LayerBox | undefined =>
     width > 0 && height > 0 ? orderBox([x1 / width, y1 / height, x2 / width, y2 / height]) : undefined;

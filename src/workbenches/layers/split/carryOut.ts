@@ -10,7 +10,7 @@ import { splitParentOf } from './pieces';
 import { receiveAnswer } from './receive';
 import type { LayerSplitToolkit } from './toolkit';
 
-/** Pictures that came in the answer itself become files first: no node holds them as text. */
+/** Stores pictures that came as data in the answer: nodes must not hold them as text. */
 const storeEmbedded = ({ orders }: LayerRun, layers: readonly NativeLayer[]) =>
   Promise.all(
     layers.map(async layer =>
@@ -26,7 +26,9 @@ export function promptFor({ boxes, bbox, prompt = '' }: SplitWish): string | und
   return `${tags} 只拆分以上框内的元素，把框内的每个元素各自提取为独立图层；框外的内容不要拆分，完整保留在底图里${more}`;
 }
 
-/** Nothing is tried in the place of a native split: it would be paid for again, and be worse. */
+/**
+ * Logs the failure of a native split and throws it on. Another way of splitting would be paid for again, and be worse.
+ */
 const failsOn = (text: string) => (error: unknown) => {
   logRoute('native', `${text}${errorMessage(error)}`);
   throw error;
@@ -74,7 +76,10 @@ async function splitOneLayer(run: LayerRun, wish: SplitWish, toolkit: LayerSplit
   await run.land({ step: 'pieces', wish, result: { pieces: [piece], parentImage: repaired } });
 }
 
-/** Orders what the user wishes, and brings it into the stack. After a failure or a restart it goes on with what there is. */
+/**
+ * Orders the split that the user wishes, and brings its layers into the stack. After a failure or a restart, goes on
+ * with the answer that has arrived.
+ */
 export async function carryOutSplit(
   run: LayerRun,
   wish: SplitWish,
@@ -84,6 +89,6 @@ export async function carryOutSplit(
   if (wish.mode === 'auto') return splitWhole(run, wish, toolkit);
   const boxes = wish.boxes ?? [];
   if (toolkit.splitNatively || boxes.length < 2) return splitOneLayer(run, wish, toolkit);
-  // A model that can only paint takes one box at a time.
+  // A model that can't split natively takes one box at a time.
   for (const box of boxes) await splitOneLayer(run, { ...wish, boxes: undefined, bbox: box }, toolkit);
 }

@@ -9,35 +9,38 @@ import { getModelConfig } from '@/models/definitions/modelConfigs';
 
 const log = createLog('layerSplit');
 
-/** Which model does the work, and through whom. */
+/** The model that splits, and the provider that it is reached through. */
 export interface LayerSplitChannel {
   modelId: string;
-  /** As the gateway calls the model. */
+  /** The model's name at the gateway. */
   apiModelId: string;
   apiProvider: ProviderId;
-  /** The model takes a picture apart by itself. The others can only paint. */
+  /** Whether the model takes a picture apart by itself. Others can only paint. */
   supportsNativeSplit: boolean;
-  /** It is on the bill that the user has with another service. */
+  /** Whether the user pays through an account of his own with another service. */
   isOwnKey: boolean;
 }
 
-/** With what it is paid, by whoever is logged in now. */
+/** The key and address that pay for a request, of the account that is logged in now. */
 export function accessOf({ modelId }: LayerSplitChannel) {
   const { apiKey, apiEndpoint } = routeRun(modelId, 'IMAGE').used;
   return { apiKey, apiEndpoint };
 }
 
-/** The user's choice while it is on offer, else the model made for it, else the first; nothing without any. */
+/**
+ * The model that splits: the user's choice while it is on offer, else the one made for splitting, else the first.
+ * Nothing when none is on offer.
+ */
 export function layerSplitModelId(): string | undefined {
   const offered = listLayerSplitModels().map(({ id }) => id);
   const wanted = readSetting(settingsKeys.layerSplitModel);
   return offered.find(id => id === wanted) ?? offered.find(id => id === nativeSplitModelId) ?? offered[0];
 }
 
-/** Whose price is shown. */
+/** The model whose price is shown. */
 export const pricedSplitModelId = (): string => layerSplitModelId() ?? nativeSplitModelId;
 
-/** What layers can be made in. */
+/** The sizes that layers can be made in. */
 export const layerSplitSizes = ['1K', '2K'] as const;
 
 export const readLayerSplitSize = (): string =>
@@ -45,7 +48,10 @@ export const readLayerSplitSize = (): string =>
 
 export const writeLayerSplitSize = (size: string) => writeSetting(settingsKeys.layerSplitSize, size);
 
-/** Nothing when no run can start: the user has read why. One that goes on waits for its account. */
+/**
+ * The channel for a run; nothing when no run can start, which the user is told. A resumed run needs no key yet: it
+ * waits for its account.
+ */
 export function chooseLayerSplitChannel({
   isResumed = false,
   modelId = layerSplitModelId(),

@@ -16,7 +16,7 @@ export interface DetectedElement {
   name: string;
   kind: ElementKind;
   bbox: LayerBox;
-  /** What is written there. */
+  /** The words written on the element. */
   text?: string;
 }
 
@@ -31,7 +31,7 @@ export function parseDetectedElement(value: unknown): DetectedElement | undefine
   return { name: value.name.trim().slice(0, 20), kind, bbox, ...(text && { text }) };
 }
 
-/** Reads the list in a model's answer, whatever stands around it. Names come once. */
+/** Reads the list in a model's answer, whatever stands around it. Each name is taken once. */
 export function readElementList(answer: string, cap: number): DetectedElement[] {
   let list: unknown;
   try {
@@ -54,7 +54,7 @@ const instruction = (cap: number) =>
     'kind 为 text 时再加 text：图中的原文，保留换行。',
   ].join('\n');
 
-/** Asks a model that can see what is in a picture, and where. */
+/** Asks a model with vision for the things in a picture, and their places. */
 export async function detectLayerElements(
   sourceImage: string,
   maxLayers = 8,

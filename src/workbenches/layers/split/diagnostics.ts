@@ -3,10 +3,10 @@ import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 import type { PixelSize } from '@/storage/media/naturalSize';
 
-/** What the log tells of a split, so that a refused picture can be explained afterwards. No picture is logged whole. */
+/** The log of splits, by which a refused picture can be explained afterwards. No picture is logged whole. */
 const log = createLog('layerSplit');
 
-/** The log puts it before the first line of a block only. */
+/** Stands before each further line of a block: the log itself tags only the first. */
 const tag = '[layerSplit]';
 const rule = '-'.repeat(61);
 const block = (lines: readonly (string | undefined)[]) =>
@@ -16,14 +16,14 @@ const time = (now = new Date()) =>
   `${now.toTimeString().slice(0, 8)}.${String(now.getMilliseconds()).padStart(3, '0')}`;
 const secondsSince = (start: number) => `${((Date.now() - start) / 1000).toFixed(1)}s`;
 
-/** 32 bits of FNV-1a: the same for the same picture. */
+/** A 32-bit hash, by which the log's reader recognises a picture. */
 function fingerprint(text: string): string {
   let hash = 0x811c9dc5;
   for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
   return (hash >>> 0).toString(16).padStart(8, '0');
 }
 
-/** One line by which a picture can be told from another. */
+/** Describes a picture in one line. */
 export function describeImageForLog(image: string): string {
   if (!image.startsWith('data:'))
     return `${redactUrl(image).slice(0, 120)}（非 data:URL，${image.length} 字符）`;
@@ -56,7 +56,7 @@ interface Shot {
   entry: string;
   image: string;
   size: PixelSize;
-  /** Why it is sent in this form. */
+  /** Why the picture is sent in this form. */
   reason?: string;
 }
 
@@ -75,7 +75,7 @@ export function logSplitShot({ index, total, form, entry, image, size, reason }:
   );
 }
 
-/** How the requests of one split went, and what follows for the next ones. */
+/** How the requests of one split went. The log adds what follows from that for later splits. */
 export type SplitVerdict =
   | { kind: 'ok' }
   | { kind: 'reencode-ok'; firstError: unknown }
@@ -108,7 +108,7 @@ export function logSplitVerdict(verdict: SplitVerdict): void {
   log[verdict.kind === 'ok' ? 'info' : 'warn'](block([`⚑ 判定 @${time()}：${result}`, ...details]));
 }
 
-/** Logs a request, its answer in the caller's words, and how long it took. */
+/** Logs a request, the answer as `describe` puts it, and the time between them. */
 export async function logExchange<Answer>(
   title: '原生分层' | '差分生图',
   payload: Record<string, unknown> & { image: string },

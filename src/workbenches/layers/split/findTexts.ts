@@ -15,7 +15,7 @@ const log = createLog('layerSplit');
 
 const toRect = ([x1, y1, x2, y2]: LayerBox) => ({ x: x1, y: y1, width: x2 - x1, height: y2 - y1 });
 
-/** Gives each text to the layer that its box covers best; several in one layer stand below each other. */
+/** Assigns each text to the layer that its box covers best. Several texts of one layer become lines. */
 function matchTexts(stack: LayerStack, elements: readonly DetectedElement[]): Record<string, string> {
   const layers = visibleLayers(stack).filter(layer => !isBackgroundLayer(layer));
   const texts: Record<string, string> = {};
@@ -34,8 +34,8 @@ function matchTexts(stack: LayerStack, elements: readonly DetectedElement[]): Re
 const textsOrder: OrderKind<never, DetectedElement[]> = { name: 'layers.texts' };
 
 /**
- * Reads what is written in the layers, so that the user can change the words. Without it only that is missing: each split
- * asks once, and nobody is asked about a lost answer.
+ * Has a model read the words in the layers, so that the user can change them. A failure is only logged, and a lost
+ * answer isn't asked for: the next split reads anew.
  */
 export function findLayerTexts({ id, nodeId, projectId, stack }: Omit<LayerRun, 'orders' | 'land'>): void {
   const part = 'texts';

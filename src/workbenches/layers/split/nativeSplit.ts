@@ -9,7 +9,7 @@ import { describeImageForLog, logExchange } from './diagnostics';
 
 const log = createLog('layerSplit');
 
-/** The gateway has answered, and the answer is that it won't. */
+/** Thrown when the gateway has answered with a refusal. */
 class SplitRefusal extends Error {
   override name = 'SplitRefusal';
   readonly status = 400;
@@ -25,7 +25,7 @@ function readDepth(value: unknown): number | undefined {
   return Number.isFinite(depth) ? depth : undefined;
 }
 
-/** The layers of an answer, the lowest first. Throws what it says instead. */
+/** The layers of an answer, the lowest first. Throws the answer's message when it has no layers. */
 export function readNativeAnswer(reply: unknown, sentSize: PixelSize): NativeLayer[] {
   const { error, data } = isRecord(reply) ? reply : {};
   if (typeof error === 'string') throw new SplitRefusal(error);
@@ -49,18 +49,18 @@ export function readNativeAnswer(reply: unknown, sentSize: PixelSize): NativeLay
 }
 
 interface DecompositionRequest {
-  /** As the gateway calls it. */
+  /** The model's name at the gateway. */
   model: string;
   payment: Payment & { apiEndpoint: string };
-  /** A data URL. */
+  /** The picture as a data URL. */
   image: string;
   prompt?: string;
-  /** "1K" or "2K". */
+  /** The size of the layers: "1K" or "2K". */
   size: string;
   sentSize: PixelSize;
 }
 
-/** Has the model take one picture apart: one order, paid once. */
+/** Has the model take one picture apart. Each call is an order and is paid for. */
 export async function requestNativeLayerDecomposition(request: DecompositionRequest): Promise<NativeLayer[]> {
   const { model, payment, image, prompt, size, sentSize } = request;
   const body = {

@@ -11,7 +11,10 @@ import type { ElementKind } from './detectElements';
 import { readBitmap } from './pictures';
 import type { LayerSplitToolkit } from './toolkit';
 
-/** How a model that can only paint takes one element out of a picture, and repairs what lay behind it. */
+/**
+ * Splitting with a model that can only paint: it paints the element alone, and the picture without it. These hints tell
+ * it what kind of element that is.
+ */
 
 const kindHints: Record<ElementKind, string> = {
   text: '这是文字元素，必须保留完整笔画与描边，不要改动字形、不要重新排版、不要补字或漏字',
@@ -32,7 +35,10 @@ type Painter = Pick<LayerSplitToolkit, 'generateImage'>;
 const placeOf = (bbox: LayerBox | undefined, size: PixelSize) =>
   bbox ? `${pixelTag(bbox, size)} 区域内的` : '';
 
-/** Paints what lay behind an element, into a file. Outside the boxes the picture stays as it was. */
+/**
+ * Paints the picture's hidden part behind an element. Outside the boxes the picture stays unchanged. Answers the file's
+ * address.
+ */
 export async function inpaintParentLayer(
   { picture, name, boxes = [] }: { picture: Blob; name: string; boxes?: readonly LayerBox[] },
   { generateImage }: Painter,
@@ -53,7 +59,10 @@ export async function inpaintParentLayer(
   );
 }
 
-/** Cuts out one element: as the model does it, or else by what has vanished from the repaired picture. */
+/**
+ * Cuts out one element: from the model's transparent picture of it, or else by comparing the picture with the repaired
+ * one.
+ */
 export async function extractElementLayer(
   { picture, element, repaired }: { picture: Blob; element: PaintedElement; repaired: Promise<string> },
   { generateImage }: Painter,
@@ -80,13 +89,13 @@ export async function extractElementLayer(
   return matte;
 }
 
-/** Two orders side by side: the element, and the picture without it. */
+/** Splits by two orders at the same time: the element, and the picture without it. */
 export async function splitByPainting(picture: Blob, element: PaintedElement, toolkit: Painter) {
   const { name, bbox } = element;
   const repaired = inpaintParentLayer({ picture, name, boxes: bbox && [bbox] }, toolkit).catch(error => {
     throw failedAt('挖空补全失败', error);
   });
-  // Whoever waits for it hears of its failure; until then it isn't unhandled.
+  // This failure is handled where the promise is awaited. Until then it mustn't count as unhandled.
   repaired.catch(() => {});
   const cutout = await extractElementLayer({ picture, element, repaired }, toolkit);
   return { cutout, repaired: await repaired };

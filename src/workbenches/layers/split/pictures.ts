@@ -2,6 +2,6 @@ import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 
-/** A picture of the stack as a bitmap's bytes. */
+/** Reads a picture of the stack as an encoded bitmap. */
 export const readBitmap = async (address: string): Promise<Blob> =>
   toBitmap(await readAddressBlob(toDisplayMediaUrl(address), 'image/png'));

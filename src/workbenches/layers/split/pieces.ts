@@ -22,7 +22,9 @@ export type Placement = LayerFrame & Pick<Layer, 'rotation'>;
 
 const wholeBitmap: LayerBox = [0, 0, 1, 1];
 
-/** Where a part of a picture lies in the stack, given where that picture lies. It turns with it. */
+/**
+ * The place of a picture's part in the stack, given the place of that picture. A turned picture turns its parts too.
+ */
 export function placePiece(
   [x1, y1, x2, y2]: LayerBox = wholeBitmap,
   parent: Placement | undefined,
@@ -33,7 +35,7 @@ export function placePiece(
   if (rotation === 0) return frame;
   const angle = (rotation * Math.PI) / 180;
   const [centerX, centerY] = [x + w / 2, y + h / 2];
-  // In pixels: fractions of the two sides are of different lengths.
+  // Measured in pixels, since a fraction of the width and one of the height differ in length.
   const across = (frame.x + frame.w / 2 - centerX) * source.width;
   const down = (frame.y + frame.h / 2 - centerY) * source.height;
   const turnedX = across * Math.cos(angle) - down * Math.sin(angle);
@@ -46,12 +48,15 @@ export function placePiece(
   };
 }
 
-/** What a wish splits: a layer, or the picture itself as long as there is no background. */
+/**
+ * The layer that a wish splits: the named one, or the background. Nothing while there is no background: then the
+ * picture itself is split.
+ */
 export function splitParentOf(stack: LayerStack, { sourceLayerId }: SplitWish): Layer | undefined {
   return sourceLayerId ? findLayer(stack, sourceLayerId) : stack.layers.find(isBackgroundLayer);
 }
 
-/** A layer of a whole split: the first is what remains behind the others. */
+/** Makes a layer from a whole split's answer. The answer's first picture is the background. */
 export function layerOfAnswer({ name, description, bbox }: NativeLayer, index: number, image: string): Layer {
   if (index === 0) {
     return createLayerRecord({
@@ -72,7 +77,7 @@ export function layerOfAnswer({ name, description, bbox }: NativeLayer, index: n
   });
 }
 
-/** Something that was cut out of a picture. */
+/** A thing that was cut out of a picture. */
 export interface SplitPiece {
   name?: string;
   image: string;
@@ -82,19 +87,19 @@ export interface SplitPiece {
 
 export interface SplitResult {
   pieces: SplitPiece[];
-  /** What was split, without the pieces. It stays as it is when left out. */
+  /** The split picture without the pieces. When left out, that picture stays as it is. */
   parentImage?: string;
-  /** Nothing is left of it. */
+  /** Whether hardly anything is left of the split picture. */
   isEmptied?: boolean;
 }
 
-/** Puts the pieces where they were seen, and repairs what they came from. */
+/** Adds the pieces as layers at the places where they were seen, and takes them out of the split picture. */
 export function addPieces(stack: LayerStack, wish: SplitWish, result: SplitResult): LayerStack {
   const parent = splitParentOf(stack, wish);
   const isFurther = wish.sourceLayerId !== undefined && parent !== undefined;
-  // The colours and the transparency of a layer aren't in its bitmap.
+  // A layer's adjustments and opacity aren't in its bitmap, so the pieces need them too.
   const { adjustments, opacity } = parent ?? {};
-  // The user has said what is in his box.
+  // The user's own words for his box name the layer.
   const label = wish.bbox && wish.prompt && wish.name;
   const children = result.pieces.map((piece, index) =>
     createLayerRecord({

@@ -10,10 +10,10 @@ import { readBitmap } from './pictures';
 import { layerOfAnswer, type SplitPiece, type SplitResult, splitParentOf } from './pieces';
 import type { LayerSplitToolkit } from './toolkit';
 
-/** Each layer shows as soon as its picture is a file. One whose picture is gone costs the others nothing. */
+/** Adds each layer as soon as its picture is stored. A picture that can't be fetched doesn't stop the others. */
 async function receiveLayers(run: LayerRun, layers: readonly NativeLayer[]) {
   const done = run.stack.progress?.done ?? 0;
-  /** They arrive side by side, and take their places in order. */
+  /** Settles when the layer before has landed: pictures are fetched side by side, but land in order. */
   let turn: Promise<void> = Promise.resolve();
   const rest = layers.slice(done).map((layer, place) => {
     const stored = bringPicture(run.orders, layer.image).then(
@@ -36,7 +36,7 @@ async function receiveLayers(run: LayerRun, layers: readonly NativeLayer[]) {
 
 type Painter = Pick<LayerSplitToolkit, 'generateImage'>;
 
-/** The pieces of one split, and what is left of the picture that they were in. */
+/** Cuts the pieces out of an answer, and makes the split picture without them. */
 async function cutPieces(
   run: LayerRun,
   layers: readonly NativeLayer[],
@@ -70,7 +70,7 @@ async function cutPieces(
       bbox,
       image: files[index + 1] as string,
     }));
-    // The model paints a white ground under a layer with transparency.
+    // Under a layer with transparency the model paints a white background, which is of no use.
     if (isTransparent) logRoute('native', `按需拆层「${label}」输入带透明通道——弃模型白底图，父层本地挖洞`);
     const left = isTransparent
       ? await punch(others.map(({ bbox }, index) => ({ bbox, picture: cut[index] as Blob })))
@@ -95,7 +95,7 @@ async function cutPieces(
   logRoute('native', `按需拆层「${label}」原生只回 1 张（元素层），补 1 次挖空补全`);
   const repaired = await inpaintParentLayer({ picture, name: label, boxes: [bbox] }, painter).catch(
     async error => {
-      // The element is paid for and stays.
+      // The element is paid for, and is kept also when the repair fails.
       if (error instanceof NotOrderedHereError) return;
       await run.land({ step: 'failure', text: `挖空补全失败：${errorMessage(error)}` });
     },
@@ -124,7 +124,7 @@ async function receiveLate(run: LayerRun) {
   }
 }
 
-/** Brings a paid answer into the stack. Without a painter nothing more is ordered. */
+/** Brings a paid answer into the stack. The repair of the split picture is ordered only if a painter is given. */
 export async function receiveAnswer(run: LayerRun, painter?: Painter): Promise<void> {
   const { arrival } = run.stack;
   if (!arrival) return receiveLate(run);

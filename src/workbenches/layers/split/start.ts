@@ -8,7 +8,7 @@ import { LayerSplitMenu } from './LayerSplitMenu';
 
 const tell = (error: unknown) => toast.error(humanizeErrorText(error));
 
-/** Whoever can't be understood gets no answer. What runs the job comes when it is first needed. */
+/** Listens to a window event and ignores malformed requests. The code for the work is loaded with the first one. */
 function hear<Request>(
   parse: (detail: unknown) => Request | undefined,
   run: (request: Request) => Promise<unknown>,
@@ -20,7 +20,7 @@ function hear<Request>(
   };
 }
 
-/** Splits pictures into layers, and has models change single layers, for whoever asks by event. */
+/** Starts the service that splits pictures and edits layers at the request of window events. */
 export function startLayerSplits(): () => void {
   const stops = [
     onWindowEvents({

@@ -34,7 +34,7 @@ import { receiveAnswer } from './receive';
 import { beginLayerTelemetry, type LayerTelemetry } from './telemetry';
 import { buildLayerSplitToolkit } from './toolkit';
 
-/** Tells the user how a run has ended. In another project only the node tells it. */
+/** Tells the user how a run has ended. If he has opened another project meanwhile, only the node shows it. */
 function tellEnd(
   { stack, projectId }: Pick<LayerRun, 'stack' | 'projectId'>,
   telemetry: LayerTelemetry,
@@ -105,7 +105,7 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
   }
   const channel = chooseLayerSplitChannel();
   if (!channel) return;
-  // Nothing shows before the picture was read, and a second press would pay twice.
+  // Nothing is shown until the picture has been read. An impatient second press would pay twice.
   if (!guard.passThrottle(sourceId)) {
     toast.warning(tooFastText, { duration: 1000, position: 'center' });
     return;
@@ -178,7 +178,7 @@ export function resplitLayers(request: LayerResplitRequest): void {
     mode === 'auto'
       ? { mode, name: '' }
       : withoutUndefined({ mode, name: name ?? prompt ?? '新图层', prompt, bbox, sourceLayerId });
-  // Whoever tries again wants what has failed, with its boxes and words.
+  // The retry button of a failed split repeats its wish, with the same boxes and words.
   const wish = (entry === 'error-card' && before.wish) || asked;
   const stack = beginRun(before, wish, { imageSize: readLayerSplitSize(), modelId: channel.modelId });
   if (!changeWorkbench(nodeId, () => layersNodeData(stack))) return;
@@ -197,7 +197,7 @@ export function resplitLayers(request: LayerResplitRequest): void {
   });
 }
 
-/** Goes on with a split that an earlier page of the studio has begun, or fetches what the node itself says. */
+/** Goes on with a split that was interrupted, or fetches the pictures that the node still waits for. */
 export function goOnWithSplit(nodeId: string, stack: LayerStack): void {
   const { status, modelId, wish = stack.arrival?.wish, progress: { done = 0, total = 1 } = {} } = stack;
   const channel = wish && chooseLayerSplitChannel({ isResumed: true, modelId });

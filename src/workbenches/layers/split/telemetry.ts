@@ -28,7 +28,7 @@ export function beginLayerTelemetry(nodeId: string, { modelId, apiModelId, apiPr
     });
   return {
     fail(errorText: string) {
-      // The first end of a task counts: what follows only notes the costs.
+      // The first end of a task counts. Later ones only add the costs.
       settleNodeTaskTelemetry(nodeId, { status: 'failed', errorText });
       if (peekRequestId(nodeId)) settle();
     },

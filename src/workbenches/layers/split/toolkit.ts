@@ -33,21 +33,23 @@ interface SplitOrder {
   prompt?: string;
 }
 
-/** How splits and edits reach the models. The same call is paid once, until its run has ended well. */
+/**
+ * How splits and edits reach the models. A repeated call is answered from the first order until its run has ended well.
+ */
 export interface LayerSplitToolkit {
   /**
-   * Absent where the model can't take a picture apart. The lowest layer comes first. Their pictures still have to be
-   * brought home.
+   * Takes a picture apart. Answers the layers from the lowest up, with links to their pictures, which are still to be
+   * stored. Absent where the model can't do that.
    */
   splitNatively?(request: SplitOrder): Promise<NativeLayer[]>;
-  /** Paints the picture anew, in its own ratio. Answers the file's address. */
+  /** Paints the picture anew, in its own ratio. Answers the new file's address. */
   generateImage(request: PaintingRequest): Promise<string>;
 }
 
 interface PaintingRequest {
   prompt: string;
   picture: Blob;
-  /** What is wanted, where the picture is drawn anew for each request and shows also what lies around. */
+  /** Identifies the order in place of the picture, where each attempt composes that anew with its surroundings. */
   wanted?: string;
 }
 
@@ -55,16 +57,19 @@ interface ToolkitOptions {
   channel: LayerSplitChannel;
   nodeId: string;
   orders: OrderRun;
-  /** "1K" or "2K". */
+  /** The size of new pictures: "1K" or "2K". */
   imageSize: string;
-  /** Who asks, for the log. */
+  /** The place that the request came from, for the log. */
   entry: string;
 }
 
 export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolkit {
   const { channel, nodeId, orders, imageSize, entry } = options;
 
-  /** The layers would be locked until that account is back. What it has ordered is there for it then. */
+  /**
+   * Refuses a run of another account at once. Waiting for that account would lock the layers; its orders stay there for
+   * it.
+   */
   function refuseOtherAccount() {
     const { accountId } = orders;
     if (isOfOtherAccount({ accountId })) throw new Error(`这是账号 ${accountId} 的任务，请登录该账号后重试`);
@@ -97,7 +102,8 @@ export function buildLayerSplitToolkit(options: ToolkitOptions): LayerSplitToolk
       logSplitVerdict({ kind: 'ok' });
       return layers;
     } catch (error) {
-      // Only what was surely not carried out may be sent again, and only another picture could help.
+      // Only a request that was surely not carried out may be repeated, and only if another form of the picture could
+      // help.
       const isRefused = classifyDeliveryOutcome(error) === 'rejected' && /image/i.test(errorMessage(error));
       if (!isRefused || base.isReencoded) {
         const why = isRefused

@@ -5,15 +5,16 @@ import { layerHistoryStore } from './history';
 import type { LayerStack } from './records';
 import { layersNodeData, readLayerStack } from './stack';
 
-/** What an open node holds now. */
+/** The present layers of a node on the open canvas. */
 export function layerStackOf(nodeId: string): LayerStack | undefined {
   const node = openDocument.node(nodeId);
   return node && isContent(node) ? readLayerStack(node.data) : undefined;
 }
 
 /**
- * The one way in which the user's hand changes layers: a function of the stack as it is by then. Each call is one step of
- * the node's own history; answering the same stack changes nothing. False when the node is being split, gone or read-only.
+ * Every change that the user makes to layers goes through here. `change` gets the present stack; answering the same
+ * stack changes nothing. Each call is one step of the node's own history. Answers false when the node is being split,
+ * gone or read-only.
  */
 export function changeLayers(nodeId: string, change: (stack: LayerStack) => LayerStack): boolean {
   const before = layerStackOf(nodeId);

@@ -19,13 +19,13 @@ import { readLayerStack, visibleLayers } from './stack';
 const log = createLog('layerSplit');
 
 const settleMs = 1000;
-/** While a layer is selected the next change comes soon, and each drawing is a file. */
+/** The pause while a layer is selected: the next change comes soon, and each drawing is stored as a file. */
 const atWorkMs = 10_000;
-/** A run doesn't wait longer for a layer that can't be read. */
+/** The longest that a run waits for the picture of its layers: one of them may be unreadable. */
 const runWaitsMs = 30_000;
 
 /**
- * Tells one drawing of a stack from another. A file counts by its name: saving, packing and copying a project move it.
+ * A mark of a stack's appearance. Files count by their names, since saving, packing and copying a project move them.
  */
 function drawingKey(stack: LayerStack): string {
   const fileOf = (address: string) => address.slice(Math.max(0, address.search(/[^/\\]*$/))).slice(-80);
@@ -48,17 +48,20 @@ export function undrawnLayers(data: CanvasNodeData | undefined): LayerStack | un
   return stack && stack.layers.length > 0 && drawingKey(stack) !== data?.layersDrawn ? stack : undefined;
 }
 
-/** Drawings that others have taken the place of. Looking for who else names them takes a while, so that it waits. */
+/** Replaced drawings, whose files are deleted later: it takes a while to make sure that nobody else uses them. */
 const outdated: string[] = [];
 
 /**
- * Outside its view a layers node is the picture of its layers. One page-wide service draws it when the work
- * on them rests, and at once for a run that sends it.
+ * Everything outside the layers' own view sees a layers node as one picture. This service draws that picture when the
+ * user pauses, and at once for a run that sends it.
  */
 export function startComposites(): () => void {
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** What is being drawn for each node, or couldn't be. A copy has the same layers, and a picture of its own. */
+  /**
+   * The drawing under way or last failed for each node. By node, since a copy has the same layers but a picture of its
+   * own.
+   */
   const drawings = new Map<string, { stack: LayerStack; ended: Promise<void> }>();
   /** The layers of each node that has some. */
   let seen = new Map<string, unknown>();
@@ -70,7 +73,7 @@ export function startComposites(): () => void {
     const saved = await persistImageBlob(picture, { projectId: projectId ?? '', baseName: '分层' });
     if (isStopped || currentProject()?.id !== projectId || peekCanvasReadonly()) return;
     const before = contentNode(nodeId)?.data;
-    // A later drawing may have needed less time.
+    // A later drawing may have been faster and is there already.
     if (!undrawnLayers(before)) return;
     if (before?.image && before.layersDrawn) outdated.push(before.image);
     changeWorkbench(nodeId, data =>
@@ -78,7 +81,7 @@ export function startComposites(): () => void {
         ? { localFilePath: undefined, thumbnail: undefined, ...saved, layersDrawn }
         : undefined,
     );
-    // So that they show at once when the node is selected.
+    // Prepares small versions, so that the layers show at once when the node is selected.
     for (const { image } of visibleLayers(stack)) void smallPictures.find(image);
   }
 
@@ -92,7 +95,9 @@ export function startComposites(): () => void {
     if (drawings.get(nodeId) === drawing) drawings.delete(nodeId);
   }
 
-  /** What couldn't be drawn is tried again: the run would be paid for with an older picture. */
+  /**
+   * Draws a node for a run, also after a failed attempt: otherwise the run would send an outdated picture, and cost.
+   */
   const drawForRun = (nodeId: string) =>
     drawIfStale(nodeId).catch(() => {
       drawings.delete(nodeId);
@@ -104,7 +109,7 @@ export function startComposites(): () => void {
       await drawIfStale(nodeId).catch(error => log.error('合成图重算失败:', error));
   }
 
-  /** Progress, drags and other nodes' changes come by here too, and cost a look at the identities only. */
+  /** Looks for changed layers. Called at every change of any node, so it compares identities only. */
   function look() {
     const stacks = new Map<string, unknown>();
     for (const node of openDocument.nodes)
@@ -122,7 +127,7 @@ export function startComposites(): () => void {
   look();
   const stops = [
     openDocument.subscribe('nodes', look),
-    // The node's own tools take its picture from now on.
+    // When no layer is selected any more, the node's own tools are back, and they use its picture.
     layerSelectionStore.subscribe((now, before) => before.layerId && !now.layerId && void drawAll()),
     connectGenerationNeighbours({
       async drawPictures(nodeIds) {

@@ -8,11 +8,11 @@ import type { Layer, LayerFrame, LayerStack } from './records';
 import { visibleLayers } from './stack';
 
 const wholeSource: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
-/** Chromium draws nothing on a larger canvas. */
+/** The longest edge of a canvas: Chromium draws nothing on a larger one. */
 const longestEdge = 16_384;
 const mostPixels = 2 ** 28;
 
-/** How a layer lies on a canvas of this size that shows `view` of the source picture. */
+/** Places a layer on a canvas of this size, which shows `view` of the source picture. */
 export function layerDrawOp(
   { x, y, w, h, opacity = 1, adjustments, rotation }: Layer,
   size: PixelSize,
@@ -28,14 +28,17 @@ export function layerDrawOp(
   };
 }
 
-/** One layer alone as its node shows it, at its bitmap's own size. The bitmap itself where that is the same. */
+/**
+ * Draws one layer alone as its node shows it, in the size of its bitmap. Answers the bitmap's address where nothing
+ * needs drawing.
+ */
 export async function drawOneLayer(layer: Layer): Promise<string | Blob> {
   const { image, adjustments = {}, opacity = 1, rotation = 0 } = layer;
   if (!hasAdjustments(adjustments) && opacity === 1 && rotation === 0) return image;
   const own = await readImageBlobSize(await readAddressBlob(toDisplayMediaUrl(image), 'image/png'));
   const angle = (rotation * Math.PI) / 180;
   const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  // With room for the corners of a turned one.
+  // A turned layer needs room for its corners.
   const size = {
     width: Math.ceil(own.width * along + own.height * across - 1e-6),
     height: Math.ceil(own.width * across + own.height * along - 1e-6),
@@ -58,11 +61,11 @@ interface FlattenOptions {
   scale?: number;
   /** Draws the source picture below all layers. */
   includeSourceAsBase?: boolean;
-  /** The last that is drawn. */
+  /** The topmost layer to draw. */
   untilLayerId?: string;
 }
 
-/** The visible layers as one PNG. */
+/** Draws the visible layers as one PNG. */
 export function flattenLayerStack(stack: LayerStack, options: FlattenOptions = {}): Promise<Blob> {
   const { scale = 1, includeSourceAsBase, untilLayerId } = options;
   const size = stackCanvasSize(stack, scale > 0 ? scale : 1);
@@ -76,7 +79,7 @@ export function flattenLayerStack(stack: LayerStack, options: FlattenOptions = {
   return composeLayerCanvas(size, items, 'png');
 }
 
-/** The visible layers as they appear in a part of the picture, as a PNG. */
+/** Draws a part of the picture with the visible layers, as a PNG. */
 export function composeRegion(stack: LayerStack, rect: LayerFrame, size: PixelSize): Promise<Blob> {
   const items = visibleLayers(stack).map(layer => ({
     src: layer.image,

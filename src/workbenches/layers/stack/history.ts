@@ -13,15 +13,15 @@ import { findLayer, layersNodeData } from './stack';
 type Direction = 'undo' | 'redo';
 
 interface Steps {
-  /** The oldest first. */
+  /** Steps to undo, the oldest first. */
   undo: LayerStack[];
-  /** The last undone comes last. */
+  /** Steps to redo, the one undone last at the end. */
   redo: LayerStack[];
 }
 
 const mostSteps = 50;
 
-/** Versions that edits have made stay, also those of a step that is taken back, and so do the words that were recognised. */
+/** Keeps paid results through an undo: the versions of repainted layers, and their recognised words. */
 function keepFindings(taken: LayerStack, current: LayerStack): LayerStack {
   const layers = mapList(taken.layers, layer => {
     const now = findLayer(current, layer.id);
@@ -33,7 +33,10 @@ function keepFindings(taken: LayerStack, current: LayerStack): LayerStack {
   return layers === taken.layers ? taken : { ...taken, layers };
 }
 
-/** A layer that a model is at work on holds still: what it brings lands where the layer was when it was ordered. */
+/**
+ * Whether a step would change a layer that a model is working on. Such a layer can't change, since the result is placed
+ * where the layer was when it was ordered.
+ */
 const changesRepainted = (nodeId: string, taken: LayerStack, { layers }: LayerStack) =>
   layers.some(layer => isRepainting(nodeId, layer.id) && !isEqual(findLayer(taken, layer.id), layer));
 
@@ -50,7 +53,7 @@ export function createLayerHistoryStore() {
   }
 
   return {
-    /** Records a change that was made: `before` is what the node held until then. The user's next undo takes it back. */
+    /** Records a change: `before` is the stack before it. The user's next undo takes this change back. */
     push(nodeId: string, before: LayerStack): void {
       keep(nodeId, { undo: [...stepsOf(nodeId).undo, before].slice(-mostSteps), redo: [] });
       sendWindowEvent('orvex_layer_history_focus', { nodeId });
@@ -58,7 +61,10 @@ export function createLayerHistoryStore() {
 
     canStep: (nodeId: string, direction: Direction): boolean => stepsOf(nodeId)[direction].length > 0,
 
-    /** Answers the layers to show; nothing when there is no step to take, or a model is at work on what it would change. */
+    /**
+     * Answers the stack to show. Nothing when there is no step, or when the step would change a layer that a model is
+     * working on.
+     */
     step(nodeId: string, direction: Direction, current: LayerStack): LayerStack | undefined {
       const steps = stepsOf(nodeId);
       const taken = steps[direction].at(-1);
@@ -73,7 +79,7 @@ export function createLayerHistoryStore() {
       return keepFindings(taken, current);
     },
 
-    /** Copies of a project share their node ids, so no history outlives its canvas. */
+    /** Forgets all steps when another canvas opens: copies of a project share their node ids. */
     clear(): void {
       nodes.clear();
       listeners.call();
@@ -88,7 +94,7 @@ export const layerHistoryStore = createLayerHistoryStore();
 onCanvasInstalled(layerHistoryStore.clear);
 joinMediaReferences(layerHistoryStore.all);
 
-/** How the canvas's undo reaches the layers. */
+/** The layers' history as the canvas's undo uses it. */
 export const layerHistory: LayerHistory = {
   canStep: layerHistoryStore.canStep,
   step: (nodeId, direction, stack) => layerHistoryStore.step(nodeId, direction, stack as LayerStack),

@@ -2,10 +2,10 @@ import { newTimedId } from '@/common/recordId';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { AdjustParams } from '@/storage/media/output/grading';
 
-/** Left, top, right and bottom, in fractions of the picture that they lie in. */
+/** A box by its left, top, right and bottom edge, in fractions of the picture that it lies in. */
 export type LayerBox = readonly [x1: number, y1: number, x2: number, y2: number];
 
-/** In fractions of the stack's source picture. A layer's bitmap is stretched to fill it. */
+/** A layer's place in fractions of the stack's source picture. The bitmap is stretched to fill the frame. */
 export interface LayerFrame {
   x: number;
   y: number;
@@ -15,44 +15,44 @@ export interface LayerFrame {
 
 export type RepaintKind = 'repaint' | 'retext' | 'recolor';
 
-/** A bitmap that the layer has had, or has. */
+/** A present or former bitmap of a layer. */
 export interface RepaintVersion {
   image: string;
   createdAt: number;
-  /** The instruction, or a short description. */
+  /** The instruction that made the bitmap, or a short description. */
   prompt: string;
   kind: RepaintKind;
-  /** How the layer showed it, where an edit has drawn that into the next bitmap. */
+  /** The layer's rotation, adjustments and opacity with this bitmap, if an edit has drawn them into the next one. */
   look?: LayerLook;
-  /** Where the layer lay with it, as seen from the other versions' frames. Read it with `versionsOf`. */
+  /** The layer's frame with this bitmap, relative to the other versions' frames. Read it with `versionsOf`. */
   frame?: LayerFrame;
 }
 
 export type LayerLook = Pick<Layer, 'rotation' | 'adjustments' | 'opacity'>;
 
-/** Sizes are in pixels of the source picture. */
+/** The style of an editable text. Sizes are in pixels of the source picture. */
 export interface TextLayerStyle {
   content: string;
   fontFamily: string;
   fontSize: number;
   color: string;
   strokeColor: string;
-  /** Without an outline it is 0. */
+  /** The outline's width; 0 without an outline. */
   strokeWidth: number;
   bold: boolean;
   align: 'left' | 'center' | 'right';
-  /** In font sizes. */
+  /** The line height as a multiple of the font size. */
   lineHeight: number;
   /** The bitmap that the layer had before it became text. */
   originalImage?: string;
-  /** Its size: the frame grows with the text. */
+  /** The layer's size with that bitmap: the frame grows with the text. */
   originalSize?: Pick<LayerFrame, 'w' | 'h'>;
 }
 
 export interface Layer extends LayerFrame {
   id: string;
   name: string;
-  /** An asset address. */
+  /** The asset address of the layer's bitmap. */
   image: string;
   visible: boolean;
   origin: 'ai-split' | 'ai-background' | 'upload';
@@ -60,38 +60,40 @@ export interface Layer extends LayerFrame {
   rotation?: number;
   /** The layer that this one was split out of. */
   parentLayerId?: string;
-  /** The user's description that it was split out by. */
+  /** The user's description of the thing to split out. */
   splitPrompt?: string;
-  /** Where it lay in the picture that was split. */
+  /** The layer's place in the picture that was split. */
   bbox?: LayerBox;
-  /** Text that was recognised in it. */
+  /** The words that a model has recognised in the layer. */
   sourceText?: string;
-  /** In the model's words. */
+  /** The model's description of the layer. */
   description?: string;
   failed?: true;
   failedReason?: string;
-  /** Where the picture of a failed layer may still come from, as earlier versions wrote it: it is paid for. */
+  /**
+   * The link to a failed layer's picture, which is paid for and may still be fetched. Only earlier versions wrote it.
+   */
   remoteImage?: string;
   repaintHistory?: RepaintVersion[];
-  /** It can't be moved or resized on the canvas. */
+  /** A locked layer can't be moved or resized on the canvas. */
   locked?: boolean;
-  /** From 0 to 1. */
+  /** The opacity from 0 to 1. */
   opacity?: number;
   adjustments?: Partial<AdjustParams>;
-  /** An editable text, of which `image` is drawn. */
+  /** An editable text. `image` is a drawing of it. */
   text?: TextLayerStyle;
 }
 
-/** What a split is asked for. */
+/** The user's wish for a split. */
 export interface SplitWish {
-  /** All of the picture, or one more layer. */
+  /** "auto" splits all of the picture, "one" splits out one more layer. */
   mode: 'auto' | 'one';
-  /** Of the new layer. */
+  /** The name of the new layer. */
   name: string;
   prompt?: string;
-  /** All that the user has marked, in fractions of the picture that is split. */
+  /** The boxes that the user has drawn, in fractions of the picture that is split. */
   boxes?: LayerBox[];
-  /** One box instead, which says all. */
+  /** A single box instead, which needs no further description. */
   bbox?: LayerBox;
   /** The layer to split further. Without it the background is split. */
   sourceLayerId?: string;
@@ -99,7 +101,7 @@ export interface SplitWish {
 
 /** One layer of the model's answer. */
 export interface NativeLayer {
-  /** An address, which may expire. */
+  /** The address of the picture, which may expire. */
   image: string;
   name?: string;
   description?: string;
@@ -107,7 +109,10 @@ export interface NativeLayer {
   bbox?: LayerBox;
 }
 
-/** An answer that is paid for and on its way into files. Whoever finds it without anybody at work goes on with it. */
+/**
+ * A paid answer whose pictures are being stored. If nobody is at work on it, the studio goes on with it when the
+ * project opens.
+ */
 export interface LayerArrival {
   wish: SplitWish;
   layers: NativeLayer[];
@@ -117,17 +122,17 @@ export interface LayerStack {
   version: 1;
   /** The picture that was split. */
   source: { image: string } & PixelSize;
-  /** The lowest comes first. */
+  /** The layers from the lowest to the topmost. */
   layers: Layer[];
   status: 'splitting' | 'ready' | 'partial' | 'error';
   progress?: { done: number; total: number };
-  /** Of the last request. The first is shown. */
+  /** The errors of the last request. The user is shown the first. */
   errors?: string[];
-  /** Of the running split, as the user has chosen it: 1K or 2K. */
+  /** The picture size of the running split: 1K or 2K. */
   imageSize?: string;
-  /** Who carries it out: whoever goes on after a restart asks the same. */
+  /** The model of the running split, so that a restarted studio asks the same one. */
   modelId?: string;
-  /** What the last request asked for and hasn't brought yet: whoever goes on or tries again asks for the same. */
+  /** The open part of the last wish. A resumed or repeated split asks for this. */
   wish?: SplitWish;
   arrival?: LayerArrival;
 }
@@ -138,7 +143,7 @@ const wholeFrame: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
 
 type LayerInput = Pick<Layer, 'name' | 'image' | 'origin'> & Partial<Omit<Layer, 'id'>>;
 
-/** What is empty or says the default is left out. */
+/** Makes a layer's record. Empty fields and default values are left out. */
 export function createLayerRecord(input: LayerInput, now = Date.now()): Layer {
   const { failed, failedReason, rotation, ...given } = input;
   const set = Object.fromEntries(
@@ -158,7 +163,7 @@ export function createLayerRecord(input: LayerInput, now = Date.now()): Layer {
 
 export const fontSizeRange = { min: 8, max: 2000 };
 
-/** Every reader of a layer's text goes through it. */
+/** Completes a stored text style. Read a layer's text only through this function. */
 export function normalizeTextLayerStyle(style: Partial<TextLayerStyle> = {}): TextLayerStyle {
   const { content = '', fontSize, lineHeight = 0, strokeWidth = 0, originalImage, originalSize } = style;
   const { min, max } = fontSizeRange;

@@ -4,7 +4,7 @@ const repainting = create<{ marks: readonly string[] }>(() => ({ marks: [] }));
 
 const markOf = (nodeId: string, layerId: string) => `${nodeId} ${layerId}`;
 
-/** Says that a model is at work on a layer: it can't be moved or edited meanwhile. Answers how to take the mark off. */
+/** Marks a layer that a model is working on, so that it can't be moved or edited. Answers how to remove the mark. */
 export function markRepainting(nodeId: string, layerId: string): () => void {
   const mark = markOf(nodeId, layerId);
   repainting.setState(({ marks }) => ({ marks: [...marks, mark] }));

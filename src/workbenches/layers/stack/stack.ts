@@ -3,7 +3,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import type { Layer, LayerFrame, LayerStack, RepaintVersion } from './records';
 
-/** What a layers node holds; nothing for other nodes. */
+/** The layers of a layers node; nothing for other nodes. */
 export function readLayerStack(data: CanvasNodeData | undefined): LayerStack | undefined {
   const stack = data?.layerStack;
   return isRecord(stack) && isRecord(stack.source) && Array.isArray(stack.layers)
@@ -11,7 +11,7 @@ export function readLayerStack(data: CanvasNodeData | undefined): LayerStack | u
     : undefined;
 }
 
-/** The node's fields that go with these layers. */
+/** The node's fields for these layers. */
 export const layersNodeData = (layerStack: LayerStack) => ({
   layerStack,
   layerCount: layerStack.layers.length,
@@ -22,23 +22,23 @@ export const isBackgroundLayer = ({ origin }: Pick<Layer, 'origin'>) => origin =
 export const findLayer = ({ layers }: Pick<LayerStack, 'layers'>, layerId: string) =>
   layers.find(({ id }) => id === layerId);
 
-/** Those that are drawn, the lowest first. */
+/** The layers that are drawn, the lowest first. */
 export const visibleLayers = ({ layers }: Pick<LayerStack, 'layers'>) =>
   layers.filter(({ visible, failed, image }) => visible && !failed && image !== '');
 
-/** On top; a background goes below all others. */
+/** Adds a layer on top; a background goes below all others. */
 export const addLayer = (stack: LayerStack, layer: Layer): LayerStack => ({
   ...stack,
   layers: isBackgroundLayer(layer) ? [layer, ...stack.layers] : [...stack.layers, layer],
 });
 
-/** Directly above that layer. */
+/** Inserts a layer directly above the named one. */
 export function insertLayerAfter(stack: LayerStack, layerId: string, layer: Layer): LayerStack {
   const place = stack.layers.findIndex(({ id }) => id === layerId);
   return place < 0 ? stack : { ...stack, layers: stack.layers.toSpliced(place + 1, 0, layer) };
 }
 
-/** A field given as undefined is removed. */
+/** Changes fields of a layer. Fields given as undefined are removed. */
 export function patchLayer(stack: LayerStack, layerId: string, fields: Partial<Layer>): LayerStack {
   const place = stack.layers.findIndex(({ id }) => id === layerId);
   const layer = stack.layers[place];
@@ -60,7 +60,7 @@ export const addStackError = (stack: LayerStack, text: string): LayerStack => ({
 
 const frameOf = ({ x, y, w, h }: LayerFrame): LayerFrame => ({ x, y, w, h });
 
-/** The bitmaps that a layer has had, each where it would lie now: the layer may have been moved and resized since. */
+/** The versions of a layer, each with its frame adjusted to the moves and resizes since. */
 export function versionsOf(layer: Layer): RepaintVersion[] {
   const { repaintHistory = [], image } = layer;
   const known = repaintHistory.find(version => version.image === image)?.frame;
@@ -79,7 +79,9 @@ export function versionsOf(layer: Layer): RepaintVersion[] {
   }));
 }
 
-/** Gives the layer a new bitmap. The list begins with the one that it was made with, so that the user can go back to it. */
+/**
+ * Gives the layer a new bitmap. The list of versions begins with the original one, so that the user can go back to it.
+ */
 export function pushRepaintVersion(
   stack: LayerStack,
   layerId: string,
@@ -105,11 +107,11 @@ export function pushRepaintVersion(
   });
 }
 
-/** Whether pictures that are paid for may still come. */
+/** Whether paid pictures may still arrive. */
 export const awaitsPictures = ({ arrival, layers }: LayerStack): boolean =>
   arrival !== undefined || layers.some(({ remoteImage }) => remoteImage !== undefined);
 
-/** The stack when a run has ended, or when nobody works on it any more. */
+/** The stack with its final status, after a run or when nobody works on it any more. */
 export function closeStack(stack: LayerStack): LayerStack {
   const { progress: _, imageSize: _size, modelId: _model, ...rest } = stack;
   const hasErrors = Boolean(stack.errors?.length);

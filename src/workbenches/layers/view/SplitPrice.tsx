@@ -4,14 +4,17 @@ import { buildImageToolQuoteRequest } from '@/generation/prices/quotes/buildQuot
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { layerSplitModelId, readLayerSplitSize } from '../split/channel';
 
-/** A model that can only paint is asked for two pictures of each box: the element, and what lay behind it. */
+/**
+ * The price with a model that can only paint. It is asked for two pictures of each box: the element, and the picture
+ * behind it.
+ */
 function quoteOfPainting(modelId: string, imageSize: string, boxes: number) {
   const apiProvider = readApiConfig().currentApiProvider;
   const picture = { modelId, apiProvider, imageSize, taskType: 'IMG2IMG', imageCount: 1 } as const;
   return buildImageToolQuoteRequest({ ...picture, runs: 2 * boxes });
 }
 
-/** What one more split costs. */
+/** Shows the price of one more split. */
 export function SplitPrice({ boxes = 1 }: { boxes?: number }) {
   const modelId = layerSplitModelId() ?? nativeSplitModelId;
   const resolution = readLayerSplitSize();

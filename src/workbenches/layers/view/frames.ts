@@ -3,7 +3,7 @@ import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { LayerFrame } from '../stack/records';
 
-/** The edges that it moves, as points of the compass. */
+/** A handle by the edges that it moves, as points of the compass. */
 export type FrameHandle = 'n' | 'e' | 's' | 'w' | 'nw' | 'ne' | 'se' | 'sw';
 
 export const frameHandles: readonly FrameHandle[] = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'];
@@ -24,7 +24,10 @@ function turn({ x, y }: Point, degrees: number): Point {
   return { x: x * cos - y * sin, y: x * sin + y * cos };
 }
 
-/** A drag in fractions of the picture. The opposite edges stay where they are, also those of a turned layer. */
+/**
+ * Resizes a frame by a drag, given in fractions of the picture. The opposite edges stay in place, also those of a
+ * turned layer.
+ */
 export function resizeFrame(
   frame: LayerFrame,
   handle: FrameHandle,
@@ -51,7 +54,7 @@ export function resizeFrame(
   if (isNorth) y += frame.h - h;
   if (rotation === 0) return { x, y, w, h };
 
-  // The layer turns about its middle, which has moved.
+  // A layer is turned about its centre. Resizing has moved that, and with it the opposite edge.
   const shift = {
     x: (x + w / 2 - frame.x - frame.w / 2) * source.width,
     y: (y + h / 2 - frame.y - frame.h / 2) * source.height,
@@ -72,13 +75,13 @@ const centred = (frame: LayerFrame, w: number, h: number): LayerFrame => ({
   h,
 });
 
-/** After a quarter turn of its bitmap. */
+/** The frame after a quarter turn of the layer's bitmap. */
 export const turnFrame = (frame: LayerFrame, { width, height }: PixelSize): LayerFrame =>
   centred(frame, (frame.h * height) / width, (frame.w * width) / height);
 
 /**
- * For a bitmap of another shape: about the same middle and as large, so that going back to the shape before brings back
- * its frame. What is nearly the same shape keeps it.
+ * The frame for a bitmap of another shape, with the same centre and area, so that the old shape brings back the old
+ * frame. For nearly the same shape the frame stays.
  */
 export function reshapeFrame(frame: LayerFrame, picture: PixelSize, source: PixelSize): LayerFrame {
   const ratio = picture.width / picture.height;
@@ -88,7 +91,7 @@ export function reshapeFrame(frame: LayerFrame, picture: PixelSize, source: Pixe
   return centred(frame, frame.w * stretch, frame.h / stretch);
 }
 
-/** Where a picture that is added lies: in the middle, at its own size if that leaves a margin. */
+/** The frame of an added picture: in the middle, at its own size if that leaves a margin. */
 export function frameOfAdded(picture: PixelSize, source: PixelSize): LayerFrame {
   const scale = Math.min(1, (0.8 * source.width) / picture.width, (0.8 * source.height) / picture.height);
   const w = (picture.width * scale) / source.width;

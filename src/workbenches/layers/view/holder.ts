@@ -9,13 +9,13 @@ import { layersNodeData } from '../stack/stack';
 
 export type LayerChange = (stack: LayerStack) => LayerStack;
 
-/** Whose layers an action changes: a node's, or the workbench's draft of them. */
+/** The layers that an action changes: a node's own, or the workbench's draft of them. */
 export interface LayerHolder {
   nodeId: string;
   read(): LayerStack | undefined;
   /**
-   * One step of undo. It is applied to the layers as they are by then; answering the same ones changes
-   * nothing. False when nothing can be changed now.
+   * Changes the layers in one step of undo. `change` gets the present ones; answering the same ones changes nothing.
+   * Answers false when nothing can be changed now.
    */
   change(change: LayerChange): boolean;
 }
@@ -26,7 +26,10 @@ export const layersOfNode = (nodeId: string): LayerHolder => ({
   change: change => changeLayers(nodeId, change),
 });
 
-/** What Ctrl+Z does in a layers node, also when the user did something else last. */
+/**
+ * Takes a layers node one step back or forward. Ctrl+Z in the node does this also when the user's last action was
+ * elsewhere.
+ */
 export function stepLayers(nodeId: string, direction: 'undo' | 'redo'): void {
   const stack = layerStackOf(nodeId);
   const next = stack && layerHistoryStore.step(nodeId, direction, stack);

@@ -4,7 +4,7 @@ const recolorPreviewRegistry = create<Readonly<Record<string, string>>>(() => ({
 
 const previewKey = (nodeId: string, layerId: string) => `${nodeId} ${layerId}`;
 
-/** Shows a picture in place of a layer's bitmap, while the user still tries out what it becomes. */
+/** Shows a picture in place of a layer's bitmap while the user tries out a change. */
 export function showLayerPreview(nodeId: string, layerId: string, picture: Blob): void {
   const key = previewKey(nodeId, layerId);
   const before = recolorPreviewRegistry.getState()[key];

@@ -22,7 +22,7 @@ export async function splitAnew(nodeId: string): Promise<void> {
   if (isSure) requestSplit({ nodeId, mode: 'auto', entry: 'side-panel' });
 }
 
-/** A failed split asks for the same again, and a finished one is split anew. */
+/** The retry button of a layers node: repeats a failed split, and splits a finished one anew. */
 export const layersRetry: SpecialRetry = {
   appliesTo: ({ nodeKind }) => nodeKind === 'layers',
   alsoRegenerates: true,
@@ -41,10 +41,12 @@ export const exportLayer = (nodeId: string, layerId: string) =>
 export const splitDeeper = (nodeId: string, { id, name }: Layer) =>
   requestSplit({ nodeId, mode: 'one', entry: 'split-layer', sourceLayerId: id, name });
 
-/** How much of the box a layer must cover to be what the user means. */
+/** The share of a box that a layer must cover for the box to mean that layer. */
 const leastShare = 0.6;
 
-/** The topmost layer under a box, with the box in its own fractions. Nothing where the background is meant. */
+/**
+ * Finds the topmost layer under a box, and the box in fractions of that layer. Nothing where the background is meant.
+ */
 export function findBoxedLayer(
   stack: Pick<LayerStack, 'layers'>,
   [x1, y1, x2, y2]: LayerBox,
@@ -68,9 +70,9 @@ export function findBoxedLayer(
   return { layer, bbox };
 }
 
-/** Splits out what the user has drawn a box around. */
+/** Splits out the thing in the user's box. */
 export function splitBox(nodeId: string, stack: LayerStack, box: LayerBox, label: string): void {
-  // The box and its label stay until they can be sent.
+  // While the node is busy, the box and its label stay for a later attempt.
   if (isLayerNodeBusy(nodeId)) {
     toast.info('该节点正在处理，请等当前任务结束');
     return;

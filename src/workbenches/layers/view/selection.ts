@@ -2,19 +2,19 @@ import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { LayerBox } from '../stack/records';
 
-/** What is open under the selected layer. */
+/** A tool that opens under the selected layer. */
 export type LayerTool = 'repaint' | 'retext' | 'recolor' | 'history';
 
 interface LayerSelection {
-  /** The layers node that all of it belongs to. */
+  /** The layers node that this selection belongs to. */
   nodeId?: string;
   layerId?: string;
-  /** The user draws a box around what to split out. */
+  /** Whether the user is drawing a box around a thing to split out. */
   boxSelect: boolean;
-  /** Drawn, and not yet sent. */
+  /** The drawn box, until it is sent. */
   pendingBox?: LayerBox;
   tool?: LayerTool;
-  /** The selected layer is being moved or resized. */
+  /** Whether the selected layer is being moved or resized. */
   isMoving: boolean;
 }
 
@@ -61,7 +61,7 @@ export const useSelectedLayer = (nodeId: string) => layerSelectionStore(() => se
 export const useBoxSelect = (nodeId: string) =>
   layerSelectionStore(state => state.nodeId === nodeId && state.boxSelect);
 
-/** A node that is no longer selected has no selected layer. Answers how to stop. */
+/** Drops the selected layer when its node is no longer selected. Answers how to stop. */
 export function startLayerSelection(): () => void {
   function release() {
     const { nodeId } = getState();

@@ -7,14 +7,17 @@ import { deleteLayer } from './actions/arrange';
 import { layersOfNode } from './holder';
 import { clearLayerSelection, layerSelectionStore, setBoxSelect } from './selection';
 
-/** With a layer selected, Delete means that and not its node, and Escape leads back to the node. Answers how to stop. */
+/**
+ * With a layer selected, Delete removes the layer and not its node, and Escape leads back to the node. Answers how to
+ * stop.
+ */
 export function startSelectionKeys(): () => void {
   function press(event: KeyboardEvent) {
     const { nodeId, layerId, boxSelect, tool } = layerSelectionStore.getState();
     if (!nodeId || !(layerId || boxSelect)) return;
     if (isComposingKey(event) || isTypingTarget(event.target) || isAnyOverlayOpen()) return;
     const isDelete = event.key === 'Delete' || event.key === 'Backspace';
-    // What is open under a layer closes first.
+    // With a tool open, Escape belongs to that tool and closes it first.
     if (!isDelete && (event.key !== 'Escape' || tool)) return;
     const stack = layerStackOf(nodeId);
     const layer = stack && layerId ? findLayer(stack, layerId) : undefined;

@@ -31,7 +31,7 @@ export const layerOverlays = [
   }),
 ];
 
-/** While one of its layers is worked on, a node rests its own toolbar and panels. */
+/** Whether a layer of the node is being worked on: the node's own toolbar and panels are hidden then. */
 function isLayerOpen({ id, data, isOnlySelected }: NodeView): boolean {
   const { nodeId, layerId, boxSelect } = layerSelectionStore.getState();
   if (nodeId !== id || !isOnlySelected) return false;
@@ -46,7 +46,7 @@ function showPanel() {
     sendWindowEvent('orvex_show_layer_panel', { nodeId: id });
 }
 
-/** Layers nodes, what is done with their layers, and the tool that marks what to split out of a picture. */
+/** Registers layers nodes, the tools for their layers, and the tool that marks things to split out of a picture. */
 export function startLayersView(): () => void {
   const stops = [
     registerNodeParts({

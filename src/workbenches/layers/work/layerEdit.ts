@@ -4,24 +4,27 @@ import type { LayerEditRequest } from '../requests';
 import type { Layer } from '../stack/records';
 
 /**
- * The edit of a layer that a model is at work on, or was when something cut it off. A layer is painted first and cut out
- * then, and each is paid for: a painting that lacks only the cutting out is kept, and the same edit goes on from it.
+ * The edit of a layer by a model, under way or interrupted. The layer is painted first and then cut out, and both are
+ * paid for. A painting whose cutting out has failed is kept, and a repeated edit goes on from it.
  */
 export interface LayerEdit {
-  /** In the user's words. */
+  /** The edit's name in messages to the user. */
   name: string;
   layerId: string;
   kind: LayerEditRequest['kind'];
   words: string;
-  /** The bitmap that it is to change. */
+  /** The bitmap that the edit began with. */
   fromImage: string;
-  /** With what it was ordered: whoever goes on after a restart asks for the same. */
+  /** The model that the edit was ordered from, so that a restarted studio asks the same one. */
   modelId?: string;
   imageSize?: string;
   paintedImage?: string;
-  /** Why it has failed, until the user has put that away. */
+  /** Why the edit has failed, until the user has dismissed the message. */
   failure?: string;
-  /** While it goes on: the node, in words that a copy of the node doesn't take for its own. */
+  /**
+   * The node at work, as `workOn` names it; present while the edit goes on. By this a copy of the node knows that the
+   * edit isn't its own.
+   */
   atWork?: string;
 }
 
@@ -33,7 +36,7 @@ export const workOn = (nodeId: string) => `on ${nodeId}`;
 export const readLayerEdit = ({ layerEdit }: CanvasNodeData): LayerEdit | undefined =>
   isRecord(layerEdit) ? (layerEdit as unknown as LayerEdit) : undefined;
 
-/** What an edit of this kind can go on from, as long as the layer is what it was. */
+/** The earlier edit whose painting a new one can go on from. Only while the layer still has the same bitmap. */
 export function findPainting(
   data: CanvasNodeData | undefined,
   { id, image }: Layer,

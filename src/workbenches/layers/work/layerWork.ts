@@ -18,13 +18,13 @@ import { awaitsPictures, layersNodeData, readLayerStack } from '../stack/stack';
 import { type LayerEdit, readLayerEdit, workOn } from './layerEdit';
 import { endedNodeData, type LayerOutcome, landOutcome } from './outcomes';
 
-/** A node is split or edited by one run at a time. */
+/** All runs of a node share this part, so that it is split or edited by one at a time. */
 const part = 'run';
 
-/** What each node held when its run began, by the run's id. A run is one step of the node's history. */
+/** Each node's layers from before its run, by the run's id: a run is one step of the node's history. */
 const stacksBefore = new Map<string, LayerStack>();
 
-/** What becomes of the node's record of an edit. One that has failed says so until the user puts it away. */
+/** The node's record of its edit after an outcome. A failed edit stays there until the user dismisses the message. */
 function nextEdit(data: CanvasNodeData, outcome: LayerOutcome): { layerEdit?: LayerEdit } {
   const edit = readLayerEdit(data);
   if (outcome.step === 'painted' && edit) return { layerEdit: { ...edit, paintedImage: outcome.image } };
@@ -32,7 +32,7 @@ function nextEdit(data: CanvasNodeData, outcome: LayerOutcome): { layerEdit?: La
   return outcome.step === 'editFailed' ? failedEdit(data, outcome) : {};
 }
 
-/** Without a reason the user has nothing to read, or has read it. */
+/** The record of a failed edit. Without a reason there is no message, or the user has dismissed it. */
 export function failedEdit(
   data: CanvasNodeData,
   { keepsPainting, reason: failure }: Omit<Extract<LayerOutcome, { step: 'editFailed' }>, 'step'>,
@@ -69,7 +69,7 @@ export const layerWork: NodeWorkKind<LayerOutcome> = {
     const stack = readLayerStack(data);
     if (!stack || isRunning(part)) return undefined;
     const edit = readLayerEdit(data);
-    // A copy has nothing to do with it.
+    // The edit belongs to the node that this one was copied from.
     if (edit?.atWork && edit.atWork !== workOn(nodeId)) return failedEdit(data, { keepsPainting: true });
     if (edit?.atWork || stack.status === 'splitting' || awaitsPictures(stack))
       void import('../goOn').then(({ goOnWithLayers }) => goOnWithLayers(nodeId));
@@ -77,7 +77,10 @@ export const layerWork: NodeWorkKind<LayerOutcome> = {
   },
 };
 
-/** A run as its steps see it: also while its project is closed, `stack` is what the node holds or will hold. */
+/**
+ * A run as its steps see it. `stack` is the node's content including the run's outcomes, also while the project is
+ * closed and they wait.
+ */
 export interface LayerRun {
   readonly id: string;
   readonly nodeId: string;
@@ -89,13 +92,16 @@ export interface LayerRun {
 
 export const isLayerNodeBusy = (nodeId: string) => findNodeWork(layerWork, { nodeId, part }) !== undefined;
 
-/** What was made is there and of no use: whoever tries again orders anew. */
+/** Thrown for an answer that has arrived but is of no use: the next attempt orders anew. */
 export class UselessAnswerError extends Error {}
 
-/** The answer's links lead nowhere any more. What it was made from is as good as before. */
+/** Thrown when an answer's links have expired. The painting that it was made from is still usable. */
 export class LostPictureError extends UselessAnswerError {}
 
-/** Pays for what a run makes. An answer that is of no use is used up, and after any other failure it is there to go on with. */
+/**
+ * Does a run's paid work. An answer of no use counts as used up; after any other failure the orders stay, to go on
+ * with.
+ */
 async function payFor(
   { projectId, nodeId, signal }: NodeWorkTools<LayerOutcome>,
   { what, isOwnKey, isResumed }: { what: string; isOwnKey?: boolean; isResumed?: boolean },
@@ -116,16 +122,16 @@ export const editPart = (layerId: string) => `edit:${layerId}`;
 
 interface RunOptions {
   stack: LayerStack;
-  /** For the node's history: what undo brings back. */
+  /** The layers that an undo of this run brings back. */
   before?: LayerStack;
   isOwnKey?: boolean;
   isResumed?: boolean;
-  /** A failure ends in the stack's errors. */
+  /** Does the work. Its failure is added to the stack's errors. */
   work(run: LayerRun): Promise<void>;
   onEnd?(run: Omit<LayerRun, 'orders'>): void | Promise<void>;
 }
 
-/** Starts a split: whatever becomes of it, the node ends with a final status. */
+/** Starts a split. The node gets a final status in any case. */
 export function startLayerRun(
   nodeId: string,
   { stack: start, before, work, onEnd, ...payment }: RunOptions,
@@ -161,8 +167,8 @@ export function startLayerRun(
 }
 
 /**
- * Starts the edit of one layer, which leaves the stack's status alone. As long as it runs, the node holds its record: a
- * studio that was closed meanwhile goes on from that.
+ * Starts the edit of one layer. The node keeps a record of the edit while it runs, from which a restarted studio goes
+ * on. The stack's status stays.
  */
 export function startLayerEditRun(
   nodeId: string,

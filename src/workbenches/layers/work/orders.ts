@@ -14,31 +14,31 @@ import { readAddressBlob } from '@/storage/media/assetBytes';
 import type { NativeLayer } from '../stack/records';
 import { LostPictureError } from './layerWork';
 
-/** A connection that has died without a word. */
+/** The longest wait for a picture: connections may die silently. */
 const timeoutMs = 60_000;
 
-/** Answers the file's asset address. */
+/** Stores a picture and answers its asset address. */
 export const storePicture = async (picture: Blob): Promise<string> =>
   (await persistMediaBytes(await picture.arrayBuffer(), 'image', picture.type || 'image/png')).url;
 
 async function keepPicture(address: string): Promise<string> {
-  // The host has stored it already.
+  // The host has stored the picture already.
   if (isAssetReference(address)) return address;
   return storePicture(
     await withTimeout(readAddressBlob(address, 'image/png'), timeoutMs, '图层图片下载超时'),
   );
 }
 
-/** The model answers with the layers themselves. Each of their pictures is fetched for itself. */
+/** The order of a split. Its answer is the list of layers; their pictures are fetched one by one. */
 export const layerAnswer: OrderKind<never, NativeLayer[]> = { name: 'layers.answer' };
 
-/** A picture of an answer: its link is all that one must know of it. */
+/** A picture that an answer links to. The link is enough to fetch it again. */
 export const layerPicture: OrderKind<string, string> = {
   name: 'layers.picture',
   keep: keepPicture,
 };
 
-/** A picture that was painted anew. */
+/** The order of a painted picture. */
 export const layerPainting: OrderKind<GenerationTaskState, string> = {
   name: 'layers.painting',
   collect: async (task, access) => (await collectDrawn(task, { ...access, ...accessForTask(task) })).url,
@@ -47,14 +47,16 @@ export const layerPainting: OrderKind<GenerationTaskState, string> = {
 
 const hash = (text: string) => (fnv1a(text) >>> 0).toString(36);
 
-/** The same for the same picture and the same words: then it is the same order. */
+/**
+ * A mark of a request. Equal pictures and words have the same mark, by which the book of orders knows a repeated order.
+ */
 export const wishOf = async (picture: Blob | string, ...words: (string | undefined)[]): Promise<string> =>
   [
     hash(typeof picture === 'string' ? picture : await blobToDataUrl(picture)),
     hash(JSON.stringify(words)),
   ].join('-');
 
-/** Brings a picture home that came with a paid answer, whoever has ordered that. Answers its file. */
+/** Fetches a picture of a paid answer, also if another device has ordered that. Answers the stored file's address. */
 export const bringPicture = (orders: OrderRun, link: string): Promise<string> =>
   orders
     .order(layerPicture, {

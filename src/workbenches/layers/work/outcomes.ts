@@ -13,28 +13,30 @@ import {
   pushRepaintVersion,
 } from '../stack/stack';
 
-/** What paid work brings to a layers node, piece by piece. */
+/** One result of paid work on a layers node. */
 export type LayerOutcome =
   /** The model's answer, whose pictures are still on their way. */
   | { step: 'answer'; wish: SplitWish; layers: NativeLayer[] }
   | { step: 'layer'; layer: Layer }
   | { step: 'pieces'; wish: SplitWish; result: SplitResult }
   | { step: 'failure'; text: string }
-  /** Nothing more comes of the answer. */
+  /** The rest of the answer is lost. */
   | { step: 'lost' }
-  /** Pictures that didn't come the first time are fetched again. */
+  /** Missing pictures are being fetched again. */
   | { step: 'again' }
   | { step: 'end'; runId: string }
-  /** What is written in the layers, by their ids. */
+  /** The recognised words of the layers, by layer id. */
   | { step: 'texts'; texts: Record<string, string> }
-  /** A new bitmap for one layer, with what else changes with it. The layer comes back with it should it be gone. */
+  /**
+   * A new bitmap for one layer, with other fields that change. `layer` restores the layer if it was deleted meanwhile.
+   */
   | { step: 'edit'; layerId: string; version: RepaintVersion; fields?: Partial<Layer>; layer?: Layer }
-  /** Half of an edit: the layer still has to be cut out of it. */
+  /** The first half of an edit: a painting that the layer is still to be cut out of. */
   | { step: 'painted'; image: string }
-  /** The edit has failed, and changes nothing. */
+  /** The edit has failed. The layers stay as they were. */
   | { step: 'editFailed'; keepsPainting: boolean; reason?: string };
 
-/** A request starts without the errors of the one before. */
+/** The stack at the start of a run, without the errors of the one before. */
 export const beginRun = (
   { errors: _, ...stack }: LayerStack,
   wish: SplitWish,
@@ -53,7 +55,7 @@ function landEdit(
 ): LayerStack {
   const { createdAt, ...made } = version;
   const whole = layer && !findLayer(stack, layerId) ? addLayer(stack, layer) : stack;
-  // The model has drawn the layer as it was shown.
+  // The new bitmap contains the rotation and opacity that the layer was shown with.
   const isDrawnIn = fields !== undefined && 'rotation' in fields && 'opacity' in fields;
   const { x, y, w, h } = { ...findLayer(whole, layerId), ...fields } as Layer;
   const repainted = pushRepaintVersion(
@@ -62,17 +64,17 @@ function landEdit(
     { ...made, frame: { x, y, w, h }, ...(isDrawnIn && { look: {} }) },
     createdAt,
   );
-  // The bitmap no longer shows the editable text.
+  // The new bitmap is no drawing of the editable text.
   return patchLayer(repainted, layerId, { ...fields, text: undefined });
 }
 
-/** What a model that takes one box at a time still has to do; nothing when this was all. */
+/** The wish without the box that is done, for models that take one box at a time. Nothing when all are done. */
 function wishLeft({ wish }: LayerStack, { bbox }: SplitWish): SplitWish | undefined {
   const boxes = wish?.boxes?.filter(box => String(box) !== String(bbox)) ?? [];
   return bbox && wish && boxes.length > 0 ? { ...wish, boxes } : undefined;
 }
 
-/** A layer that comes late takes the place that was kept for it. */
+/** Adds a layer. One that arrives late replaces its placeholder. */
 function addOrReplace(stack: LayerStack, layer: Layer): LayerStack {
   const place = stack.layers.findIndex(({ id }) => id === layer.id);
   return place < 0 ? addLayer(stack, layer) : { ...stack, layers: stack.layers.with(place, layer) };
@@ -85,7 +87,7 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
       const isWhole = wish.mode === 'auto';
       return {
         ...stack,
-        // Only now: a refused request must leave the layers that it would have replaced.
+        // The old layers go only now, since a refused request must leave them.
         layers: isWhole ? stack.layers.filter(({ origin }) => origin === 'upload') : stack.layers,
         status: 'splitting',
         progress: { done: 0, total: isWhole ? layers.length : 1 },
@@ -129,11 +131,11 @@ export function landOutcome(stack: LayerStack, outcome: LayerOutcome): LayerStac
   }
 }
 
-/** What the user reads of a stack's first error. */
+/** A stack's first error in words for the user. */
 export const shownErrorOf = ({ errors: [first] = [] }: Pick<LayerStack, 'errors'>) =>
   first ? humanizeErrorText(first) : '未知原因';
 
-/** The node of a stack whose run has ended. */
+/** The node's fields when a run has ended. */
 export function endedNodeData(stack: LayerStack): NodePatch {
   const { errors: [first] = [], status } = stack;
   const failure = {

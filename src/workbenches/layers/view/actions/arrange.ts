@@ -19,7 +19,7 @@ export function deleteLayer(holder: LayerHolder, layerId: string): void {
   holder.change(stack => removeLayer(stack, layerId));
 }
 
-/** Directly above the layer, a little aside. */
+/** Puts a copy directly above the layer, slightly shifted. */
 export function duplicateLayer(holder: LayerHolder, layerId: string): void {
   const stack = holder.read();
   const layer = stack && findLayer(stack, layerId);
@@ -36,7 +36,7 @@ export function duplicateLayer(holder: LayerHolder, layerId: string): void {
   selectLayer(holder.nodeId, copy.id);
 }
 
-/** Puts a layer where another one is. */
+/** Moves a layer to another one's place in the order. */
 export const placeLayer = (holder: LayerHolder, layerId: string, atLayerId: string) =>
   holder.change(stack => {
     const layer = findLayer(stack, layerId);
@@ -45,7 +45,7 @@ export const placeLayer = (holder: LayerHolder, layerId: string, atLayerId: stri
     return { ...stack, layers: stack.layers.filter(other => other !== layer).toSpliced(place, 0, layer) };
   });
 
-/** One place towards the top, or towards the bottom. */
+/** Moves a layer one place towards the top, or towards the bottom. */
 export function shiftLayer(holder: LayerHolder, layerId: string, by: 1 | -1): void {
   const layers = holder.read()?.layers ?? [];
   const neighbour = layers[layers.findIndex(({ id }) => id === layerId) + by];

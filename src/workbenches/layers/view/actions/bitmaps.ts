@@ -18,7 +18,7 @@ export async function writeLayerAsset(picture: Blob): Promise<string> {
   return (await storeFile(picture, mediaExtensionForType(picture.type) ?? 'png')).url;
 }
 
-/** Tells the user why an action came to nothing. */
+/** Does some work, and tells the user if it fails. */
 export async function reporting(action: string, work: () => Promise<void>): Promise<void> {
   try {
     await work();
@@ -28,10 +28,12 @@ export async function reporting(action: string, work: () => Promise<void>): Prom
   }
 }
 
-/** What is done to each layer's bitmap, one after the other: two quick clicks turn it twice. */
+/** The last change of each layer's bitmap. Changes wait for each other, so that two quick clicks turn a layer twice. */
 const turns = new Map<string, Promise<void>>();
 
-/** Lands nowhere when the layer has got another bitmap meanwhile. */
+/**
+ * Makes a new bitmap from a layer's present one. The result is dropped if the layer has got another bitmap meanwhile.
+ */
 function changeBitmap(
   holder: LayerHolder,
   layerId: string,
@@ -41,7 +43,7 @@ function changeBitmap(
   const work = async () => {
     const stack = holder.read();
     const layer = stack && findLayer(stack, layerId);
-    // The background fills the picture and stays as it lies.
+    // The background fills the picture, so it can't be turned or mirrored.
     if (!layer || (change.kind !== 'recolor' && isBackgroundLayer(layer))) return;
     const pixels = await readImagePixels(layer.image);
     const image = await writeLayerAsset(await runPixelChange(pixels, change, { givesAway: true }));

@@ -10,7 +10,7 @@ import type { LayerChange, LayerHolder } from '../holder';
 import { selectLayer } from '../selection';
 import { reporting, writeLayerAsset } from './bitmaps';
 
-/** A file of the user's, or a picture of the canvas or the library. */
+/** A picture for a layer: a file of the user's, or a picture of the canvas or the library. */
 export type PictureSource = File | { url: string; name?: string };
 
 const readPicture = (source: PictureSource | string) => {
@@ -18,7 +18,7 @@ const readPicture = (source: PictureSource | string) => {
   return readAddressBlob(toDisplayMediaUrl(typeof source === 'string' ? source : source.url), 'image/png');
 };
 
-/** Nothing for a file that can't become a layer: the user has been told. */
+/** Stores a picture for a layer. Nothing for an unsuitable file, which the user is told. */
 async function takePicture(source: PictureSource): Promise<{ image: string; size: PixelSize } | undefined> {
   const refusal =
     source instanceof File && (source.type.startsWith('image/') ? checkUploadSize(source) : '请选择图片文件');
@@ -31,12 +31,12 @@ async function takePicture(source: PictureSource): Promise<{ image: string; size
   return { image: await writeLayerAsset(picture), size };
 }
 
-/** A picture takes its time to load, and the node may be at work by then. */
+/** Changes the layers, or throws: the node may be at work by the time a picture has loaded. */
 function land(holder: LayerHolder, change: LayerChange) {
   if (!holder.change(change)) throw new Error('该节点正在处理，请等当前任务结束');
 }
 
-/** It stays where the old one was, in the new one's shape. */
+/** Puts another picture into a layer. The layer stays in its place and takes the new picture's shape. */
 export const replaceLayerImage = (holder: LayerHolder, layerId: string, source: PictureSource) =>
   reporting('替换失败', async () => {
     const taken = await takePicture(source);
@@ -54,7 +54,7 @@ export const replaceLayerImage = (holder: LayerHolder, layerId: string, source: 
 
 const nameOf = ({ name = '' }: { name?: string }) => name.replace(/\.\w+$/, '').trim() || '新图层';
 
-/** On top of all others. */
+/** Adds a picture as the topmost layer. */
 export const addPictureLayer = (holder: LayerHolder, source: PictureSource) =>
   reporting('添加图层失败', async () => {
     const taken = await takePicture(source);
@@ -70,7 +70,7 @@ export const addPictureLayer = (holder: LayerHolder, source: PictureSource) =>
     selectLayer(holder.nodeId, layer.id);
   });
 
-/** Makes an earlier bitmap the layer's own again. */
+/** Gives a layer one of its earlier bitmaps again. */
 export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, index: number) =>
   reporting('切换版本失败', async () => {
     const stack = holder.read();
@@ -80,7 +80,7 @@ export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, inde
     land(holder, current => {
       const layer = findLayer(current, layerId);
       if (!layer) return current;
-      // Earlier versions don't say where they lay.
+      // Versions from older projects have no frame.
       const frame = versionsOf(layer)[index]?.frame ?? reshapeFrame(layer, size, current.source);
       const { x, y, w, h } = frame;
       const { rotation, adjustments, opacity } = version.look ?? layer;

@@ -1,13 +1,13 @@
 import type { RgbaPixels } from '@/storage/media/pixels/masks';
 import { type RecolorOptions, recolorPixels } from './recolor';
 
-/** What a layer's bitmap is made into, on this machine. */
+/** A change of a layer's bitmap that needs no model. */
 export type PixelChange =
   | { kind: 'turn' }
   | { kind: 'mirror'; direction: 'horizontal' | 'vertical' }
   | ({ kind: 'recolor' } & RecolorOptions);
 
-/** A new picture whose pixels are taken from these places of the old one. */
+/** Makes a new picture whose pixels come from the old one, each from the place that `placeOf` answers. */
 function rearrange(
   pixels: RgbaPixels,
   [width, height]: [number, number],
@@ -20,7 +20,10 @@ function rearrange(
   return { width, height, data: new Uint8ClampedArray(to.buffer) };
 }
 
-/** Takes hundreds of milliseconds for a large picture, so it runs in a worker. The given pixels are used up. */
+/**
+ * Changes a bitmap. Call this in a worker: a large picture takes hundreds of milliseconds. The given pixels are used
+ * up.
+ */
 export function changePixels(pixels: RgbaPixels, change: PixelChange): RgbaPixels {
   const { width, height } = pixels;
   switch (change.kind) {

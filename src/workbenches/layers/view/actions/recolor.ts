@@ -2,9 +2,9 @@ import { clampUnit } from '@/common/numbers';
 import type { RgbaPixels } from '@/storage/media/pixels/masks';
 
 export interface RecolorOptions {
-  /** "#" and six digits. */
+  /** The new colour: "#" and six digits. */
   color: string;
-  /** From 0 to 1. With more of it, whites, greys and blacks take the colour too. */
+  /** From 0 to 1. At a high strength, whites, greys and blacks take the colour too. */
   strength: number;
 }
 
@@ -32,12 +32,12 @@ function channel(hue: number, saturation: number, lightness: number, offset: num
   return 255 * (lightness - reach * Math.max(-1, Math.min(place - 3, 9 - place, 1)));
 }
 
-/** Greys stay what they are; from here on a colour counts whole. */
+/** Up to the first saturation a colour counts as grey and stays; from the second on it is changed fully. */
 const [greyUpTo, colourFrom] = [0.08, 0.25];
 
 /**
- * Gives a picture another colour and leaves its light and shade: all of it is lifted or lowered by as much as brings the
- * middle to the new colour's lightness. Works on the pixels in place.
+ * Gives a picture another colour and keeps its light and shade: the lightness of all pixels is shifted by the same
+ * amount, so that their mean is that of the new colour. Changes the pixels in place.
  */
 export function recolorPixels({ data }: RgbaPixels, { color, strength }: RecolorOptions): void {
   const digits = Number.parseInt(color.slice(1), 16);

@@ -5,7 +5,10 @@ import type { PixelChange } from './pixelChanges';
 
 const startWorker = () => new Worker(new URL('./pixelChange.worker.ts', import.meta.url), { type: 'module' });
 
-/** Answers a PNG. The caller can go on using its pixels, which are copied, unless it gives them away. */
+/**
+ * Changes pixels in a worker and answers a PNG. The pixels are copied and stay usable, unless the caller gives them
+ * away.
+ */
 export const runPixelChange = (
   pixels: RgbaPixels,
   change: PixelChange,

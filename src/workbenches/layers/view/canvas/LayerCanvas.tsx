@@ -26,24 +26,24 @@ interface LayerCanvasProps {
   boxSelect?: boolean;
   /** The long edge of sharp pictures, in pixels. */
   maxEdge: number;
-  /** It is shown so small that small pictures will do. */
+  /** Whether the canvas is shown so small that small pictures will do. */
   isSmall?: boolean;
-  /** How large a pixel of the screen is in here. */
+  /** The size of a screen pixel in the canvas's own units. */
   pixel?: number;
   onSelect(layerId: string | undefined): void;
   onFrame(layerId: string, frame: LayerFrame): void;
   onMoving?(isMoving: boolean): void;
   onBox?(box: LayerBox): void;
-  /** A text was clicked twice. */
+  /** Called when a text layer was double-clicked. */
   onText?(layerId: string): void;
   onPictureError(layerId: string): void;
-  /** Every layer shows, or can't. */
+  /** Called when every layer shows its picture, or has failed to. */
   onReady?(): void;
 }
 
 export const isTextLayer = ({ text, sourceText }: Layer): boolean => Boolean(text || sourceText);
 
-/** Less is a trembling hand. */
+/** The distance from which a press counts as a drag: hands tremble. */
 const threshold = 3;
 const smallestBox = 0.01;
 
@@ -63,7 +63,7 @@ function useSettled(layers: readonly Layer[], onPictureError: (id: string) => vo
   );
 }
 
-/** A stack as the picture that its layers make. A layer can be picked, moved and resized where it lies. */
+/** Shows a stack as one picture. Layers can be picked, moved and resized in place. */
 export function LayerCanvas(props: LayerCanvasProps) {
   const { nodeId, stack, selectedId, isInteractive, boxSelect = false, maxEdge, pixel = 1 } = props;
   const { onSelect, onFrame, onMoving, onBox, onText } = props;
@@ -109,7 +109,9 @@ export function LayerCanvas(props: LayerCanvasProps) {
     });
   }
 
-  /** Those that a click can mean. The background is what lies where no other layer does. */
+  /**
+   * The layers that a click at this point can mean. The background isn't one: it is meant where no other layer lies.
+   */
   const layersAt = (point: Point) =>
     shown.filter(layer => !layer.locked && coversPoint(layer, point, stack.source));
 
@@ -120,7 +122,10 @@ export function LayerCanvas(props: LayerCanvasProps) {
     follow(event, layer);
   }
 
-  /** The selected layer moves also where others lie over it; a mere click picks the topmost. */
+  /**
+   * Handles a press on the selected layer. A drag moves it even where others lie over it; a mere click picks the
+   * topmost layer.
+   */
   function pressSelected(event: PointerEvent<HTMLElement>, layer: Layer) {
     if (event.button !== 0) return;
     event.stopPropagation();
@@ -169,7 +174,7 @@ export function LayerCanvas(props: LayerCanvasProps) {
       onClick={event => {
         if (!canPick) return;
         event.stopPropagation();
-        // A drag from here moves the node; a click that hits no other layer means the background.
+        // A drag that begins here moves the node. A click here has hit no other layer, so it means the background.
         if (event.target === event.currentTarget)
           onSelect(layersAt(pointIn(event.currentTarget, event)).find(isBackgroundLayer)?.id);
       }}

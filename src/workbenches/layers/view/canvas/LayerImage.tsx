@@ -8,10 +8,13 @@ import { useLayerPreview } from '../previews';
 import { frameStyle } from './boxes';
 import styles from './layerCanvas.module.css';
 
-/** A small version shows until a sharp one is there, and the last picture until the next can be shown. */
+/**
+ * The address to show: a small version until the sharp one has loaded, and the previous picture until the next can be
+ * shown.
+ */
 function useShownPicture({ nodeId, layer: { id, image }, maxEdge, isSmall }: LayerImageProps) {
   const preview = useLayerPreview(nodeId, id);
-  // The layer list asks for the small version too, and a large picture takes long to decode.
+  // The small version is shared with the layer list. Decoding a large picture takes long.
   const found = useFound(image, isSmall ? smallPictures.find : smallPictures.findKept);
   const small = found === image ? null : found;
   const sharp = useDownscaledImage(image, isSmall && small !== null ? undefined : maxEdge)?.url;
@@ -24,11 +27,11 @@ function useShownPicture({ nodeId, layer: { id, image }, maxEdge, isSmall }: Lay
 interface LayerImageProps {
   nodeId: string;
   layer: Layer;
-  /** Where it is shown: elsewhere than it lies, while it is dragged. */
+  /** The frame to show the layer in. During a drag it differs from the layer's own. */
   frame: LayerFrame;
-  /** Of a sharp picture, in pixels. */
+  /** The long edge of the sharp picture, in pixels. */
   maxEdge: number;
-  /** It is shown so small that a small version will do. */
+  /** Whether the layer is shown so small that a small version will do. */
   isSmall?: boolean;
   onSettle(layerId: string, hasFailed: boolean): void;
 }
@@ -49,14 +52,14 @@ export const LayerImage = memo(function LayerImage(props: LayerImageProps) {
       style={{ ...frameStyle(frame, rotation), opacity, filter }}
       data-layer-id={id}
       onLoad={({ currentTarget }) =>
-        // Loaded isn't yet painted: the layers would appear one by one.
+        // A loaded picture is still to be decoded. Without waiting for that, the layers would appear one by one.
         void currentTarget.decode().then(
           () => onSettle(id, false),
           () => onSettle(id, false),
         )
       }
       onError={(event: SyntheticEvent<HTMLImageElement>) =>
-        // A preview that has just been put away isn't the layer's picture.
+        // The event may come from a preview that was just removed, not from the layer's picture.
         event.currentTarget.getAttribute('src') === src && onSettle(id, true)
       }
     />

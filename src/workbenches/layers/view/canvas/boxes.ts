@@ -14,7 +14,7 @@ export const frameStyle = ({ x, y, w, h }: LayerFrame, rotation?: number): CSSPr
 export const boxStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties =>
   frameStyle({ x: x1, y: y1, w: x2 - x1, h: y2 - y1 });
 
-/** Without what lies beside the picture. */
+/** The box between two points, cut off at the picture's edges. */
 export function boxBetween(a: Point, b: Point): LayerBox {
   const [left, right] = [clampUnit(Math.min(a.x, b.x)), clampUnit(Math.max(a.x, b.x))];
   const [top, bottom] = [clampUnit(Math.min(a.y, b.y)), clampUnit(Math.max(a.y, b.y))];

@@ -28,11 +28,11 @@ import { LayerToolbar } from './LayerToolbar';
 import styles from './layerTools.module.css';
 import { placeTools } from './placeTools';
 
-/** From the node's upper left corner to where a box under the node begins. */
+/** The CSS shift that brings a box from below the node to a point given from the node's upper left corner. */
 const shiftFrom = (node: Size, box: Size, { x, y }: Point): string =>
   `${x + box.width / 2 - node.width / 2}px ${y - node.height - floatingGaps.below}px`;
 
-/** Over a layers node while one of its layers is selected, or a box is drawn. */
+/** The tools over a layers node while one of its layers is selected, or a box is drawn. */
 export function LayerEditOverlay({ node }: { node: NodeView }) {
   const stack = readLayerStack(node.data);
   const { layerId, boxSelect, pendingBox } = layerSelectionStore();
@@ -131,7 +131,7 @@ interface BoxSelectionProps {
   box: LayerBox | undefined;
 }
 
-/** Says what to do, and then asks what the box is. */
+/** Tells the user to draw a box, and then asks what is in it. */
 function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
   const [label, setLabel] = useState('');
   const zoom = useViewportStore(({ transform }) => transform[2]);

@@ -16,7 +16,7 @@ interface LayerHistoryPanelProps {
   onClose(): void;
 }
 
-/** The pictures that a layer has had. */
+/** The versions of a layer, for the user to pick one. */
 export function LayerHistoryPanel({ versions, current, onPick, onClose }: LayerHistoryPanelProps) {
   const panel = useDismiss(onClose);
   return (

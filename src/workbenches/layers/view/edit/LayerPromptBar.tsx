@@ -23,7 +23,7 @@ interface LayerPromptBarProps {
   onClose(): void;
 }
 
-/** A layer that doesn't fill the picture is painted first, and then cut out: two requests. */
+/** The price of an edit. A layer that doesn't fill the picture takes two requests: it is painted, and then cut out. */
 function Price({ layer, isPainted }: { layer: Layer; isPainted: boolean }) {
   const modelId = pricedSplitModelId();
   const resolution = readLayerSplitSize();

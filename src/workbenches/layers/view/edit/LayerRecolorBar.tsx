@@ -17,7 +17,7 @@ const log = createLog('layerSplit');
 const previewEdge = 1024;
 const settleMs = 80;
 
-/** What the bar begins with, until the page is loaded anew. */
+/** The last chosen colour, with which the bar opens next time. */
 let lastColor = '';
 
 async function readSmall(image: string): Promise<RgbaPixels> {
@@ -25,7 +25,7 @@ async function readSmall(image: string): Promise<RgbaPixels> {
   return readImagePixels(image, size && fitOutputSize(size.width, size.height, previewEdge));
 }
 
-/** Shows on the canvas what the colour makes of the layer. */
+/** Shows the recoloured layer on the canvas while the user still chooses. */
 function usePreview(nodeId: string, layerId: string, image: string, { color, strength }: RecolorOptions) {
   const source = useRef<{ image: string; pixels: Promise<RgbaPixels> }>(undefined);
   useEffect(() => {

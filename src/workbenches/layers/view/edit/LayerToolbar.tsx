@@ -25,7 +25,7 @@ import { type LayerTool, layerSelectionStore, openLayerTool } from '../selection
 import { layerToolbarName } from './useDismiss';
 import { usePictureMenu } from './usePictureMenu';
 
-/** What can be done with the selected layer. */
+/** The tools for the selected layer. */
 export function LayerToolbar({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
   const tool = layerSelectionStore(state => state.tool);
   const canEdit = useHeard('orvex_layer_edit_request');
@@ -74,7 +74,7 @@ export function LayerToolbar({ holder, layer }: { holder: LayerHolder; layer: La
             name="复制"
             tip="复制图层"
             onClick={() => {
-              // The toolbar goes to the copy.
+              // The toolbar moves to the copy, where the second click of a double click must hit nothing.
               dropDoubleClick();
               duplicateLayer(holder, layer.id);
             }}

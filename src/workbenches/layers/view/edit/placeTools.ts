@@ -3,7 +3,7 @@ import type { LayerFrame } from '../../stack/records';
 
 const gap = 8;
 
-/** As far as it fits; otherwise in the middle. */
+/** Keeps a length within the room; a longer one is centred. */
 const within = (start: number, length: number, room: number) =>
   length > room ? (room - length) / 2 : Math.min(room - length, Math.max(0, start));
 
@@ -13,8 +13,8 @@ export interface ToolPlaces {
 }
 
 /**
- * Where the tools of a layer stand, from the node's upper left corner and in pixels of the screen: the bar over the layer,
- * or under it where the node ends, and what it opens under the layer. They may be wider than the node.
+ * Places a layer's tools, in screen pixels from the node's upper left corner. The bar stands over the layer, or under
+ * it where the node ends, and the open panel under the layer. Both may be wider than the node.
  */
 export function placeTools(frame: LayerFrame, node: Size, bar: Size, panel: Size): ToolPlaces {
   const middle = (frame.x + frame.w / 2) * node.width;
@@ -24,7 +24,7 @@ export function placeTools(frame: LayerFrame, node: Size, bar: Size, panel: Size
   const barTop = above >= 0 ? above : isBelow ? bottom + gap : within(top + gap, bar.height, node.height);
   const panelTop = within(bottom + gap + (isBelow ? bar.height + gap : 0), panel.height, node.height);
   const across = ({ width }: Size) => within(middle - width / 2, width, node.width);
-  // In a low node, or under a layer that fills it, the two would lie on each other.
+  // In a low node, or with a layer that fills it, bar and panel would cover each other.
   const isCovered = panelTop < barTop + bar.height + gap && panelTop + panel.height > barTop;
   return {
     bar: { x: across(bar), y: barTop },

@@ -4,7 +4,7 @@ import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 
 export const layerToolbarName = '图层工具栏';
 
-/** Escape, or a press beside the panel and its toolbar, closes it: before the press means anything elsewhere. */
+/** Closes a panel at Escape, or at a press beside the panel and its toolbar, before other handlers see that press. */
 export function useDismiss(close: () => void): RefObject<HTMLDivElement | null> {
   const panel = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(close);
@@ -13,7 +13,7 @@ export function useDismiss(close: () => void): RefObject<HTMLDivElement | null> 
       const isOwn =
         target instanceof Element &&
         (panel.current?.contains(target) || target.closest(`[aria-label="${layerToolbarName}"]`));
-      // A colour picker lies beside the panel, and belongs to it.
+      // An open colour picker lies outside the panel, but belongs to it.
       if (!isOwn && !isAnyOverlayOpen()) dismiss();
     }
     function key(event: KeyboardEvent) {

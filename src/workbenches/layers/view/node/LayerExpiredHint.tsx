@@ -1,6 +1,6 @@
 import styles from './layersNode.module.css';
 
-/** Layers whose files have gone. */
+/** Shown in place of layers whose files are gone. */
 export function LayerExpiredHint({ hint }: { hint: string }) {
   return (
     <div role="status" className={styles.strip} data-edge="bottom">

@@ -35,12 +35,12 @@ import {
 import { LayerExpiredHint } from './LayerExpiredHint';
 import styles from './layersNode.module.css';
 
-/** Enough for a node that fills a large part of the window. */
+/** The long edge of sharp pictures: enough for a node that fills a large part of the window. */
 const sharpEdge = 1280;
 
 export const useIsReadonly = () => useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
 
-/** The inside of a layers node: its layers while they are worked on, otherwise the picture that they make. */
+/** The inside of a layers node: the layers while the user works on them, otherwise the one picture drawn from them. */
 export function LayersNode({ node }: { node: NodeView }) {
   const stack = readLayerStack(node.data);
   if (!stack) return <Notice Icon={Layers} title="多图层节点" hint="图层数据缺失" />;
@@ -51,9 +51,9 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
   const { id, data, selected, lodActive } = node;
   const isSplitting = stack.status === 'splitting';
   const [isReady, setIsReady] = useState(false);
-  // Until the last change is in the node's picture, the layers stay.
+  // The layers also stay until the node's picture contains the last change.
   const isLive = (selected && !lodActive) || isSplitting || (isReady && undrawnLayers(data) !== undefined);
-  // Layers that a split has just brought aren't there to be seen yet.
+  // Layers that have just arrived from a split still have to load.
   if ((!isLive || isSplitting) && isReady) setIsReady(false);
   const setReady = useCallback(() => setIsReady(true), []);
   const [failed, setFailed] = useState<readonly string[]>([]);
@@ -91,7 +91,7 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
   );
 }
 
-/** Stands for the layers of a node that nobody works on, and until they have loaded. */
+/** The node's picture, shown while nobody works on its layers, and until they have loaded. */
 function Composite({ data, isFaint }: { data: NodeView['data']; isFaint: boolean }) {
   const src = useDisplayMediaUrl(data.thumbnail || data.image);
   return src && <GatedImage src={src} className={styles.composite} data-faint={isFaint || undefined} />;
@@ -146,7 +146,7 @@ function Progress({ nodeId, stack: { progress, imageSize } }: { nodeId: string; 
   );
 }
 
-/** An edit takes minutes, so whoever comes back later still reads why it has failed. */
+/** Tells why the last edit has failed. The message stays, since an edit takes minutes and the user may be away. */
 function EditFailure({ node: { id, data } }: { node: NodeView }) {
   const edit = readLayerEdit(data);
   if (!edit?.failure) return null;

@@ -7,7 +7,7 @@ import styles from './layerList.module.css';
 export const layerFailure = ({ failed, failedReason }: Layer): string =>
   failed ? humanizeErrorText(failedReason ?? '') : '';
 
-/** In pixels of the source picture: the place, and then the size. */
+/** A layer's position and size in pixels of the source picture. */
 export function layerInfoOf(layer: Layer, source: PixelSize) {
   const width = Math.round(layer.w * source.width);
   const height = Math.round(layer.h * source.height);

@@ -11,12 +11,12 @@ interface LayerListProps {
   selectedId: string | undefined;
   isReadonly?: boolean;
   onSelect(layerId: string): void;
-  /** Only for the layers that it answers something for. */
+  /** Answers the action that splits a layer further; nothing for layers that can't be split. */
   onSplitDeeper?(layer: Layer): (() => void) | undefined;
   onExport?(layer: Layer): (() => void) | undefined;
 }
 
-/** The topmost layer comes first. */
+/** The list of layers, the topmost first. */
 export function LayerList(props: LayerListProps) {
   const { holder, stack, selectedId, isReadonly = false, onSelect, onSplitDeeper, onExport } = props;
   const layers = stack.layers.toReversed();

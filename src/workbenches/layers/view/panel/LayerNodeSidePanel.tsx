@@ -24,7 +24,7 @@ import { LayerList } from './LayerList';
 import { LayerToolButton } from './LayerToolButton';
 import styles from './sidePanel.module.css';
 
-/** Beside the canvas while a layers node is selected. */
+/** The panel beside the canvas while a layers node is selected. */
 export function LayerNodeSidePanel({ request: { nodeId } }: OverlayProps<{ nodeId: string }>) {
   const node = useOpenNode(nodeId);
   const [selectedId, another] = useOpenDocument('selectedNodeIds');
@@ -39,7 +39,9 @@ const useCanStep = (nodeId: string, direction: 'undo' | 'redo') =>
 
 const doubleClickMs = 600;
 
-/** The first press of a double click has selected the node: the second one means that, not the button that came there. */
+/**
+ * Ignores the second press of a double click. The first has selected the node and opened this panel under the pointer.
+ */
 function useOwnClicks() {
   const [openedAt] = useState(() => performance.now());
   return (event: MouseEvent) => {
@@ -143,7 +145,7 @@ function PanelBody({ nodeId, stack }: { nodeId: string; stack: LayerStack }) {
   );
 }
 
-/** The user draws a box around what to split out. */
+/** Lets the user draw a box around the thing to split out. */
 function BoxSelectButton({ nodeId, disabled }: { nodeId: string; disabled: boolean }) {
   const isOn = useBoxSelect(nodeId);
   return (

@@ -32,7 +32,7 @@ export interface LayerRowProps {
   isSelected: boolean;
   canMoveUp: boolean;
   canMoveDown: boolean;
-  /** Nobody may change anything here. */
+  /** Whether the layers can't be changed now. */
   isReadonly: boolean;
   onSelect(): void;
   onSplitDeeper?(): void;

@@ -5,7 +5,7 @@ interface LayerToolButtonProps {
   icon: ReactNode;
   label: string;
   title?: string;
-  /** Given for what can be on or off. */
+  /** Whether the tool is on. Given only for tools that can be on or off. */
   active?: boolean;
   disabled?: boolean;
   onClick(event: MouseEvent<HTMLButtonElement>): void;

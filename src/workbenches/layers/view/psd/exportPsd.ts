@@ -14,11 +14,11 @@ const longestMs = 120_000;
 
 interface ExportEntry extends Omit<PsdLayer, 'imageData'> {
   layer: Layer;
-  /** A turned bitmap is drawn into a picture of the full size. */
+  /** Whether the layer is turned, and so has to be drawn into a picture of the full size. */
   fullFrame: boolean;
 }
 
-/** What a layered file holds of a stack: also hidden layers, and none that couldn't be made. */
+/** The layers for a layered file: hidden ones too, but none that have failed. */
 export function layerExportEntries({ layers, source }: Pick<LayerStack, 'layers' | 'source'>): ExportEntry[] {
   const { width, height } = source;
   return layers
@@ -41,7 +41,7 @@ export function layerExportEntries({ layers, source }: Pick<LayerStack, 'layers'
     });
 }
 
-/** The file keeps the opacity beside the pixels. */
+/** Draws an entry without its opacity, which the file keeps beside the pixels. */
 function drawEntry({ layer, fullFrame, left, top, right, bottom }: ExportEntry, size: PixelSize) {
   const own = { width: right - left, height: bottom - top };
   const whole: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
@@ -54,7 +54,7 @@ async function buildDocument(stack: LayerStack): Promise<PsdDocument> {
   const entries = layerExportEntries({ ...stack, source: { ...stack.source, ...size } });
   if (entries.length === 0) throw new Error('还没有可导出的图层');
   const children: PsdLayer[] = [];
-  // One after the other: each takes 33 MB at 4K, and its worker as much again.
+  // Entries are drawn one after the other: each takes 33 MB at 4K, and its worker as much again.
   for (const entry of entries) {
     const { layer: _, fullFrame: _full, ...fields } = entry;
     children.push({ ...fields, imageData: await drawEntry(entry, size) });
@@ -70,13 +70,13 @@ async function encode(psd: PsdDocument): Promise<ArrayBuffer> {
   return runWorkerJob<PsdDocument, ArrayBuffer>(startWorker, psd, { transfer: pixels, timeoutMs: longestMs });
 }
 
-/** A layered file in the Photoshop format, that keeps each layer with its name, place, opacity and visibility. */
+/** Makes a Photoshop file that keeps each layer with its name, place, opacity and visibility. */
 export async function exportStackToPsdBlob(stack: LayerStack): Promise<Blob> {
   const document = await buildDocument(stack);
   const bytes = await encode(document).catch(async error => {
     log.warn('PSD Worker 编码失败，退回主线程:', error);
     const { writePsd } = await import('ag-psd');
-    // The first document's pixels went to the worker.
+    // The document is built anew, since the first one's pixels were given to the worker.
     return writePsd(await buildDocument(stack));
   });
   return new Blob([bytes], { type: 'image/vnd.adobe.photoshop' });

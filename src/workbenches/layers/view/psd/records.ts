@@ -12,7 +12,7 @@ export interface PsdLayer {
   imageData: RgbaPixels;
 }
 
-/** What the writer gets. The lowest layer comes first. */
+/** The content of a Photoshop file. The lowest layer comes first. */
 export interface PsdDocument extends PixelSize {
   children: PsdLayer[];
   /** The visible layers as one picture. */

@@ -6,7 +6,7 @@ import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import type { LayerStack } from '../../stack/records';
 import { exportStackToPsdBlob } from './exportPsd';
 
-/** Asks where to, and saves a node's layers for other programs. */
+/** Saves a node's layers as a Photoshop file where the user wants it. */
 export async function savePsd(stack: LayerStack, nodeId: string): Promise<void> {
   const node = openDocument.node(nodeId);
   const name = (node && isContent(node) && getNodeDisplayName(node.data)) || '图层';

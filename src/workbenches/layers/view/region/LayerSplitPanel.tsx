@@ -13,7 +13,7 @@ import { SplitPrice } from '../SplitPrice';
 import styles from './region.module.css';
 import { dropRegions, exitRegionTool, layerSplitRegionStore } from './regions';
 
-/** A part of a picture that fills its frame. */
+/** The CSS that lets a part of a picture fill its frame. */
 const cropStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties => ({
   width: `${100 / (x2 - x1)}%`,
   height: `${100 / (y2 - y1)}%`,
@@ -21,7 +21,7 @@ const cropStyle = ([x1, y1, x2, y2]: LayerBox): CSSProperties => ({
   top: `${(-100 * y1) / (y2 - y1)}%`,
 });
 
-/** After what was written before. */
+/** Focuses the field with the cursor behind its text. */
 function goOnWriting(field: HTMLTextAreaElement | null) {
   field?.focus({ preventScroll: true });
   field?.setSelectionRange(field.value.length, field.value.length);
@@ -33,7 +33,7 @@ interface LayerSplitPanelProps {
   thumbnail: string | undefined;
 }
 
-/** What to split out, in words, and what it costs. */
+/** Asks which things to split out, in words, and shows the price. */
 export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanelProps) {
   const regions = layerSplitRegionStore(state => state.regions);
   const [words, setWords, settle] = useDraft(`${splitDraft(nodeId)}/words`, '');

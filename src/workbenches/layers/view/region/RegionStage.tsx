@@ -32,11 +32,11 @@ function usePictureSize(url: string | undefined): PixelSize | undefined {
   return measured?.url === url ? measured?.size : undefined;
 }
 
-/** Lies over a picture while the user marks what to split out of it. */
+/** Lies over a picture while the user marks the things to split out. */
 export function RegionStage({ node }: { node: NodeView }) {
   const imageUrl = shownImageOf(node.data);
   const thumbnail = hasSeveralImages(node.data) ? undefined : node.data.thumbnail;
-  // A deck shows its card smaller than the node is.
+  // In a deck of pictures the top card is smaller than the node.
   const picture = useDownscaledImage(node.data.foldStack ? imageUrl : undefined, nodeThumbnailSide);
   const background = picture && `center / 100% 100% url("${picture.url}")`;
   const frame = { ...pictureFrame(node.size, usePictureSize(imageUrl)), background };

@@ -6,7 +6,7 @@ import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { exitRegionTool, layerSplitRegionStore, redoRegions, undoRegions } from './regions';
 
-/** The canvas must not change under the boxes. */
+/** Undo and redo act on the boxes while the tool is open: the canvas must not change under them. */
 function useUndoKeys() {
   useEffect(() => {
     function press(event: KeyboardEvent) {

@@ -7,9 +7,9 @@ import type { LayerBox } from '../../stack/records';
 type Regions = readonly LayerBox[];
 
 interface RegionState {
-  /** The picture whose tool is open. */
+  /** The picture node on which the tool is open. */
   nodeId: string | null;
-  /** In the order in which they were drawn. */
+  /** The boxes in the order in which they were drawn. */
   regions: Regions;
   selectedIndex: number | null;
   past: readonly Regions[];
@@ -18,7 +18,7 @@ interface RegionState {
 
 const closed: RegionState = { nodeId: null, regions: [], selectedIndex: null, past: [], future: [] };
 
-/** Boxes around what to split out of a picture. They are a draft until that has begun. */
+/** The boxes around things to split out of a picture. They are stored as a draft until the split has begun. */
 export const layerSplitRegionStore = create<RegionState>(() => closed);
 
 const { getState, setState, subscribe } = layerSplitRegionStore;
@@ -33,7 +33,7 @@ export const openRegionTool = (nodeId: string): void =>
 
 export const exitRegionTool = (): void => setState(closed);
 
-/** Closes the tool, and gives its boxes up. */
+/** Closes the tool and drops its boxes. */
 export function dropRegions(): void {
   const { nodeId } = getState();
   if (nodeId) drafts.remove(boxesDraft(nodeId));

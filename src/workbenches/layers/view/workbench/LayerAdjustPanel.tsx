@@ -8,7 +8,7 @@ import styles from './workbench.module.css';
 
 type AdjustKey = keyof AdjustParams;
 
-/** Only what a layer's filter can show. */
+/** The sliders. Only adjustments that a layer's CSS filter can show. */
 const tabs: Record<string, { label: string; sliders: readonly (readonly [AdjustKey, string])[] }> = {
   light: {
     label: '光线',
@@ -48,7 +48,7 @@ const options = Object.entries(tabs).map(([value, { label }]) => ({ value, label
 
 interface LayerAdjustPanelProps {
   layer: Layer;
-  /** Also while a slider is dragged. Nothing takes all adjustments off. */
+  /** Called also while a slider is dragged. `undefined` removes all adjustments. */
   onChange(adjustments: Layer['adjustments']): void;
   onCommit(): void;
 }

@@ -27,7 +27,7 @@ interface LayerTextPanelProps {
   layer: Layer;
   onConvert(): void;
   onChange(style: TextLayerStyle): void;
-  /** What follows is another step. */
+  /** Ends a step of undo: later changes are another step. */
   onCommit(): void;
   onRevert(): void;
 }
@@ -50,13 +50,13 @@ export function LayerTextPanel(props: LayerTextPanelProps) {
 
 function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps & { text: TextLayerStyle }) {
   const stored = normalizeTextLayerStyle(text);
-  /** What the user has set, until the layer holds just that: what it was before may still arrive. */
+  /** The user's latest settings, until the layer has them: an older state may still arrive in between. */
   const [edited, setEdited] = useState<TextLayerStyle>();
   if (edited && canonicalJson(edited) === canonicalJson(stored)) setEdited(undefined);
   const style = edited ?? stored;
   const patch = (fields: Partial<TextLayerStyle>) =>
     setEdited(normalizeTextLayerStyle({ ...style, ...fields }));
-  /** On its way to 120 a size is 1. */
+  /** The size as it is typed. Somebody who types 120 has typed 1 on the way. */
   const [typedSize, setTypedSize] = useState<string>();
 
   const sent = useRef<TextLayerStyle>(undefined);

@@ -35,7 +35,7 @@ import styles from './workbench.module.css';
 const title = '图层工作台';
 const shownEdge = 2048;
 
-/** Keys that are pressed anywhere in the workbench. */
+/** The workbench's keyboard shortcuts. */
 function useWorkbenchKeys(draft: LayerDraft, selectedId: string | undefined) {
   useEffect(() => listenToUndoKeys(`[aria-label="${title}"]`, draft), [draft]);
   useEffect(() => {
@@ -51,7 +51,7 @@ function useWorkbenchKeys(draft: LayerDraft, selectedId: string | undefined) {
   }, [draft, selectedId]);
 }
 
-/** Closing asks what becomes of changes that the node doesn't have yet. */
+/** Asks before closing whether unapplied changes should reach the node. */
 function useLeaving(draft: LayerDraft, onClose: () => void) {
   const askOnce = useOneQuestion();
   async function apply(): Promise<boolean> {
@@ -61,7 +61,7 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
     return isApplied;
   }
   async function leave(): Promise<boolean> {
-    // The words that were typed last are still being drawn.
+    // Leaving the field sends the words that were typed last, which are then drawn.
     leaveFocusedField();
     await draft.whenWhole();
     if (draft.store.getState().changes.length > 0) {
@@ -94,7 +94,7 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
   return { apply, leave };
 }
 
-/** A node's layers in the whole window. What is done here reaches the node as one step. */
+/** A node's layers in the whole window. All changes made here reach the node as one step. */
 export function LayerWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
   const node = useOpenNode(nodeId);
   const data = node && isContent(node) ? node.data : undefined;

@@ -7,7 +7,10 @@ function differenceOf(from: Layer, to: Layer): Partial<Layer> {
   return Object.fromEntries(keys.filter(key => !isEqual(from[key], to[key])).map(key => [key, to[key]]));
 }
 
-/** Does to a stack what has made `to` of the layers `from`. What came since stays, and what is gone stays away. */
+/**
+ * Repeats on a stack the changes that lead from the layers `from` to `to`. Layers added to the stack since stay, and
+ * removed ones don't come back.
+ */
 export function carryOver(stack: LayerStack, from: Layer[], to: Layer[]): LayerStack {
   const layers = to.flatMap(layer => {
     const before = findLayer({ layers: from }, layer.id);

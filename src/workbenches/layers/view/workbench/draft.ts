@@ -10,7 +10,7 @@ import { carryOver, holdsAllChanged } from './carryOver';
 
 interface DraftChange {
   apply: LayerChange;
-  /** Names what it belongs to while more of it is to come: a slider under the pointer, a text that is typed. */
+  /** Names the gesture while it goes on: a slider under the pointer, a text that is typed. */
   gesture?: string;
 }
 
@@ -19,7 +19,7 @@ interface DraftState {
   undone: readonly DraftChange[];
 }
 
-/** Changes that the page's end has interrupted: the layers that they were made to, and what became of them. */
+/** Unapplied changes from before a reload: the layers before the changes, and after them. */
 interface Interrupted {
   from: Layer[];
   to: Layer[];
@@ -31,8 +31,8 @@ const replay = (stack: LayerStack, changes: readonly DraftChange[]) =>
 export type LayerDraft = ReturnType<typeof createLayerDraft>;
 
 /**
- * Changes of a node's layers that the node doesn't have yet. They are kept as what was done, and not as its result: what
- * else lands on the node meanwhile stays.
+ * Changes of a node's layers that the node doesn't have yet. They are kept as functions, not as a result, so that other
+ * changes of the node meanwhile aren't lost.
  */
 export function createLayerDraft(nodeId: string) {
   const place = `layers/${currentProject()?.id}/${nodeId}`;
@@ -59,7 +59,7 @@ export function createLayerDraft(nodeId: string) {
     if (!given || !from || !to) return [];
     const apply: LayerChange = now => carryOver(now, from, to);
     if (!holdsAllChanged(given, from, to))
-      // The workbench is just being drawn.
+      // Delayed, since React is drawing the workbench at this moment.
       queueMicrotask(() => toast.warning('上次没有应用的修改里，有些图层已不存在，相关修改无法恢复'));
     if (!isEqual(apply(given), given)) return [{ apply }];
     drafts.remove(place);
@@ -85,12 +85,14 @@ export function createLayerDraft(nodeId: string) {
   return {
     ...holder,
     store,
-    /** What it makes of the node's layers as they are now. */
+    /** The node's present layers with the draft's changes. */
     shown: (stack: LayerStack, { changes }: DraftState) => replay(stack, changes),
 
-    /** Takes the place of the last change while that belongs to the same gesture, so it must hold all of it. */
+    /**
+     * Adds a change that replaces the previous one of the same gesture, so each must contain the whole gesture so far.
+     */
     drag: (gesture: string, apply: LayerChange) => add({ apply, gesture }),
-    /** What follows is a step of its own. */
+    /** Ends the gesture: the next change is a step of its own. */
     endGesture() {
       store.setState(({ changes }) => ({ changes: changes.map(({ apply }) => ({ apply })) }));
     },
@@ -106,7 +108,7 @@ export function createLayerDraft(nodeId: string) {
       if (next) store.setState({ changes: [...changes, next], undone: undone.slice(0, -1) });
     },
 
-    /** The draft isn't whole before this has ended. */
+    /** Registers work that will still change the draft, so that applying it waits for the work. */
     track(work: Promise<unknown>): void {
       working.add(work);
       void work.finally(() => working.delete(work));
@@ -114,10 +116,10 @@ export function createLayerDraft(nodeId: string) {
 
     whenWhole,
 
-    /** Gives all of it up. */
+    /** Drops all changes. */
     drop,
 
-    /** Gives all of it to the node as one step. False where the node can't be changed now. */
+    /** Applies all changes to the node as one step. Answers false when the node can't be changed now. */
     async apply(): Promise<boolean> {
       await whenWhole();
       const { changes } = store.getState();

@@ -15,7 +15,7 @@ import { fittingFontSize, measureText } from './textLayout';
 
 const startWorker = () => new Worker(new URL('./text.worker.ts', import.meta.url), { type: 'module' });
 
-/** An editable text as a transparent picture. */
+/** Draws an editable text as a transparent picture. */
 export const renderTextLayer = (style: TextLayerStyle, size: PixelSize): Promise<Blob> =>
   runWorkerJob<TextRequest, Blob>(startWorker, { style, size }, { timeoutMs: 60_000 });
 
@@ -24,7 +24,7 @@ const pixelsOf = ({ w, h }: LayerFrame, { width, height }: PixelSize): PixelSize
   height: Math.max(1, Math.round(h * height)),
 });
 
-/** Changes a frame's size on the side away from where its text is aligned. */
+/** Changes a frame's size and keeps the side at which its text is aligned. */
 function resizeFrame(
   frame: LayerFrame,
   { align }: TextLayerStyle,
@@ -34,14 +34,14 @@ function resizeFrame(
   return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h) / 2, w, h };
 }
 
-/** Grows with a text that no longer fits. */
+/** Enlarges a frame whose text no longer fits. */
 function growFrame(frame: LayerFrame, style: TextLayerStyle, source: PixelSize): LayerFrame {
   const { width, height } = measureText(style);
   const size = { w: Math.max(frame.w, width / source.width), h: Math.max(frame.h, height / source.height) };
   return resizeFrame(frame, style, size);
 }
 
-/** The last text that was asked for, by layer: what is drawn for an earlier one comes too late. */
+/** The latest text of each layer. A drawing of an earlier one is dropped. */
 const latest = new Map<string, TextLayerStyle>();
 
 async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gesture: string) {
@@ -61,7 +61,7 @@ const layerIn = (draft: LayerDraft, layerId: string) => {
   return stack && findLayer(stack, layerId);
 };
 
-/** Makes the recognised words of a layer a text that can be edited, as large as they were. */
+/** Turns a layer's recognised words into an editable text of the same size. */
 export function convertToText(draft: LayerDraft, layerId: string): void {
   const layer = layerIn(draft, layerId);
   const source = draft.read()?.source;

@@ -27,7 +27,7 @@ export function fittingFontSize(style: TextLayerStyle, { width, height }: PixelS
   return Math.floor(100 * Math.min(width / measured.width, height / measured.height));
 }
 
-/** In the middle of the canvas from top to bottom. */
+/** Draws a text, vertically centred on the canvas. */
 export function drawText(context: Context, style: TextLayerStyle): void {
   const { width, height } = context.canvas;
   const { align, strokeWidth, strokeColor, color, fontSize, lineHeight } = style;
