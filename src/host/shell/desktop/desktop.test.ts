@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { findStudioBrowser } from '../browser/studioBrowser';
-import { runAppleScript } from './dialogs';
+import { findDialogs, runAppleScript } from './dialogs';
 import { addressCommand, revealCommand } from './openWithSystem';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrel-desktop-'));
@@ -49,6 +49,19 @@ test.skipIf(process.platform === 'win32')('a dialog on a Mac comes to the front 
     '"; quit',
   ]);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a dialog on Windows has an owner that comes to the front first',
+  async () => {
+    const program = `${folder}/system\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
+    writeFileSync(program, '#!/bin/sh\nfor script; do :; done; echo "$script"', { mode: 0o755 });
+    vi.stubEnv('SystemRoot', `${folder}/system`);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const { chooseFolder, chooseSaveFile } = findDialogs('win32');
+    for (const script of [await chooseFolder({}), await chooseSaveFile({})])
+      expect(script).toMatch(/\$o\.Show\(\); \$o\.Activate\(\);.*\$d\.ShowDialog\(\$o\)/s);
+  },
+);
 
 test('the explorer gets what it understands', async () => {
   expect(revealCommand('C:\\Tavrel 作品\\a.png', 'win32')).toEqual([

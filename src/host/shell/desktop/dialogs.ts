@@ -126,9 +126,9 @@ export async function chooseSaveFile(
 }
 
 /** The dialogs of this machine. */
-export function findDialogs(): Dialogs {
-  if (process.platform === 'darwin') return macDialogs;
-  if (process.platform === 'win32') return windowsDialogs;
+export function findDialogs(platform = process.platform): Dialogs {
+  if (platform === 'darwin') return macDialogs;
+  if (platform === 'win32') return windowsDialogs;
   const zenity = findOnPath('zenity');
   if (zenity) return gtkDialogs(zenity, '--file-selection');
   const kdialog = findOnPath('kdialog');
