@@ -27,9 +27,9 @@ export type BodyType = (typeof bodyTypes)[number]['id'];
 
 export interface CharacterRig {
   rigType: 'ue4-mannequin';
-  /** The pose that was applied last. */
+  /** The last applied pose preset. */
   posePresetId: string;
-  /** Degrees, by joint and axis: "head.yaw". See scene/pose.ts. */
+  /** The joints' angles in degrees, by joint and axis: "head.yaw". See scene/rig.ts. */
   controls: Record<string, number>;
 }
 
@@ -40,23 +40,23 @@ export type GeometryType = (typeof geometryTypes)[number];
 export interface DirectorObject {
   id: string;
   name: string;
-  /** "character", "prop" or "camera"; an imported model's own kind. */
+  /** "character", "prop" or "camera". Imported models have the kind of their asset. */
   kind: string;
   visible: boolean;
   locked: boolean;
   transform: DirectorTransform;
-  /** Of characters. */
+  /** The build of a character. */
   bodyType?: BodyType;
   characterRig?: CharacterRig;
-  /** Characters that share it are one crowd. */
+  /** The crowd that a character belongs to. */
   crowdId?: string;
   crowdLabel?: string;
-  /** Of characters and primitives: "#rrggbb". */
+  /** The colour of a character or primitive: "#rrggbb". */
   color?: string;
-  /** Of primitives. */
+  /** The shape of a primitive. */
   geometryType?: GeometryType;
   assetRefId?: string;
-  /** Of camera objects. Both have the same transform. */
+  /** The camera whose body this object is. Both have the same transform. */
   linkedCameraId?: string;
 }
 
@@ -64,25 +64,25 @@ export interface DirectorCapture {
   id: string;
   index: number;
   name: string;
-  /** Where the picture is: `asset://` for those made now, a data URL in older scenes. */
+  /** The picture's address: `asset://` for new ones, a data URL in older scenes. */
   dataUrl: string;
-  /** It lies on the canvas. */
+  /** Whether the picture was sent to the canvas. */
   isSent?: boolean;
 }
 
 export interface DirectorCamera {
   id: string;
   name: string;
-  /** Vertical, in degrees. */
+  /** The vertical angle of view, in degrees. */
   fov: number;
-  /** The camera's body. The eye lies before it: `viewOfCamera`. */
+  /** The transform of the camera's body. The eye lies before the body: see `viewOfCamera`. */
   transform: DirectorTransform;
   targetMode: 'manual' | 'object';
   target: Vec3;
-  /** The object that it keeps looking at. */
+  /** The object that the camera follows. */
   targetObjectId?: string | null;
   lastCaptureUrl: string | null;
-  /** Oldest first. */
+  /** The camera's pictures, the oldest first. */
   captures: DirectorCapture[];
 }
 
@@ -95,19 +95,19 @@ export interface CameraSnapshot {
 
 export interface DirectorAsset {
   id: string;
-  /** "panorama" for a backdrop. Objects take over a model's kind. */
+  /** "panorama" for a backdrop. For a model, the kind that its objects get. */
   kind: string;
   sourceType: 'image' | 'model';
   fileName: string;
   name: string;
   url: string;
-  /** Of models. "local": the user's own file, also in the library that all scenes share. */
+  /** Where a model comes from. "local" is the user's own file, which is also in the library that all scenes share. */
   assetSource?: string;
-  /** Of panoramas. */
+  /** How a backdrop is shown. */
   projectionMode?: 'equirectangular' | 'backdrop';
 }
 
-/** What was deleted together, and comes back together. */
+/** Things that were deleted together. They can only be restored together. */
 export interface DirectorRecycleEntry {
   id: string;
   deletedAt: number;
@@ -121,7 +121,7 @@ export interface DirectorSceneSettings {
   position: Vec3;
   rotation: Vec3;
   backgroundColor: string;
-  /** Degrees. */
+  /** The backdrop's rotation in degrees. */
   panoramaYaw: number;
   panoramaRadius: number;
   showLabels: boolean;
@@ -140,24 +140,27 @@ export interface DirectorProject {
   activeCameraId: string | null;
   panoramaAssetId: string | null;
   recycleBin: DirectorRecycleEntry[];
-  /** Missing until the user names the scene. */
+  /** The scene's name; missing until the user gives one. */
   name?: string;
-  /** The connected picture that was made the backdrop by itself. Once deleted, it stays away. */
+  /**
+   * The connected picture that became the backdrop automatically. If the user deletes that backdrop, the picture isn't
+   * taken again.
+   */
   takenBackdrop?: string;
-  /** What was made of it. */
+  /** The asset that was made from that picture. */
   takenBackdropAssetId?: string;
 }
 
 export type ViewMode = 'director' | 'camera';
 export type TransformMode = 'translate' | 'rotate' | 'scale';
 
-/** What the node keeps, as JSON text: the scene, and how the desk shows it. */
+/** The content of the node, stored as JSON text: the scene, and the state of the desk. */
 export interface DirectorDeskProject {
   viewMode: ViewMode;
-  /** The one that the inspector edits. */
+  /** The object that the inspector edits. */
   selectedObjectId: string | null;
   selectedObjectIds: string[];
-  /** Set when a crowd is selected as a whole. */
+  /** The crowd, when one is selected as a whole. */
   selectedCrowdId: string | null;
   directorInspectorMode: 'auto' | 'scene';
   transformMode: TransformMode;

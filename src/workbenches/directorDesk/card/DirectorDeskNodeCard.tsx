@@ -16,7 +16,7 @@ import { type DirectorDeskSummary, summarizeDesk } from '../document/summary';
 import { storedSceneOf } from '../store/storedScene';
 import styles from './card.module.css';
 
-/** Beside the card. */
+/** The scene's numbers, shown beside the card. */
 function DeskInfo({ summary }: { summary: DirectorDeskSummary }) {
   const rows = [
     ['类型', '3D 导演台'],
@@ -42,11 +42,11 @@ function DeskInfo({ summary }: { summary: DirectorDeskSummary }) {
   );
 }
 
-/** Any other text than a colour is ignored where it is used. */
+/** The scene's background colour. A stored text that is no colour is ignored by the style. */
 const colorOf = ({ director3dBackgroundColor: color }: NodeView['data']) =>
   typeof color === 'string' && color ? color : '#10172a';
 
-/** A director desk on the canvas: what its scene holds, and the way in. */
+/** A director desk on the canvas: a summary of its scene, and the way into the desk. */
 export function DirectorDeskNodeCard({ node }: { node: NodeView }) {
   const { id, data, lodActive } = node;
   const text = storedSceneOf(data);

@@ -13,7 +13,7 @@ import { transformAt } from './vectors';
 
 export const defaultBodyType: BodyType = 'mannequin';
 
-/** How the desk looks at a scene when it opens. */
+/** The director's view when the desk opens. */
 export const defaultView: CameraSnapshot = { fov: 50, position: [0, 1.55, 5.4], target: [0, 1.05, 0] };
 
 export const createDefaultSceneSettings = (): DirectorSceneSettings => ({
@@ -36,7 +36,7 @@ export const createStandingRig = (): NonNullable<DirectorObject['characterRig']>
   controls: {},
 });
 
-/** A figure, and a camera that looks at it. */
+/** A new scene: a figure, and a camera that looks at it. */
 export function createDefaultDirectorProject({ includePersistedLocalAssets = false } = {}): DirectorProject {
   const transform = transformAt(cameraBodyFromView(defaultView));
   const cameraName = ordinalName('机位', 1);
@@ -77,7 +77,7 @@ export function createDefaultDirectorProject({ includePersistedLocalAssets = fal
   return includePersistedLocalAssets ? mergeLocalModels(project) : project;
 }
 
-/** A scene as the desk shows it at first: nothing is selected. */
+/** The desk's initial state for a scene, with nothing selected. */
 export const showProject = (project: DirectorProject): DirectorDeskProject => ({
   viewMode: 'director',
   selectedObjectId: null,

@@ -5,11 +5,11 @@ import type { DirectorAsset, DirectorProject } from '../records';
 import { allocateSequentialId, idsOf } from './names';
 
 /**
- * The user's own models, shared by all scenes. Each scene counts its assets from one, so their ids mean
- * nothing here: a model is its file.
+ * The user's own models, shared by all scenes. Here a model is known by its file: ids differ between scenes, as each
+ * counts its assets from one.
  */
 
-/** An address of the page's own is dead at the next start. */
+/** Whether an asset can be in the library. A `blob:` address would be dead at the next start. */
 const isLocalModel = (value: unknown): value is DirectorAsset =>
   isRecord(value) &&
   isFilledText(value.id) &&
@@ -23,7 +23,7 @@ const isLocalModel = (value: unknown): value is DirectorAsset =>
 const readLocalModels = (): DirectorAsset[] =>
   readJsonSetting<unknown[]>(settingsKeys.directorModels, Array.isArray, []).filter(isLocalModel);
 
-/** Puts a model into the library, if it belongs there. */
+/** Puts a model into the library if it is the user's own. */
 export function keepLocalModel(asset: DirectorAsset): void {
   if (!isLocalModel(asset)) return;
   const others = readLocalModels().filter(({ url }) => url !== asset.url);
@@ -37,12 +37,12 @@ export function forgetLocalModel({ url }: DirectorAsset): void {
 }
 
 /**
- * The scene with the files that its backdrop and its objects need, also the deleted ones. The library's others show beside
- * it, and would travel to whoever gets the project.
+ * The scene with only those assets that its backdrop and objects use, deleted objects included. Others from the library
+ * would travel to everybody who gets the project.
  */
 export function withUsedAssets(project: DirectorProject): DirectorProject {
   const { objects, recycleBin, panoramaAssetId } = project;
-  // What left the scene with its last object lies in the bin itself.
+  // An asset that left the scene together with its last object is stored in the bin's entry.
   const deleted = recycleBin.flatMap(entry =>
     entry.objects.filter(({ assetRefId }) => entry.assets.every(({ id }) => id !== assetRefId)),
   );

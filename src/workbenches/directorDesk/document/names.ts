@@ -14,7 +14,7 @@ export function allocateSequentialId(ids: Iterable<string>, prefix: string, star
 /** "角色" and 1 make "角色01". */
 export const ordinalName = (base: string, number: number) => `${base}${String(number).padStart(2, '0')}`;
 
-/** With the first number that no other one bears. */
+/** The base name with the first number that is free. */
 export function freeOrdinalName(base: string, others: readonly { name: string }[], first = 1): string {
   const names = new Set(others.map(({ name }) => name));
   return ordinalName(
@@ -23,7 +23,7 @@ export function freeOrdinalName(base: string, others: readonly { name: string }[
   );
 }
 
-/** The name itself while it is free: "椅子", then "椅子02". */
+/** The name itself while that is free, then with a number: "椅子", "椅子02". */
 export const freeName = (base: string, others: readonly { name: string }[]): string =>
   others.some(({ name }) => name === base) ? freeOrdinalName(base, others, 2) : base;
 

@@ -24,7 +24,7 @@ const isVector = (value: unknown): value is Vec3 =>
 
 const hasId = ({ id }: Stored) => isText(id);
 
-/** What has lost its place or its turn would fail wherever it is drawn. */
+/** Completes a transform: an object without a position or rotation couldn't be drawn. */
 function readTransform({ transform }: Stored): DirectorTransform {
   const parts = isRecord(transform) ? Object.entries(transform).filter(([, part]) => isVector(part)) : [];
   return { ...transformAt([0, 0, 0]), ...Object.fromEntries(parts) };
@@ -33,7 +33,7 @@ function readTransform({ transform }: Stored): DirectorTransform {
 const entriesOf = (value: unknown, isUsable: (entry: Stored) => boolean): Stored[] =>
   Array.isArray(value) ? value.filter(isRecord).filter(isUsable) : [];
 
-/** Names are searched and shown everywhere. */
+/** The name as a text, since names are searched and shown everywhere. */
 const nameOf = ({ name }: Stored) => (isText(name) ? name : '');
 
 function readObject(stored: Stored): DirectorObject {
@@ -84,7 +84,9 @@ const isProject = (value: unknown): value is Stored & { scene: Stored } =>
   isRecord(value.scene) &&
   isText(value.scene.backgroundColor);
 
-/** All that is seen or placed goes through them, so each must be of its kind. */
+/**
+ * Reads the scene's settings. Values of a wrong type are replaced by the defaults, as everything drawn depends on them.
+ */
 function readSettings(stored: Stored): DirectorSceneSettings {
   const defaults = createDefaultSceneSettings();
   const isUsable = ([key, value]: [string, unknown]) => {
@@ -95,7 +97,7 @@ function readSettings(stored: Stored): DirectorSceneSettings {
   return { ...defaults, ...Object.fromEntries(Object.entries(stored).filter(isUsable)) };
 }
 
-/** A scene as the desk can work with it, whatever was stored in it. */
+/** Makes a stored scene safe to work with: broken parts are left out or completed. */
 export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorProject => ({
   version: 1,
   scene: readSettings(stored.scene),
@@ -110,7 +112,7 @@ export const normalizeProject = (stored: Stored & { scene: Stored }): DirectorPr
   ...(isText(stored.takenBackdropAssetId) && { takenBackdropAssetId: stored.takenBackdropAssetId }),
 });
 
-/** The scene in a stored text. Nothing when it holds none that this version can read. */
+/** Reads the scene from a stored text. Nothing when this version can't read it. */
 export function readDirectorScene(text: string | null | undefined): DirectorDeskProject | undefined {
   const value = text ? parseJson(text) : undefined;
   if (isProject(value)) return showProject(normalizeProject(value));

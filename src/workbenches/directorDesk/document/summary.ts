@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 
-/** What the node's card tells of its scene. */
+/** The numbers that the node's card shows. */
 export interface DirectorDeskSummary {
   characterCount: number;
   objectCount: number;
@@ -11,7 +11,7 @@ export interface DirectorDeskSummary {
 
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 
-/** Counts what a scene holds, also a newer version's. A text that can't be read counts as an empty scene. */
+/** Counts the contents of a scene, also of one from a newer version. An unreadable text counts as an empty scene. */
 export function summarizeDesk(text: string | null | undefined): DirectorDeskSummary {
   const value = text ? parseJson(text) : undefined;
   const desk = isRecord(value) ? value : {};

@@ -2,7 +2,7 @@ import type { DirectorTransform, Vec3 } from '../records';
 
 export const roundTo = (value: number, places: number) => {
   const factor = 10 ** places;
-  // Without the sum a rounded −0 would stay in the scene's text.
+  // Adding 0 turns −0 into 0, which would otherwise stay in the scene's text.
   return Math.round(value * factor) / factor + 0;
 };
 
@@ -22,7 +22,10 @@ const turn = 2 * Math.PI;
 /** The same angle, at most half a turn. */
 const withinTurn = (angle: number) => angle - turn * Math.round(angle / turn);
 
-/** Each turn has two forms of three angles. This is the one nearer to the last: the other would jump. */
+/**
+ * A rotation can be written as two sets of three angles. Answers the set nearer to the last one, so that the fields'
+ * numbers don't jump.
+ */
 export function nearestAngles(angles: Vec3, last: Vec3): Vec3 {
   const [x, y, z] = angles;
   const forms: Vec3[] = [angles, [x + Math.PI, Math.PI - y, z + Math.PI]];
@@ -31,7 +34,7 @@ export function nearestAngles(angles: Vec3, last: Vec3): Vec3 {
   return mapAxes(near, withinTurn);
 }
 
-/** From one point towards another, one unit long. */
+/** The direction from one point to another, one unit long. */
 export function directionTo(from: Vec3, to: Vec3): Vec3 {
   const way = subtractVectors(to, from);
   const length = Math.hypot(...way);

@@ -7,17 +7,17 @@ import { loadFigureModel } from './figureModel';
 import { figureShape, holdShape, knownShape, shapeKey } from './figureShapes';
 
 export interface CharacterFiguresProps {
-  /** Those to draw, each at its own transform below the scene's root. */
+  /** The characters to draw, each at its own transform below the scene's root. */
   characters: readonly DirectorObject[];
   onPointerDown?(event: ThreeEvent<PointerEvent>, character: DirectorObject): void;
   onClick?(event: ThreeEvent<MouseEvent>, character: DirectorObject): void;
 }
 
-/** Where a character's name stands, above its origin and before its own scale. */
+/** The height of a character's name above its origin, before the character is scaled. */
 export const figureLabelHeight = (character: DirectorObject): number =>
   knownShape(character)?.labelY ?? nominalFigureHeight(character.bodyType);
 
-/** Without a graphics card, a physically based material takes half as long again. */
+/** A simple material: without a graphics card, a physically based one takes half as long again. */
 const material = new MeshLambertMaterial({ vertexColors: true });
 
 const matrixOf = ({ position, rotation, scale }: DirectorTransform) =>
@@ -27,10 +27,13 @@ const matrixOf = ({ position, rotation, scale }: DirectorTransform) =>
     new Vector3(...scale),
   );
 
-/** From so many on they are small, and a machine without a graphics card feels each triangle. */
+/**
+ * From this number on, figures are drawn with fewer triangles. They are small then, and a machine without a graphics
+ * card feels each triangle.
+ */
 const crowdSize = 40;
 
-/** Characters that look the same, drawn at once. */
+/** Draws all characters of the same look at once. */
 function FigureBatch({
   characters,
   isInCrowd,
@@ -86,7 +89,7 @@ function FigureBatch({
   );
 }
 
-/** All characters of the scene, posed. Nothing shows until the figure's file is there. */
+/** All characters of the scene, posed. Nothing shows until the figure's file has loaded. */
 export function CharacterFigures({ characters, ...listeners }: CharacterFiguresProps) {
   const alike = useMemo(() => {
     const groups = new Map<string, DirectorObject[]>();
@@ -96,7 +99,7 @@ export function CharacterFigures({ characters, ...listeners }: CharacterFiguresP
     }
     return groups;
   }, [characters]);
-  // What outlives a viewport keeps its renderer, and with that its whole window, until it is disposed.
+  // A material that isn't disposed keeps the viewport's renderer in memory, and with it the whole window.
   useEffect(() => () => material.dispose(), []);
   return (
     <Suspense fallback={null}>

@@ -8,9 +8,8 @@ interface ModelViewProps {
 }
 
 /**
- * An imported model, two units large, standing on the ground. It waits for its file, so it wants a boundary
- * around it. A box stands in for a file that can't be read, so that the object can still be seen, moved and
- * deleted.
+ * An imported model, two units large, standing on the ground. It suspends while its file loads, so put a Suspense
+ * boundary around it. A box replaces an unreadable file, so that the object can still be seen, moved and deleted.
  */
 export function ModelView({ fileName, url }: ModelViewProps) {
   const loading = loadModel(fileName, url);

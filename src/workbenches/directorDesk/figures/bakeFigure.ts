@@ -13,7 +13,9 @@ import { mergeGeometries } from 'three/examples/jsm/utils/BufferGeometryUtils.js
 const unchanged = new Color(1, 1, 1);
 const lighter = new Color(1.8, 1.8, 1.8);
 
-/** What becomes of the figure's colour. A dark mark on its chest would look like a hole. */
+/**
+ * How a material tints the figure's colour. The mark on the chest is lightened, as a dark one would look like a hole.
+ */
 function tintOf({ name, color }: MeshStandardMaterial): Color {
   if (name === 'SK_Mannequin_M_UE4Man_ChestLogo') return lighter;
   return name === 'feature' ? color : unchanged;
@@ -41,7 +43,7 @@ function bakeMesh(mesh: Mesh): BufferGeometry {
   baked.setAttribute('color', new BufferAttribute(colours, 3));
   baked.setIndex(mesh.geometry.index);
   if (mesh instanceof SkinnedMesh || !normal) {
-    // The bones also stretch the skin, so what the file says of its normals no longer holds.
+    // The bones also stretch the skin, so the file's normals no longer fit.
     baked.computeVertexNormals();
   } else {
     baked.setAttribute(
@@ -52,7 +54,7 @@ function bakeMesh(mesh: Mesh): BufferGeometry {
   return baked;
 }
 
-/** All that a figure shows, as one plain geometry: drawn, measured and hit without its skeleton. */
+/** Bakes a whole figure into one plain geometry, which is drawn, measured and hit without a skeleton. */
 export function bakeFigure(root: Object3D): BufferGeometry {
   root.updateMatrixWorld(true);
   const parts: BufferGeometry[] = [];

@@ -199,7 +199,7 @@ const others: Record<Exclude<BodyType, 'mannequin'>, Partial<Proportions>> = {
   },
 };
 
-/** How high above the figure's origin its name stands. */
+/** The height of the name above the figure's origin. */
 const labelHeights: Record<BodyType, number> = {
   mannequin: 2.62,
   female: 2.52,
@@ -218,7 +218,7 @@ export interface BodyPreset {
   proportions: Proportions;
 }
 
-/** In the order in which they are offered. */
+/** The builds in the order in which they are offered. */
 export const BODY_PRESETS: readonly BodyPreset[] = bodyTypes.map(({ id, label }) => ({
   bodyType: id,
   label,

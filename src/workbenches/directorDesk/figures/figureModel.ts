@@ -5,11 +5,11 @@ import { type RestPose, readRestPose } from './riggedFigure';
 export interface FigureModel {
   root: Object3D;
   rest: RestPose;
-  /** The triangles that the first mesh has in a crowd, between the same corners. */
+  /** The fewer triangles of the first mesh for a crowd. They use the same vertices. */
   crowd?: { index: readonly number[]; insteadOf: number };
 }
 
-/** Makes a model of what the figure's file holds. */
+/** Reads the figure's model from its loaded file. */
 export function readFigureModel(root: Object3D): FigureModel {
   const meshes: Mesh[] = [];
   root.traverse(object => {
@@ -28,7 +28,7 @@ export function readFigureModel(root: Object3D): FigureModel {
 
 let loading: Promise<FigureModel | undefined> | undefined;
 
-/** The rigged figure's file, read once. Without it, figures are put together from primitives. */
+/** Loads the rigged figure, once. Nothing when that fails: then figures are put together from primitives. */
 export function loadFigureModel(): Promise<FigureModel | undefined> {
   loading ??= new GLTFLoader().loadAsync('/models/ue-mannequin-retopology.glb').then(
     ({ scene }) => readFigureModel(scene),

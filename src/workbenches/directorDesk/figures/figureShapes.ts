@@ -7,18 +7,18 @@ import type { FigureModel } from './figureModel';
 import { buildProceduralFigure } from './proceduralFigure';
 import { applyRigBodyAndPose, figureScale } from './riggedFigure';
 
-/** How every figure of one build in one pose looks. */
+/** The shape that all figures of one build in one pose share. */
 export interface FigureShape {
   geometry: BufferGeometry;
-  /** The same with fewer triangles. */
+  /** The geometry with fewer triangles, for crowds. */
   crowdGeometry: BufferGeometry;
-  /** Where its name stands. */
+  /** The height of the name. */
   labelY: number;
 }
 
 const labelGap = 0.18;
 
-/** The rigged figure. Whatever its pose is, it stands on the ground. */
+/** Shapes the rigged figure. In every pose its lowest point touches the ground. */
 function shapeRigged(
   { root, rest, crowd }: FigureModel,
   bodyType: unknown,
@@ -57,7 +57,7 @@ function poseKey(rig: CharacterRig): string {
   return key;
 }
 
-/** Characters with the same key look the same, but for their colour. */
+/** A key of a character's look. Equal keys mean equal shapes; colours may differ. */
 export const shapeKey = ({ bodyType, characterRig }: Character) =>
   `${normalizeBodyType(bodyType)} ${characterRig ? poseKey(characterRig) : ''}`;
 
@@ -80,7 +80,7 @@ export function figureShape(model: FigureModel | undefined, character: Character
   return entry.shape;
 }
 
-/** Keeps a shape until the answer is called. */
+/** Keeps a shape in memory until the answered function is called. */
 export function holdShape(key: string, shape: FigureShape): () => void {
   const entry = shapes.get(key) ?? { shape, users: 0 };
   shapes.set(key, entry);

@@ -27,7 +27,7 @@ export interface ModelFile {
   placement: Placement;
 }
 
-/** What makes a model `size` large, and stand on the ground. */
+/** The placement that makes a model `size` large and puts it on the ground. */
 export function normaliseModelPlacement(box: Box3, size = 2): Placement {
   if (box.isEmpty()) return { position: [0, 0, 0], scale: 1 };
   const largest = Math.max(...box.getSize(new Vector3()).toArray());
@@ -39,8 +39,8 @@ export function normaliseModelPlacement(box: Box3, size = 2): Placement {
 const whitePixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACwAAAAAAQABAAACAkQBADs=';
 
 /**
- * A model brings its textures along, and is there when they are. One that names other files gets none: they
- * aren't here, and nobody is to hear of it.
+ * Reads an FBX file and waits for the textures inside it. Textures in other files are replaced by a white pixel: they
+ * aren't here, and no server may learn of the model by being asked for them.
  */
 const parseFbx = (bytes: ArrayBuffer) =>
   new Promise<Object3D>(resolve => {
@@ -63,7 +63,7 @@ const meshesOf = (root: Object3D) => {
 const parse = async (fileName: string, bytes: Blob): Promise<Object3D> =>
   /\.obj$/i.test(fileName) ? readObjModel(bytes) : parseFbx(await bytes.arrayBuffer());
 
-/** Files that ship with the studio stand beside its page. */
+/** Reads a model's file. Files that ship with the studio lie beside its page. */
 const readBytes = async (url: string): Promise<Blob> => {
   if (!url.startsWith('/')) return readAddressBlob(url, 'application/octet-stream');
   const answer = await fetch(url);
@@ -77,13 +77,13 @@ async function readModel(fileName: string, url: string): Promise<ModelFile> {
   root.traverse(object => {
     if ('isLight' in object || 'isCamera' in object) strangers.push(object);
   });
-  // They would light the whole scene.
+  // The file's own lights would light the whole scene.
   for (const stranger of strangers) stranger.removeFromParent();
   for (const mesh of meshesOf(root)) {
     if (!mesh.geometry.attributes.normal) mesh.geometry = toCreasedNormals(mesh.geometry, 0.7);
   }
   root.updateMatrixWorld(true);
-  // Whatever units a model was made in, it arrives at a size that can be worked with. Those that ship fit the figures.
+  // Imported models get a usable size, whatever their units are. The studio's own already fit the figures.
   const placement = isShippedProp(url)
     ? normaliseModelPlacement(new Box3())
     : normaliseModelPlacement(new Box3().setFromObject(root));
@@ -103,7 +103,7 @@ function release({ root }: ModelFile): void {
 type Loading = Promise<ModelFile | undefined>;
 const files = new Map<string, { loading: Loading; users: number }>();
 
-/** A model's file is read once, however many objects show it. Nothing when it can't be read. */
+/** Reads a model's file, once for all objects that show it. Nothing when the file can't be read. */
 export function loadModel(fileName: string, url: string): Loading {
   const entry = files.get(url) ?? {
     loading: readModel(fileName, url).catch(error => {
@@ -116,12 +116,12 @@ export function loadModel(fileName: string, url: string): Loading {
   return entry.loading;
 }
 
-/** Lets go of files that nobody has come to show: the viewport was closed while they were read. */
+/** Forgets files that no object shows, as the viewport was closed while they loaded. */
 export function forgetUnseenModels(): void {
   for (const [url, { users }] of files) if (users === 0) files.delete(url);
 }
 
-/** Keeps a file in memory until the answer is called. */
+/** Keeps a file in memory until the answered function is called. */
 export function holdModel(url: string, loading: Loading): () => void {
   const entry = files.get(url) ?? { loading, users: 0 };
   files.set(url, entry);

@@ -7,7 +7,7 @@ answerWorkerJobs<Blob, ObjModel>(async file => {
   const root = new OBJLoader().parse(await file.text());
   const parts = (root.children as Mesh[]).map(child => {
     const { attributes, groups } = child.geometry;
-    // As text it would take longer than the reading.
+    // The geometry is passed as buffers: writing it as text would take longer than reading the file.
     child.geometry = new BufferGeometry();
     return {
       groups,

@@ -1,8 +1,8 @@
 import { clamp } from '@/common/numbers';
 
 /**
- * Makes a backdrop of any picture, to be wrapped around a scene: its edges meet where that shows least, and
- * top and bottom fade into one colour, as all of a row becomes one point there.
+ * Turns any picture into a backdrop to be wrapped around a scene. Its left and right edge meet where that shows least.
+ * Top and bottom fade into one colour, as a whole row becomes one point there.
  */
 
 export const isEquirectangular = (width: number, height: number) => Math.abs(width / height - 2) <= 0.02;
@@ -13,7 +13,7 @@ export function panoramaCanvasSize(width: number, height: number): { width: numb
   return { width: even, height: even / 2 };
 }
 
-/** The column that differs least from the one before it: the place for the picture's edge. */
+/** Finds the column that differs least from the one before it, where the picture's edges show least. */
 export function findSeam(pixels: Uint8ClampedArray, width: number, height: number): number {
   const top = clamp(Math.round(0.08 * height), 0, height - 1);
   const bottom = Math.max(top + 1, height - top);
@@ -52,7 +52,7 @@ export function shiftPanoramaSeam(
   return shifted;
 }
 
-/** Left and right become the same where they meet. */
+/** Blends the left and right edge, so that no seam shows where they meet. */
 function blendSides(pixels: Uint8ClampedArray, width: number, height: number): void {
   const band = clamp(Math.round(0.035 * width), 32, 192);
   for (let y = 0; y < height; y++) {

@@ -6,7 +6,7 @@ export interface PosePreset {
   controls: Partial<Record<PoseControlKey, number>>;
 }
 
-/** In the order in which they are offered. "stand" is what new characters have. */
+/** The poses in the order in which they are offered. New characters have "stand". */
 export const posePresets: readonly PosePreset[] = [
   { id: 'stand', label: '站立', controls: {} },
   {

@@ -13,9 +13,9 @@ import type { Vec3 } from '../records';
 import { jointAngle, type PoseControls, proceduralJoints } from '../scene/rig';
 import { bodyPresetOf, type Proportions } from './bodyPresets';
 
-/** In the figure's colour. */
+/** The material of parts that take the figure's colour. */
 const skin = new MeshStandardMaterial({ name: 'body', metalness: 0.04, roughness: 0.74 });
-/** Eyes, mouth and seams keep theirs. */
+/** The material of eyes, mouth and seams, which keep their own colour. */
 const feature = new MeshStandardMaterial({
   name: 'feature',
   color: '#070A0F',
@@ -50,7 +50,7 @@ const ball = (radius: number, placement: Placement, across = 18, down = 18, mate
 const capsule = (radius: number, length: number, placement: Placement, caps = 12, around = 22) =>
   shape(new CapsuleGeometry(radius, length, caps, around), placement);
 
-/** A limb's capsule that hangs from its joint. */
+/** The capsule of a limb, hanging from its joint. */
 const hanging = (radius: number, length: number) =>
   capsule(radius, length, { at: [0, -(0.5 * length + radius), 0] });
 
@@ -160,7 +160,9 @@ function buildFoot({ footRadius: r, footLength, footScale }: Proportions, { name
   );
 }
 
-/** A figure put together from capsules and balls. It needs no file, so it stands in where the rigged one can't be had. */
+/**
+ * Builds a figure from capsules and balls. It needs no file, so it replaces a rigged figure that couldn't be loaded.
+ */
 export function buildProceduralFigure(bodyType: unknown, controls: PoseControls = {}): Group {
   const { bodyType: id, proportions: p } = bodyPresetOf(bodyType);
   const { turned, bent, mirrored } = proceduralJoints;

@@ -1,4 +1,4 @@
-/** Where props stand in the models window. The last one holds the user's own. */
+/** The categories of the models window. The last one holds the user's own models. */
 export const propCategories = [
   { id: 'convenience', label: '便利生活', directoryName: '便利生活' },
   { id: 'home', label: '居家生活', directoryName: '生活家居' },
@@ -18,7 +18,7 @@ export interface PropCatalogEntry {
   thumbUrl?: string;
 }
 
-/** Files by category. Scenes store their addresses, so a file keeps its name for good. */
+/** The shipped files by category. Scenes store their addresses, so a file keeps its name for good. */
 const shipped: Partial<Record<PropCategoryId, Record<string, string>>> = {
   convenience: {
     'vending_machine_low.fbx': '自动售货机',
@@ -56,10 +56,10 @@ const shipped: Partial<Record<PropCategoryId, Record<string, string>>> = {
 
 const folder = '/libraryAssets/';
 
-/** The props that ship with the studio. They are measured in metres, as figures are. */
+/** Whether a model ships with the studio. Such props are measured in metres, as figures are. */
 export const isShippedProp = (url: string) => url.startsWith(folder);
 
-/** In the order in which they are offered. */
+/** The props in the order in which they are offered. */
 export const buildPropCatalog = (): PropCatalogEntry[] =>
   propCategories.flatMap(category =>
     Object.entries(shipped[category.id] ?? {})

@@ -6,9 +6,9 @@ interface ModelPart {
   groups: GeometryGroup[];
 }
 
-/** What the worker hands over. */
+/** The worker's answer. */
 export interface ObjModel {
-  /** The model's objects and their materials, as three writes them. */
+  /** The model's objects and materials in the JSON format of three.js. */
   tree: unknown;
   /** The geometry of each object. */
   parts: ModelPart[];
@@ -16,7 +16,7 @@ export interface ObjModel {
 
 const startWorker = () => new Worker(new URL('./objModel.worker.ts', import.meta.url), { type: 'module' });
 
-/** Reads an OBJ file: the text of a large one would hold the page for most of a minute. */
+/** Reads an OBJ file in a worker, since a large one would block the page for most of a minute. */
 export async function readObjModel(file: Blob): Promise<Object3D> {
   const { tree, parts } = await runWorkerJob<Blob, ObjModel>(startWorker, file);
   const root = new ObjectLoader().parse(tree);

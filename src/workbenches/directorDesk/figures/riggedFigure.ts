@@ -14,7 +14,7 @@ import { boneAngles, type PoseControls, type PoseJoint, pelvisOffset } from '../
 
 const pelvis = 'Bip001_Pelvis_03';
 
-/** The bones that are shaped or posed. Limbs have one on each side. */
+/** The bones that builds and poses change. Limbs have one on each side. */
 const bones = {
   head: ['Bip001_Head_055'],
   neck: ['Bip001_Neck_06'],
@@ -33,8 +33,8 @@ const bones = {
 type Part = keyof typeof bones;
 
 /**
- * What makes a build of the one model: how much longer, deeper and wider each part is. Unlike the scale of a
- * bone, none of it reaches the parts that hang on it: they only move along.
+ * The builds of the model: how much longer, deeper and wider each part is. Unlike the scale of a bone, these factors
+ * don't scale the parts that hang on it: those are only moved.
  */
 const builds: Record<BodyType, Partial<Record<Part, Vec3>>> = {
   mannequin: {},
@@ -168,10 +168,10 @@ const jointBones: Record<PoseJoint, string> = {
 
 export const isBone = (object: Object3D): object is Bone => object instanceof Bone;
 
-/** How the model's bones stand in its file. Each build and pose starts from there. */
+/** The model's bones as they are in its file. Each build and pose starts from there. */
 export interface RestPose {
   bones: ReadonlyMap<Object3D, Pick<Bone, 'position' | 'quaternion'>>;
-  /** From the skin to each bone of each skeleton. */
+  /** The matrices from the skin to the bones, by skeleton. */
   inverses: ReadonlyMap<Skeleton, readonly Matrix4[]>;
 }
 
@@ -193,7 +193,7 @@ export function readRestPose(root: Object3D): RestPose {
   return { bones, inverses };
 }
 
-/** Turns a bone about its own axes, after all that turned it before. */
+/** Turns a bone about its own axes, on top of its earlier rotation. */
 export function rotateBoneBy(bone: Object3D, [x, y, z]: Vec3): void {
   bone.quaternion.multiply(new Quaternion().setFromEuler(new Euler(x, y, z, 'XYZ')));
 }

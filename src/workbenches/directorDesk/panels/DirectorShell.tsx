@@ -5,7 +5,7 @@ import { leaveOtherFocus } from './leaveOtherFocus';
 import styles from './shell.module.css';
 import { ObjectTree } from './tree/ObjectTree';
 
-/** The viewport, with the scene's tree and the inspector over its edges. */
+/** The desk's layout: the viewport, with the scene's tree and the inspector over its edges. */
 export function DirectorShell({ children }: { children: ReactNode }) {
   const isCollapsed = useDirectorStore(desk => desk.viewportPanelsCollapsed);
   return (

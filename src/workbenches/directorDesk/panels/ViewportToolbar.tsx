@@ -53,7 +53,7 @@ function PanoramaButton() {
   const picker = useRef<HTMLInputElement>(null);
   const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const [file] = target.files ?? [];
-    // The same file can be chosen again.
+    // Emptied, so that choosing the same file again is noticed.
     target.value = '';
     if (file) void takePanorama(file);
   };
@@ -66,11 +66,11 @@ function PanoramaButton() {
 }
 
 interface ViewportToolbarProps {
-  /** What the viewport shows now. */
+  /** Answers the viewport's present view. */
   getViewportCameraSnapshot(): CameraSnapshot;
 }
 
-/** Over the lower edge of the viewport: everything that adds to the scene. */
+/** The toolbar over the viewport's lower edge, with everything that adds to the scene. */
 export function ViewportToolbar({ getViewportCameraSnapshot }: ViewportToolbarProps) {
   const isCollapsed = useDirectorStore(desk => desk.viewportPanelsCollapsed);
   const deletedCount = useDirectorStore(desk => desk.project.recycleBin.length);

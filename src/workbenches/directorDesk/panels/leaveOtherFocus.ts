@@ -1,8 +1,8 @@
 import type { PointerEvent } from 'react';
 
 /**
- * A press moves the focus only after everybody has heard of it. Left at once, a field ends its own step of
- * the history before the press begins the next one.
+ * Takes the focus from another field at once. The browser would do so only after all handlers of the press, too late
+ * for the field to end its own step of the history before the press begins the next one.
  */
 export function leaveOtherFocus({ target }: Pick<PointerEvent, 'target'>): void {
   const focused = document.activeElement;

@@ -18,7 +18,7 @@ import { selecting } from './selection';
 
 type Desk = DirectorDeskProject;
 
-/** In the order in which they are offered. */
+/** The primitives in the order in which they are offered. */
 export const primitivePresets: readonly { geometryType: GeometryType; label: string }[] = [
   { geometryType: 'box', label: '立方体' },
   { geometryType: 'sphere', label: '球体' },
@@ -41,17 +41,17 @@ const characterColors = [
 
 const shown = { visible: true, locked: false };
 
-/** In a scene that nobody looks at. */
+/** The place for new things while no viewport tells where the user looks. */
 const middle: Vec3 = [0, 0, 0];
 
-/** The scene with these objects in it, selected. */
+/** Adds objects to the scene and selects them. */
 const addObjects = (desk: Desk, added: DirectorObject[], crowdId?: string): Desk => ({
   ...desk,
   ...selecting(idsOf(added), crowdId),
   project: { ...desk.project, objects: [...desk.project.objects, ...added] },
 });
 
-/** The first colour that nobody wears. */
+/** The first colour that no character has. */
 function nextColor(characters: readonly DirectorObject[]): string {
   const worn = new Set(characters.map(({ color }) => color));
   const free = characterColors.find(color => !worn.has(color));
@@ -78,7 +78,7 @@ function createCharacter(
   };
 }
 
-/** Where the user has pointed, else near what he looks at. */
+/** Adds a character where the user has pointed, else near the centre of his view. */
 export function addPresetCharacter(
   desk: Desk,
   bodyType: string = defaultBodyType,
@@ -96,7 +96,7 @@ export interface CrowdRequest {
   spacing: number;
 }
 
-/** The places of a grid around its middle, row by row. */
+/** The positions of a grid, relative to its centre, row by row. */
 function gridPlaces(rows: number, columns: number, spacing: number): Vec3[] {
   const along = (index: number, count: number) => (index - (count - 1) / 2) * spacing;
   return Array.from({ length: rows * columns }, (_, index) =>
@@ -104,7 +104,7 @@ function gridPlaces(rows: number, columns: number, spacing: number): Vec3[] {
   );
 }
 
-/** A crowd on a grid, behind whoever stands there already. */
+/** Adds a crowd on a grid, behind the objects that are there already. */
 export function addCrowdCharacters(desk: Desk, request: CrowdRequest, near = middle): Desk {
   const { bodyType = defaultBodyType } = request;
   const [rows, columns] = [Math.max(1, request.rows), Math.max(1, request.columns)];
@@ -145,7 +145,7 @@ export function addGeometryPrimitive(desk: Desk, geometryType: GeometryType, nea
   ]);
 }
 
-/** A camera that sees what the view shows. It becomes the active one. */
+/** Adds a camera with the present view, and makes it the active one. */
 export function addCameraShot(desk: Desk, view?: CameraSnapshot): Desk {
   const { cameras, objects } = desk.project;
   const number = cameras.length + 1;

@@ -33,21 +33,21 @@ export function turnByEuler([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
   ];
 }
 
-/** The point of an object that a camera looks at which follows it. */
+/** The point of an object at which following cameras look. */
 export function objectAnchorPoint(object: DirectorObject): Vec3 {
   const { position, rotation, scale } = object.transform;
   const anchor = mapAxes([0, anchorHeight(object), 0], (value, axis) => value * scale[axis]);
   return roundVector(addVectors(position, turnByEuler(anchor, rotation)));
 }
 
-/** A camera that keeps looking where it looked last. */
+/** Stops a camera from following its object. It goes on looking at the last point. */
 export const standAlone = (camera: DirectorCamera): DirectorCamera => ({
   ...camera,
   targetMode: 'manual',
   targetObjectId: null,
 });
 
-/** The cameras after these objects have changed: those that follow one look at it again. */
+/** Aims cameras anew that follow one of the changed objects. */
 export function aimAt(cameras: DirectorCamera[], changed: readonly DirectorObject[]): DirectorCamera[] {
   return mapList(cameras, camera => {
     const followed = camera.targetMode === 'object' && changed.find(({ id }) => id === camera.targetObjectId);
@@ -55,7 +55,7 @@ export function aimAt(cameras: DirectorCamera[], changed: readonly DirectorObjec
   });
 }
 
-/** The cameras after these objects have gone. */
+/** Frees the cameras that followed one of the removed objects. */
 export const freeCameras = (cameras: DirectorCamera[], goneIds: ReadonlySet<string>): DirectorCamera[] =>
   mapList(cameras, camera =>
     camera.targetObjectId && goneIds.has(camera.targetObjectId) ? standAlone(camera) : camera,

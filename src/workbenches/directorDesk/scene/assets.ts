@@ -9,10 +9,10 @@ import { openSceneInspector, selecting, selectionOf } from './selection';
 
 type Desk = DirectorDeskProject;
 
-/** What an importer or the prop library hands over. Its `url` must outlive the page. */
+/** An asset from an importer or the prop library. Its `url` must stay valid after a reload. */
 export interface ImportedAsset
   extends Pick<DirectorAsset, 'kind' | 'fileName' | 'name' | 'url' | 'assetSource' | 'projectionMode'> {
-  /** False: a model joins the scene's assets only. */
+  /** Whether a model also gets an object in the scene. The default is true. */
   addToScene?: boolean;
 }
 
@@ -52,7 +52,9 @@ function assetRecord(assets: readonly DirectorAsset[], input: ImportedAsset): Di
   };
 }
 
-/** A panorama becomes the backdrop; a model gets an object, unless it is only to be there for later. */
+/**
+ * Adds an asset to the scene. A panorama becomes the backdrop; a model gets an object, unless `addToScene` is false.
+ */
 export function addImportedAsset(desk: Desk, input: ImportedAsset, near: Vec3 = [0, 0, 0]): Desk {
   const asset = assetRecord(desk.project.assets, input);
   const project = { ...desk.project, assets: [...desk.project.assets, asset] };
@@ -78,7 +80,7 @@ export function removePanoramaAsset(desk: Desk): Desk {
   });
 }
 
-/** Removes a model with everything that was made from it, past the recycle bin. */
+/** Removes a model and its objects for good, without the recycle bin. */
 export function removeImportedAsset(desk: Desk, assetId: string): Desk {
   const { assets, objects, cameras, recycleBin } = desk.project;
   const removed = assets.filter(({ id, sourceType }) => id === assetId && sourceType === 'model');
@@ -102,7 +104,7 @@ export function removeImportedAsset(desk: Desk, assetId: string): Desk {
   };
 }
 
-/** The user has chosen the scene's backdrop: it stays, whatever is connected to its node. */
+/** Whether the user has chosen the backdrop himself. Then connected pictures don't replace it. */
 export const hasOwnBackdrop = ({
   assets,
   panoramaAssetId,
@@ -111,10 +113,13 @@ export const hasOwnBackdrop = ({
 }: DirectorProject): boolean =>
   panoramaAssetId !== null &&
   panoramaAssetId !== takenBackdropAssetId &&
-  // Earlier versions have noted its source alone.
+  // Scenes from earlier versions know only the source's address.
   assets.find(({ id }) => id === panoramaAssetId)?.url !== takenBackdrop;
 
-/** The scene takes the picture that is connected to its node. `url` is the file that was made of it. */
+/**
+ * Makes the picture that is connected to the node the backdrop. `url` is the file that was made from the picture,
+ * `source` the picture's own address.
+ */
 export function takeBackdrop(desk: Desk, { url, name }: Pick<DirectorAsset, 'url' | 'name'>, source: string) {
   if (hasOwnBackdrop(desk.project)) return desk;
   const taken = addImportedAsset(removePanoramaAsset(desk), {

@@ -10,7 +10,10 @@ const changeCamera = (desk: Desk, id: string, change: (camera: DirectorCamera) =
   return cameras === desk.project.cameras ? desk : withProject(desk, { ...desk.project, cameras });
 };
 
-/** Its body takes over a new transform and a new name. To follow an object, give `target` as well: `objectAnchorPoint`. */
+/**
+ * Changes a camera. The camera's body gets the same transform and name. To follow an object, give `target` as well:
+ * `objectAnchorPoint`.
+ */
 export function updateCamera(desk: Desk, cameraId: string, patch: Partial<DirectorCamera>): Desk {
   const changed = changeCamera(desk, cameraId, camera => ({ ...camera, ...patch }));
   const { transform, name } = patch;
@@ -28,7 +31,7 @@ const withCaptures = (camera: DirectorCamera, captures: DirectorCapture[]): Dire
   lastCaptureUrl: captures.at(-1)?.dataUrl ?? null,
 });
 
-/** Adds pictures to a camera; without it, to the active or the first. */
+/** Adds pictures to a camera; without an id, to the active one, else the first. */
 export function addCameraCaptures(desk: Desk, cameraId: string | null, images: readonly string[]): Desk {
   if (images.length === 0) return desk;
   const { activeCameraId, cameras } = desk.project;
@@ -48,7 +51,7 @@ export function addCameraCaptures(desk: Desk, cameraId: string | null, images: r
   });
 }
 
-/** Those pictures lie on the canvas now. */
+/** Marks pictures as sent to the canvas. */
 export function noteSentCaptures(desk: Desk, urls: readonly string[]): Desk {
   const note = (capture: DirectorCapture) =>
     urls.includes(capture.dataUrl) && !capture.isSent ? { ...capture, isSent: true } : capture;
@@ -59,7 +62,7 @@ export function noteSentCaptures(desk: Desk, urls: readonly string[]): Desk {
   return withProject(desk, { ...desk.project, cameras });
 }
 
-/** What isn't on the canvas yet; all of them when nothing is new. */
+/** The captures that were never sent to the canvas; all of them if none is new. */
 export function capturesToSend(captures: readonly DirectorCapture[]): readonly DirectorCapture[] {
   const fresh = captures.filter(({ isSent }) => !isSent);
   return fresh.length > 0 ? fresh : captures;

@@ -18,10 +18,10 @@ import { selecting, selectionOf } from './selection';
 
 type Desk = DirectorDeskProject;
 
-/** How much further each paste lies from what was copied. */
+/** The shift of each further paste against the copied objects. */
 const pasteStep = 0.6;
 
-/** The selected objects, each with the camera behind it. */
+/** Copies the selected objects, each with its camera and its model. */
 export function copySelection(desk: Desk): DirectorClipboardEntry[] {
   const { objects, cameras, assets } = desk.project;
   return selectionOf(desk).flatMap(selected => {
@@ -34,15 +34,15 @@ export function copySelection(desk: Desk): DirectorClipboardEntry[] {
   });
 }
 
-/** What copies have behind their names. A name may also be a number, or end with a longer one. */
+/** The two-digit number behind a copy's name. Names that are only a number, or end with a longer one, don't match. */
 const copyNumber = /(?<=\D)\d\d$/;
 
-/** Gathers the copies of one paste. Names and numbers go on from copy to copy. */
+/** Gathers the copies of one paste. Each copy's name and number take the earlier ones into account. */
 function startPaste({ objects, cameras, assets }: DirectorProject, offset: number) {
   const all = [...objects];
   const allCameras = [...cameras];
   const allAssets = [...assets];
-  /** The copied object's id, and its copy's. */
+  /** The copies' ids, by those of the originals. */
   const copies = new Map<string, string>();
   const crowds = new Map<string, string>();
   const shift = (point: Vec3) => addVectors(point, [offset, 0, offset]);
@@ -62,7 +62,7 @@ function startPaste({ objects, cameras, assets }: DirectorProject, offset: numbe
     return copy;
   }
 
-  /** The scene's id of a model, which it gets back when it left with what was copied. */
+  /** The id of a copied object's model in the scene. A model that has left the scene with its object is added again. */
   function assetFor(asset: DirectorAsset): string {
     const present = allAssets.filter(({ url }) => url === asset.url);
     const same = present.find(({ id }) => id === asset.id) ?? present[0];
@@ -110,7 +110,7 @@ function startPaste({ objects, cameras, assets }: DirectorProject, offset: numbe
     return copy;
   }
 
-  /** A copied camera follows the copy of what it followed. */
+  /** Aims a copied camera. If its followed object was copied too, the camera follows that copy. */
   function aim(camera: DirectorCamera): DirectorCamera {
     if (camera.targetMode !== 'object' || !camera.targetObjectId) return camera;
     const followedId = copies.get(camera.targetObjectId) ?? camera.targetObjectId;
@@ -130,7 +130,7 @@ function startPaste({ objects, cameras, assets }: DirectorProject, offset: numbe
   };
 }
 
-/** The scene with the clipboard's objects in it once more, selected. `turn` counts the pastes since they were copied. */
+/** Pastes the clipboard's objects and selects them. `turn` counts the pastes since they were copied. */
 export function pasteEntries(desk: Desk, entries: readonly DirectorClipboardEntry[], turn: number): Desk {
   if (entries.length === 0) return desk;
   const { project } = desk;

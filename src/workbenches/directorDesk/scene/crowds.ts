@@ -8,7 +8,7 @@ type Desk = DirectorDeskProject;
 export const isMemberOf = (crowdId: string) => (object: DirectorObject) =>
   object.kind === 'character' && object.crowdId === crowdId;
 
-/** Where a crowd is taken hold of: in the middle of its members, turned and scaled as the first of them. */
+/** The transform of a crowd as one thing: in the centre of its members, turned and scaled as the first of them. */
 export function getCrowdAnchorTransform(
   objects: readonly DirectorObject[],
   crowdId: string,
@@ -24,7 +24,7 @@ export function getCrowdAnchorTransform(
   return { position: roundVector(sum.map(value => value / members.length)), rotation, scale };
 }
 
-/** About x, then y, then z. */
+/** Turns a point about x, then y, then z. */
 function turnAroundAxes([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
   const [y1, z1] = [y * Math.cos(a) - z * Math.sin(a), y * Math.sin(a) + z * Math.cos(a)];
   const x2 = x * Math.cos(b) + z1 * Math.sin(b);
@@ -32,7 +32,7 @@ function turnAroundAxes([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
   return [x2 * Math.cos(c) - y1 * Math.sin(c), x2 * Math.sin(c) + y1 * Math.cos(c), z2];
 }
 
-/** Moves, turns and scales a crowd as one thing, about its anchor. */
+/** Moves, turns and scales a whole crowd about its centre. */
 export function updateCrowdTransform(desk: Desk, crowdId: string, parts: Partial<DirectorTransform>): Desk {
   const anchor = getCrowdAnchorTransform(desk.project.objects, crowdId);
   if (!anchor) return desk;

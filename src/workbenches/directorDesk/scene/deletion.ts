@@ -16,11 +16,14 @@ type Desk = DirectorDeskProject;
 
 const mostEntries = 50;
 
-/** The first id that isn't taken: "{prefix}{n}", from a number upwards. */
+/** The first free id of the form "{prefix}{n}", counting from a number upwards. */
 const freeId = (taken: ReadonlySet<string>, prefix: string, from: number) =>
   `${prefix}${firstFree(number => taken.has(`${prefix}${number}`), from)}`;
 
-/** What was deleted earlier gets the files that leave the scene only now: without them it would come back empty. */
+/**
+ * Adds assets that leave the scene now to earlier deletions whose objects need them: otherwise these would be restored
+ * empty.
+ */
 export const withLeavingAssets = (entries: DirectorRecycleEntry[], leaving: readonly DirectorAsset[]) =>
   mapList(entries, entry => {
     const missing = leaving.filter(
@@ -31,7 +34,7 @@ export const withLeavingAssets = (entries: DirectorRecycleEntry[], leaving: read
     return missing.length > 0 ? { ...entry, assets: [...entry.assets, ...missing] } : entry;
   });
 
-/** What is selected after these objects have gone. */
+/** The selection without the removed objects. */
 function selectionWithout(desk: Desk, gone: readonly DirectorObject[]) {
   const goneIds = new Set(idsOf(gone));
   const left = desk.selectedObjectIds.filter(id => !goneIds.has(id));
@@ -45,7 +48,7 @@ function selectionWithout(desk: Desk, gone: readonly DirectorObject[]) {
   };
 }
 
-/** Moves objects into the recycle bin, with their cameras and the files that nothing else shows. */
+/** Moves objects into the recycle bin, with their cameras and the assets that no other object uses. */
 export function deleteObjectsByIds(desk: Desk, ids: readonly string[], now = Date.now()): Desk {
   const { project } = desk;
   const deleted = project.objects.filter(({ id }) => ids.includes(id));
@@ -85,7 +88,7 @@ export function deleteObjectsByIds(desk: Desk, ids: readonly string[], now = Dat
   };
 }
 
-/** Gives returning records their old id, or one like it when that was taken meanwhile. */
+/** Gives restored records their old id, or a similar one if that was taken meanwhile. */
 function idGiver(records: readonly { id: string }[]) {
   const taken = new Set(idsOf(records));
   return (id: string): string => {
@@ -98,7 +101,10 @@ function idGiver(records: readonly { id: string }[]) {
 const mapIds = (records: readonly { id: string }[], give: (id: string) => string) =>
   new Map(records.map(({ id }) => [id, give(id)]));
 
-/** Puts back what was deleted together. A crowd of which members are still here comes back as one of its own. */
+/**
+ * Restores things that were deleted together. If members of a crowd are still in the scene, the restored ones form a
+ * crowd of their own.
+ */
 export function restoreRecycleEntry(desk: Desk, entryId: string): Desk {
   const { project } = desk;
   const entry = project.recycleBin.find(({ id }) => id === entryId);
@@ -148,8 +154,8 @@ export function restoreRecycleEntry(desk: Desk, entryId: string): Desk {
 }
 
 /**
- * There is no redo: cameras with pictures that a step back has lost wait in the recycle bin. Answers how to put them there,
- * which is for all earlier steps, too.
+ * Moves cameras into the recycle bin if an undo would lose their pictures, since there is no redo. Answers the change,
+ * which is to be applied to all earlier steps, too.
  */
 export function keepLostCaptures({ project: back }: Desk, { project: present }: Desk): (desk: Desk) => Desk {
   const urlsOf = ({ captures }: DirectorCamera) => captures.map(({ dataUrl }) => dataUrl);

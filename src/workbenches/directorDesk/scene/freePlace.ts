@@ -1,7 +1,7 @@
 import { roundVector } from '../document/vectors';
 import { type DirectorObject, isCameraObject, isCharacter, type Vec3 } from '../records';
 
-/** How much ground something takes. */
+/** The ground that an object takes. */
 interface Footprint {
   width: number;
   depth: number;
@@ -11,9 +11,9 @@ export const figureSize = 1;
 /** Imported models are made two units large. */
 export const modelSize = 2;
 export const primitiveSize = 1.2;
-/** What is larger is a floor or a room: things stand in it. */
+/** A larger object is a floor or a room, in which others may stand. */
 const largest = 4;
-/** Between two things. */
+/** The gap between two objects. */
 const gap = 0.25;
 
 const sizeOf = (object: DirectorObject) => {
@@ -27,11 +27,14 @@ function footprintOf(object: DirectorObject): Footprint {
   return { width: size * Math.abs(x), depth: size * Math.abs(z) };
 }
 
-/** Of a row. Each row stands in the gaps of the one before it, where it can be seen. */
+/**
+ * The columns of a row, in the order in which they are tried. Each row is shifted to the gaps of the one before it,
+ * where its objects can be seen.
+ */
 const columns = [0, -1, 1, -2, 2];
 const shiftOf = (row: number) => (row % 2) / 2;
 
-/** The first free place near a point: beside what stands there, or else behind it. A crowd only goes behind. */
+/** The first free place near a point: beside the objects there, or else behind them. A crowd only goes behind. */
 export function freePlace(
   objects: readonly DirectorObject[],
   [nearX, , nearZ]: Vec3,

@@ -12,11 +12,11 @@ import { normalizeBodyType } from './rig';
 
 type Desk = DirectorDeskProject;
 
-/** The scene with another project; the same scene when that is the same. */
+/** The desk with another project; the same desk if the project is the same. */
 export const withProject = (desk: Desk, project: DirectorProject): Desk =>
   project === desk.project ? desk : { ...desk, project };
 
-/** Changes the objects that a test picks. The cameras that follow one of them look at it again. */
+/** Changes the objects that `isMeant` picks, and aims the cameras that follow them anew. */
 export function changeObjects(
   desk: Desk,
   isMeant: (object: DirectorObject) => boolean,
@@ -37,7 +37,7 @@ export function changeObjects(
 const changeObject = (desk: Desk, id: string, change: (object: DirectorObject) => DirectorObject) =>
   changeObjects(desk, object => object.id === id, change);
 
-/** A scale of nothing can't be scaled back. It is what an emptied field says. */
+/** Whether a scale is usable. 0 comes from an emptied field, and couldn't be scaled back. */
 const isScale = (scale: DirectorTransform['scale']) => scale.every(factor => factor !== 0);
 
 export function withoutEmptyScale(parts: Partial<DirectorTransform>): Partial<DirectorTransform> {
@@ -46,7 +46,7 @@ export function withoutEmptyScale(parts: Partial<DirectorTransform>): Partial<Di
   return others;
 }
 
-/** A camera's body moves the camera, which keeps its target. */
+/** Changes an object's transform. A camera's body takes its camera along, which keeps its target. */
 export function updateObjectTransform(desk: Desk, id: string, parts: Partial<DirectorTransform>): Desk {
   const given = withoutEmptyScale(parts);
   if (Object.keys(given).length === 0) return desk;

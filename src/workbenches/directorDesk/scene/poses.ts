@@ -13,7 +13,7 @@ const changeRig =
   (object: DirectorObject): DirectorObject =>
     object.characterRig ? { ...object, characterRig: change(object.characterRig) } : object;
 
-/** A pose that isn't known leaves the joints as they are. */
+/** Applies a pose preset. An unknown one leaves the joints as they are. */
 const pose = (posePresetId: string) => {
   const preset = posePresets.find(({ id }) => id === posePresetId);
   return changeRig(rig => ({ ...rig, posePresetId, ...(preset && { controls: { ...preset.controls } }) }));

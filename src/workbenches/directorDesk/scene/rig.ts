@@ -40,16 +40,16 @@ export const normalizeBodyType = (value: unknown): BodyType =>
 
 const poseLimits: Partial<Record<BodyType, number>> = { chibi: 58, child: 72 };
 
-/** How far any joint of this body turns, in degrees. */
+/** The largest angle of any joint of this build, in degrees. */
 const poseLimit = (bodyType: unknown) => poseLimits[normalizeBodyType(bodyType)] ?? 90;
 
-/** A control's angle in radians, within what the body can do. */
+/** A control's angle in radians, within the limits of the build. */
 export function jointAngle(controls: PoseControls, key: PoseControlKey, bodyType: unknown): number {
   const limit = poseLimit(bodyType);
   return (Math.min(limit, Math.max(-limit, controls[key] ?? 0)) * Math.PI) / 180;
 }
 
-/** For the figure that is put together from primitives. */
+/** The joints' rotations in the figure that is put together from primitives. */
 export const proceduralJoints = {
   turned: (controls: PoseControls, joint: 'body' | 'torso' | 'head', bodyType: unknown): Vec3 => [
     jointAngle(controls, `${joint}.pitch`, bodyType),
@@ -61,11 +61,14 @@ export const proceduralJoints = {
     0,
     0,
   ],
-  /** The body, the torso and the elbows turn the other way. */
+  /** Mirrors a rotation: the body, the torso and the elbows pitch the other way. */
   mirrored: ([x, y, z]: Vec3): Vec3 => [-x, y, z],
 };
 
-/** The Euler angles of a joint's bone in the rigged figure. It has no limits: a child lies down as flat as anybody. */
+/**
+ * The Euler angles of a joint's bone in the rigged figure. They have no limits: a child can lie down as flat as
+ * anybody.
+ */
 export function boneAngles(controls: PoseControls, joint: PoseJoint): Vec3 {
   const angle = (key: PoseControlKey) => ((controls[key] ?? 0) * Math.PI) / 180;
   switch (joint) {
@@ -105,5 +108,5 @@ const figureHeights: Partial<Record<BodyType, number>> = {
   chibi: 1.18,
 };
 
-/** Of the rigged figure: where its name stands, and twice the height that cameras aim at. */
+/** The rigged figure's height, where its name stands. Cameras aim at half of it. */
 export const nominalFigureHeight = (bodyType: unknown) => figureHeights[normalizeBodyType(bodyType)] ?? 2.04;

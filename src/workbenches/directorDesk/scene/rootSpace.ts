@@ -2,7 +2,7 @@ import { addVectors, mapAxes, subtractVectors } from '../document/vectors';
 import type { CameraSnapshot, DirectorSceneSettings, Vec3 } from '../records';
 import { turnByEuler } from './anchors';
 
-/** All objects and cameras stand below the scene's root, which the settings scale, turn and place in the world. */
+/** The scene's root. It scales, turns and places all objects and cameras in the world. */
 type SceneRoot = Pick<DirectorSceneSettings, 'position' | 'rotation' | 'scale'>;
 
 const scaled = (point: Vec3, factor: number) => mapAxes(point, value => value * factor);
@@ -26,10 +26,10 @@ const mapView = (view: CameraSnapshot, change: (point: Vec3) => Vec3): CameraSna
   target: change(view.target),
 });
 
-/** What a camera of the scene sees, as the world's camera must stand. */
+/** Converts a view from scene coordinates to world coordinates. */
 export const viewToWorld = (view: CameraSnapshot, root: SceneRoot) =>
   mapView(view, point => pointToWorld(point, root));
 
-/** What the viewport shows, as a camera of the scene must stand to see it. */
+/** Converts a view from world coordinates to scene coordinates. */
 export const viewToScene = (view: CameraSnapshot, root: SceneRoot) =>
   mapView(view, point => pointToScene(point, root));

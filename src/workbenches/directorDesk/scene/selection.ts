@@ -1,10 +1,13 @@
 import type { DirectorDeskProject, DirectorProject, TransformMode, ViewMode } from '../records';
 
-/** How the desk looks at the scene. These are stored with it, and are no steps of its history. */
+/**
+ * The functions here change the selection and other states of the desk. These are stored with the scene, but are no
+ * steps of its history.
+ */
 
 type Desk = DirectorDeskProject;
 
-/** What copying, deleting and adding to the selection work on. */
+/** The ids of the selected objects, also when only `selectedObjectId` names one. */
 export const selectionOf = ({
   selectedObjectIds,
   selectedObjectId,
@@ -13,7 +16,7 @@ export const selectionOf = ({
   return selectedObjectId ? [selectedObjectId] : [];
 };
 
-/** These objects are selected, the last of them as the one to edit. */
+/** Selects these objects; the inspector edits the last one. */
 export const selecting = (ids: string[], crowdId: string | null = null) => ({
   selectedObjectId: ids.at(-1) ?? null,
   selectedObjectIds: ids,
@@ -23,7 +26,7 @@ export const selecting = (ids: string[], crowdId: string | null = null) => ({
 
 const selectingNothing = { selectedObjectId: null, selectedObjectIds: [], selectedCrowdId: null };
 
-/** The camera whose body this object is, else the one that was active. */
+/** The active camera after selecting an object: the object's own camera, else the one that was active before. */
 function activeCameraBeside(objectId: string | null, { objects, activeCameraId }: DirectorProject) {
   const object = objects.find(({ id }) => id === objectId);
   return (object?.kind === 'camera' && object.linkedCameraId) || activeCameraId;
@@ -82,7 +85,7 @@ export function selectCrowd(desk: Desk, crowdId: string | null): Desk {
   };
 }
 
-/** Adds the object to the selection, or takes it out. */
+/** Adds an object to the selection, or removes it. */
 export function toggleObjectSelection(desk: Desk, id: string): Desk {
   if (!desk.project.objects.some(object => object.id === id)) return desk;
   const selected = selectionOf(desk);
@@ -94,7 +97,7 @@ export function toggleObjectSelection(desk: Desk, id: string): Desk {
   };
 }
 
-/** The inspector shows the scene's settings, whatever is selected next. */
+/** Shows the scene's settings in the inspector, and clears the selection. */
 export const openSceneInspector = (desk: Desk): Desk => ({
   ...desk,
   ...selectingNothing,

@@ -2,8 +2,8 @@ import { useCallback, useEffect, useRef } from 'react';
 import { director } from '../store/director';
 
 /**
- * Makes one step of the history of all that a control changes between its two calls: from focus to blur, from
- * press to release. A control that goes away meanwhile ends its step.
+ * Makes one step of the history of all changes between `beginInteraction` and `endInteraction`: from focus to blur, or
+ * from press to release. A control that is removed meanwhile ends its step.
  */
 export function useEditInteraction() {
   const isOpen = useRef(false);

@@ -2,18 +2,18 @@ import type { Range } from '@/kit/controls/range';
 import { mapAxes, roundTo } from '../document/vectors';
 import type { Vec3 } from '../records';
 
-/** The rules of the inspector's numbers. Those of a slider are the kit's: kit/controls/range. */
+/** The rules for numbers in the inspector. Those of its sliders are in kit/controls/range. */
 
 const halfTurn = roundTo(Math.PI, 4);
 
-/** They bound the sliders; a number that is typed counts as typed. */
+/** The sliders' ranges. Typed numbers may lie outside. */
 export const transformSliderRanges = {
   position: { min: -20, max: 20, step: 0.1 },
   rotation: { min: -halfTurn, max: halfTurn, step: 0.0001 },
   scale: { min: 0.2, max: 3, step: 0.01 },
 } as const satisfies Record<string, Range>;
 
-/** Null for what is no number. An emptied field is 0. */
+/** Reads a number from a field; null if there is none. An emptied field counts as 0. */
 export function toFiniteNumber(value: unknown): number | null {
   const number = Number(value);
   return Number.isFinite(number) ? number : null;
@@ -22,11 +22,11 @@ export function toFiniteNumber(value: unknown): number | null {
 export const decimalPlaces = (value: number | string | undefined) =>
   String(value ?? '').split('.')[1]?.length ?? 0;
 
-/** Written with so many decimals, without zeros at the end. */
+/** Writes a number with at most so many decimals. */
 export const formatStepValue = (value: number, places: number) =>
   String(Number(value.toFixed(Math.min(places, 6))));
 
-/** A field's text after so many steps of the arrow keys or of a drag. A bound that is missing doesn't apply. */
+/** A field's text after some steps of the arrow keys or of a drag. `min` and `max` apply if given. */
 export function steppedValue(
   value: number | string,
   steps: number,

@@ -1,17 +1,17 @@
 import type { DirectorCamera, Vec3 } from '../records';
 
-/** What the viewport does for whoever needs pictures of the scene. */
+/** A request for pictures of the scene, which the viewport takes. */
 export interface ViewportCaptureRequest {
-  /** Without one, the pictures belong to the active camera. */
+  /** The camera that gets the pictures; the active one by default. */
   cameraId?: string;
-  /** One picture, or a ring of four or twelve around what the view looks at. */
+  /** One picture, or a ring of four or twelve around the centre of the view. */
   preset: 'current' | 'four' | 'twelve';
   source?: 'camera-panel' | 'capture-panel';
 }
 
 export interface ViewportCaptureShot {
   label: string;
-  /** The stored picture: an `asset://` address. */
+  /** The `asset://` address of the stored picture. */
   dataUrl: string;
   meta: {
     mode: 'director' | 'camera';
@@ -24,7 +24,7 @@ export interface ViewportCaptureShot {
 
 let lookedAt = (): Vec3 => [0, 0, 0];
 
-/** The viewport tells where the user looks, for as long as it shows: what is new appears there. */
+/** Lets the viewport tell where the user looks, which is where new things appear. Answers how to stop. */
 export function provideLookedAt(get: () => Vec3): () => void {
   const before = lookedAt;
   lookedAt = get;
@@ -39,7 +39,7 @@ type CaptureHandler = (request: ViewportCaptureRequest) => Promise<ViewportCaptu
 
 let captureHandler: CaptureHandler | undefined;
 
-/** The viewport takes pictures for as long as it shows. Answers how to stop. */
+/** Lets the viewport take pictures while it is open. Answers how to stop. */
 export function provideViewportCapture(handler: CaptureHandler): () => void {
   captureHandler = handler;
   return () => {

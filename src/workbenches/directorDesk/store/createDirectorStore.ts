@@ -33,7 +33,7 @@ const withLibrary = (desk: DirectorDeskProject): DirectorDeskProject => ({
 });
 
 interface DirectorStoreOptions {
-  /** Where scenes go while no adapter is installed. */
+  /** Stores scenes while no adapter is installed. */
   fallback: DirectorStorageAdapter;
   /** The key of a scope's scene. */
   keyOf(scopeId: string): string;
@@ -41,8 +41,8 @@ interface DirectorStoreOptions {
 }
 
 /**
- * The open scene with its undo history. Whatever changes the scene is a recipe that is committed here: that
- * decides whether it becomes a step, and whether it is stored.
+ * Creates the store of the open scene, with its undo history. Every change of the scene is a recipe that is committed
+ * here, which decides whether it becomes a step, and whether it is stored.
  */
 export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorStoreOptions) {
   let adapter: DirectorStorageAdapter | undefined;
@@ -57,13 +57,13 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
     }
   }
 
-  /** A store that fails leaves the scene in memory; the next change tries again with all of it. */
+  /** Stores the whole scene. After a failure it stays in memory, and the next change stores all of it again. */
   function persistDirectorState(desk: DirectorDeskProject): void {
     try {
       const stored = { ...deskOf(desk), project: withUsedAssets(desk.project) };
       (adapter ?? fallback).write(keyOf(scope), JSON.stringify(stored));
     } catch {
-      // Nothing is lost yet.
+      // The scene is still in memory.
     }
   }
 
@@ -71,7 +71,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
   const store = create<DirectorSceneState>(() => startFrom(load() ?? defaultScene()));
   const { getState, setState } = store;
 
-  /** Starts from another scene. What was copied can be pasted there. */
+  /** Replaces the scene and its history. The clipboard stays, so that objects can be pasted into another scene. */
   function restart(desk: DirectorDeskProject): void {
     const { clipboard, clipboardPasteCount } = getState();
     setState({ ...startFrom(desk), clipboard, clipboardPasteCount });
@@ -102,10 +102,12 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
   return {
     store,
     commitMutation,
-    /** For what changes only how the scene is looked at: stored, and no step. */
+    /** For changes of the desk's state only, such as the selection: they are stored, but are no steps. */
     commitUiMutation: (recipe: Recipe) => commitMutation(recipe, { trackUndo: false }),
 
-    /** For what comes by itself: it is part of all earlier steps, and no undo takes it away. */
+    /**
+     * For changes that the user didn't make. They are applied to all earlier steps too, so that no undo reverts them.
+     */
     adopt(recipe: Recipe): void {
       const state = getState();
       setState({
@@ -116,7 +118,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
       persistDirectorState(getState());
     },
 
-    /** Until the batch ends, all changes make one step and are stored once. Batches nest. */
+    /** Begins a batch: all changes until its end make one step and are stored once. Batches can be nested. */
     beginUndoBatch(): void {
       const state = getState();
       setState({
@@ -153,7 +155,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
       persistDirectorState(getState());
     },
 
-    /** Shows the scene of one scope. Only a scope without any is written to: with the default scene. */
+    /** Opens the scene of a scope. A scope without a scene gets the default one, which is stored at once. */
     openScopedScene(id: string): void {
       scope = id.trim();
       const stored = load();
@@ -161,7 +163,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
       if (!stored) persistDirectorState(getState());
     },
 
-    /** Leaves the scope. Nothing is stored. */
+    /** Leaves the scope without storing anything. */
     releaseScopedScene(): void {
       scope = '';
       setState(startFrom(showProject(createDefaultDirectorProject())));

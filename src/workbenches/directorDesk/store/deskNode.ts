@@ -12,7 +12,7 @@ const writeDelayMs = 180;
 /** A node that the desk edits. */
 export interface DeskNode {
   nodeId: string;
-  /** Ends what the user is doing, and writes everything into the node. */
+  /** Ends any typing or dragging, and writes the scene into the node. */
   save(): void;
   /** Saves, and leaves the node. */
   release(): void;
@@ -23,15 +23,15 @@ let active: DeskNode | undefined;
 /** The node that the open desk edits. */
 export const activeDirectorNode = () => active;
 
-/** A field that is still typed in, or a drag under way, belongs to what is saved. */
+/** Completes a field that is being edited and a drag under way, so that they are saved too. */
 function endGestures(): void {
   leaveFocusedField();
   while (useDirectorStore.getState().undoBatchDepth > 0) director.endUndoBatch();
 }
 
 /**
- * Shows a node's scene in the desk and writes its changes back, gathered. Nothing when the node holds a scene
- * that can't be read, such as a newer version's: it stays as it is.
+ * Opens a node's scene in the desk. Changes are written back to the node in the pauses. Nothing when this version can't
+ * read the scene, such as a newer version's: then the node stays as it is.
  */
 export function openDeskNode(nodeId: string): DeskNode | undefined {
   let text = storedSceneOf(openDocument.node(nodeId)?.data as CanvasNodeData | undefined);
@@ -45,7 +45,7 @@ export function openDeskNode(nodeId: string): DeskNode | undefined {
     if (waiting === undefined) return;
     clearTimeout(waiting);
     waiting = undefined;
-    // A copy of the project, or another version of it, has a node with the same id.
+    // On another canvas, a copy or an older version of the project may have a node with the same id.
     if (text && canvas === installedCanvas()) {
       const directorDeskProject = text;
       changeWorkbench(nodeId, () => ({ directorDeskProject }));

@@ -68,7 +68,7 @@ import { placeLookedAt } from './bindings';
 import { createDirectorStore } from './createDirectorStore';
 import type { CommitOptions } from './records';
 
-/** A scene of the page's own, for when the desk edits no node. */
+/** The scope of a scene that belongs to the page, used while the desk edits no node. */
 const pageScope = () => new URLSearchParams(globalThis.location?.search).get('instanceId') ?? '';
 
 const { store, commitMutation, commitUiMutation, ...history } = createDirectorStore({
@@ -87,7 +87,7 @@ type Actions<Given extends Recipes> = {
     : never;
 };
 
-/** An action for each function that makes one scene of another. */
+/** Makes an action of each function that turns one scene into another. */
 const actionsOf = <Given extends Recipes>(recipes: Given, options?: CommitOptions) =>
   Object.fromEntries(
     Object.entries(recipes).map(([name, recipe]) => [
@@ -96,7 +96,7 @@ const actionsOf = <Given extends Recipes>(recipes: Given, options?: CommitOption
     ]),
   ) as Actions<Given>;
 
-/** Stored, and no steps of the history. */
+/** Actions that are stored, but are no steps of the history. */
 const viewActions = actionsOf(
   {
     openSceneInspector,
@@ -114,7 +114,7 @@ const viewActions = actionsOf(
   { trackUndo: false },
 );
 
-/** Each is one step of the history. */
+/** Actions that are one step of the history each. */
 const editActions = actionsOf({
   addGeometryPrimitive: (desk, type: GeometryType) => addGeometryPrimitive(desk, type, placeLookedAt()),
   applyCrowdPosePreset,
@@ -141,7 +141,7 @@ const editActions = actionsOf({
   updateUniformScale,
 });
 
-/** Stored although they are no part of the history. */
+/** Actions on captures. They are always stored, though undo doesn't know them. */
 const captureActions = actionsOf(
   { addCameraCaptures, noteSentCaptures, updateCameraCaptures },
   { trackUndo: false, forcePersist: true },
@@ -155,19 +155,19 @@ export const director = {
   ...editActions,
   ...captureActions,
 
-  /** Answers the new character's id. */
+  /** Adds a character and answers its id. */
   addPresetCharacter(bodyType?: string, position?: Vec3): string {
     commitMutation(desk => addPresetCharacter(desk, bodyType, { position, near: placeLookedAt() }));
     return store.getState().selectedObjectId ?? '';
   },
 
-  /** Answers its members' ids. */
+  /** Adds a crowd and answers its members' ids. */
   addCrowdCharacters(request: CrowdRequest): string[] {
     commitMutation(desk => addCrowdCharacters(desk, request, placeLookedAt()));
     return store.getState().selectedObjectIds;
   },
 
-  /** Answers the new camera's id. */
+  /** Adds a camera and answers its id. */
   addCameraShot(view?: CameraSnapshot): string {
     commitMutation(desk => addCameraShot(desk, view));
     return store.getState().project.activeCameraId ?? '';
@@ -179,7 +179,7 @@ export const director = {
     if (added && input.addToScene === false) keepLocalModel(added);
   },
 
-  /** Answers the new object's id; null when the asset is no model. */
+  /** Adds an object of a model and answers its id; null when the asset is no model. */
   addObjectFromAsset(assetId: string): string | null {
     const { objects } = store.getState().project;
     commitMutation(desk => addObjectFromAsset(desk, assetId, placeLookedAt()));
@@ -187,7 +187,7 @@ export const director = {
     return project.objects === objects ? null : selectedObjectId;
   },
 
-  /** Also from the library that all scenes share. */
+  /** Removes a model from the scene, and from the library that all scenes share. */
   removeImportedAsset(assetId: string): void {
     const asset = assetOf(assetId);
     if (asset?.sourceType === 'model') forgetLocalModel(asset);

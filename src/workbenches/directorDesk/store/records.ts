@@ -2,17 +2,17 @@ import type { DirectorAsset, DirectorCamera, DirectorDeskProject, DirectorObject
 
 export interface DirectorClipboardEntry {
   object: DirectorObject;
-  /** Of a camera object. */
+  /** The camera, if the object is a camera's body. */
   camera?: DirectorCamera;
-  /** The model that it shows. Deleting the object may take that out of the scene. */
+  /** The object's model. It is copied too, since deleting the object may remove the model from the scene. */
   asset?: DirectorAsset;
 }
 
 export interface DirectorSceneState extends DirectorDeskProject {
   clipboard: DirectorClipboardEntry[];
-  /** Since the last copy. */
+  /** The number of pastes since the last copy. */
   clipboardPasteCount: number;
-  /** Oldest first. */
+  /** The steps to go back to, the oldest first. */
   undoStack: DirectorDeskProject[];
   undoBatchDepth: number;
   undoBatchSnapshot: DirectorDeskProject | null;
@@ -20,18 +20,18 @@ export interface DirectorSceneState extends DirectorDeskProject {
   undoBatchHasPendingPersist: boolean;
 }
 
-/** What a change makes of the scene. One that changes nothing answers the scene it was given. */
+/** A change of the scene. One that changes nothing answers the given scene. */
 export type Recipe = (desk: DirectorDeskProject) => DirectorDeskProject;
 
 export interface CommitOptions {
-  /** It is a step that the user can undo. */
+  /** Whether the change is a step that the user can undo. */
   trackUndo?: boolean;
   persist?: boolean;
-  /** It is stored although it changes nothing that could be undone. */
+  /** Stores the scene also if it hasn't changed. */
   forcePersist?: boolean;
 }
 
-/** Where the scene is kept. */
+/** The place where scenes are stored. */
 export interface DirectorStorageAdapter {
   read(key: string): string | null;
   write(key: string, text: string): void;

@@ -2,7 +2,7 @@ import { mapList } from '@/canvas/model/lists';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { DirectorDeskProject, DirectorProject } from '../records';
 
-/** The part of the store's state that is stored. */
+/** The part of the store's state that is written to the node. */
 export const deskOf = ({
   viewMode,
   selectedObjectId,
@@ -27,7 +27,9 @@ export const deskOf = ({
   project,
 });
 
-/** The step to go back to. Captures are never undone: those cameras that are still there have what they have now. */
+/**
+ * A step of the history with the present captures: these are never undone. Only cameras that still exist are updated.
+ */
 export function withPresentCaptures(
   step: DirectorDeskProject,
   { cameras: present }: DirectorProject,

@@ -11,17 +11,17 @@ import { storedSceneOf } from './storedScene';
 
 const underWay = new Set<Promise<void>>();
 
-/** Takes pictures of what the viewport shows, for a camera or the active one. */
+/** Takes pictures of the viewport, and adds them to a camera. */
 export function takeCaptures(request: ViewportCaptureRequest): Promise<void> {
   const taking = take(request).finally(() => underWay.delete(taking));
   underWay.add(taking);
   return taking;
 }
 
-/** Whoever sends the pictures or leaves the project means also those that were just taken. */
+/** Waits for pictures that are still being taken. Call this before sending captures or leaving the project. */
 export const capturesTaken = () => Promise.all(underWay);
 
-/** Changes a scene that the desk doesn't show any more. False when its node is gone. */
+/** Changes a scene that is no longer open in the desk. Answers false when its node is gone. */
 export const changeClosedScene = (
   nodeId: string,
   change: (desk: DirectorDeskProject) => DirectorDeskProject,
@@ -35,7 +35,7 @@ async function take(request: ViewportCaptureRequest): Promise<void> {
   const [nodeId, projectId] = [activeDirectorNode()?.nodeId, currentProject()?.id];
   const { cameras, activeCameraId } = useDirectorStore.getState().project;
   if (cameras.length === 0) return toast.error('请先新建机位');
-  // By the time that it is stored, the user may look through another one.
+  // Chosen now: by the time the picture is stored, the user may look through another camera.
   const cameraId = request.cameraId ?? activeCameraId;
   try {
     const shots = await captureViewport(request);

@@ -14,7 +14,7 @@ import { capturesTaken } from './takeCaptures';
 
 const log = createLog('DirectorDesk');
 
-/** A scene for which the user has chosen no backdrop gets the picture that is connected to its node. */
+/** Makes the picture connected to the node the backdrop, unless the user has chosen another one. */
 async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   const offered = offeredBackdrop(node.nodeId, openDocument);
   const { project } = useDirectorStore.getState();
@@ -24,7 +24,7 @@ async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   if (activeDirectorNode() === node) director.adopt(desk => takeBackdrop(desk, { url, name }, source));
 }
 
-/** Binds the desk to a node for as long as its window is open. False until the scene is there. */
+/** Binds the desk to a node while its window is open. Answers false until the scene has loaded. */
 export function useDeskNode(nodeId: string, onClose: () => void): boolean {
   const [isOpen, setIsOpen] = useState(false);
   const close = useEffectEvent(onClose);

@@ -20,7 +20,7 @@ import styles from './viewport.module.css';
 const smallestToolbar = 44;
 const besideToolbar = 80;
 
-/** As in panels/shell.module.css. */
+/** The width below which the inspector is hidden: the same as in panels/shell.module.css. */
 const narrowWindow = matchMedia('(width <= 920px)');
 
 function onNarrowWindow(listener: () => void) {
@@ -34,7 +34,7 @@ function ViewGizmo({ rightOffset }: { rightOffset: number }) {
   );
 }
 
-/** The scene in 3D, with all that lies over it. */
+/** The viewport: the scene in 3D, with the tools over it. */
 export function DirectorViewport() {
   const aspectRatio = useDirectorStore(desk => desk.viewportAspectRatio);
   const hasThirds = useDirectorStore(desk => desk.viewportRuleOfThirdsEnabled);

@@ -17,7 +17,7 @@ const noDrawingMessage = (
   </p>
 );
 
-/** The desk's lists and fields go on working. */
+/** Shown where the machine can't draw in 3D. The desk's lists and fields still work. */
 function NoDrawing() {
   useEffect(() => provideViewportCapture(() => Promise.reject(new Error(noDrawing))), []);
   return noDrawingMessage;
@@ -63,7 +63,7 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         // Right-clicks are reported too.
         onPointerMissed={({ type }) => type === 'click' && director.openSceneInspector()}
       >
-        {/* Its picture lives on the graphics card only, and has to be put there anew. */}
+        {/* The backdrop's texture is lost with the graphics context, so the component is mounted anew. */}
         {!isLost && <Backdrop onFailure={setIsBackdropMissing} />}
         <ambientLight intensity={1.15} />
         <directionalLight intensity={1.2} position={[8, 10, 6]} />

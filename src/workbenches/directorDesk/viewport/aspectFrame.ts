@@ -1,4 +1,4 @@
-/** The shapes that a shot can be framed in; "auto" takes what is free between the side bars. */
+/** The aspect ratios for a shot. "auto" takes the free space between the side bars. */
 export const aspectPresets = [
   { id: 'auto', label: '自动' },
   { id: '1:1', label: '1:1', ratio: 1 },
@@ -27,7 +27,7 @@ export interface AspectFrameRect {
   top: number;
 }
 
-/** What the frame leaves free at each side, beyond its margin. */
+/** The space at each side that the frame leaves free, beyond its margin. */
 export interface ViewportInsets {
   left: number;
   right: number;
@@ -41,13 +41,16 @@ const besideSideBars: ViewportInsets = { ...noInsets, left: 220, right: 300 };
 
 const besideTree: ViewportInsets = { ...noInsets, left: 220 };
 
-/** A narrow window has no room for the inspector. */
+/** The space that the side bars take. A narrow window has no inspector. */
 export function viewportInsets(areSideBarsCollapsed: boolean, isNarrow = false): ViewportInsets {
   if (areSideBarsCollapsed) return noInsets;
   return isNarrow ? besideTree : besideSideBars;
 }
 
-/** The largest frame of a shape between the side bars and over the toolbar. Captures hold exactly what it encloses. */
+/**
+ * The largest frame of an aspect ratio between the side bars and above the toolbar. Captures contain exactly the framed
+ * part.
+ */
 export function computeAspectFrame(
   id: string,
   viewportWidth: number,
@@ -71,10 +74,13 @@ export function computeAspectFrame(
   };
 }
 
-/** A picture that is nearly of a usual shape is taken for one, and would show stripes beside it. */
+/**
+ * The tolerance within which a picture is cut to a usual ratio. Others take it for that ratio, and would show stripes
+ * beside it.
+ */
 const nearly = 0.025;
 
-/** What a picture shows of the viewport: what the frame encloses, else what lies between the side bars. */
+/** The part of the viewport that a picture shows: the frame, else the space between the side bars. */
 export function computePictureRegion(
   id: string,
   viewportWidth: number,

@@ -1,4 +1,4 @@
-/** What the desk's theme says, for what style sheets don't reach. */
+/** A value of the desk's theme, for drawings that style sheets don't reach. */
 export function themeValue(name: string, fallback: string): string {
   const root = document.querySelector('.director-desk-root') ?? document.documentElement;
   return getComputedStyle(root).getPropertyValue(name).trim() || fallback;

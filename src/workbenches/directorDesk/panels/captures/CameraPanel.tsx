@@ -120,14 +120,17 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
   );
 }
 
-/** A body that comes back from the recycle bin is selected, and its camera isn't the active one. */
+/**
+ * The camera to show: the selected one, else the active one. They differ when a camera has just been restored from the
+ * recycle bin.
+ */
 function shownCamera({ selectedObjectId, project }: DirectorDeskProject): DirectorCamera | undefined {
   const { objects, cameras, activeCameraId } = project;
   const shownId = objects.find(({ id }) => id === selectedObjectId)?.linkedCameraId ?? activeCameraId;
   return cameras.find(({ id }) => id === shownId);
 }
 
-/** The selected or active camera: what it sees, and the pictures it has taken. */
+/** The panel of the selected or active camera: its view, and the pictures that it has taken. */
 export function CameraPanel() {
   const camera = useDirectorStore(shownCamera);
   if (!camera) return null;
@@ -145,7 +148,7 @@ export function CameraPanel() {
         name="机位视角"
         value={fov}
         range={fovRange}
-        // A view of 0° has no picture, and "90" begins as one of 9°.
+        // The angle is limited while it is typed: a view of 0° has no picture, and "90" begins with a 9.
         onChange={next => director.updateCamera(id, { fov: clamp(next, fovRange.min, fovRange.max) })}
       />
       <AxisGroup

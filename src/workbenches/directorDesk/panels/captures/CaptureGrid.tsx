@@ -9,7 +9,10 @@ import { CaptureViewer } from './CaptureViewer';
 import styles from './captures.module.css';
 import { captureFile, sendCapturesToCanvas } from './sendCaptures';
 
-/** A camera from the recycle bin brings captures along whose ids another camera has given meanwhile. */
+/**
+ * Removes a capture from its camera. The object itself is compared, since after a restore from the recycle bin two
+ * cameras may have captures with the same id.
+ */
 function removeCapture(capture: DirectorCapture) {
   const { cameras } = useDirectorStore.getState().project;
   const camera = cameras.find(({ captures }) => captures.includes(capture));

@@ -15,15 +15,15 @@ export interface CaptureToSend {
 
 const underWay = createSingleFlight<string, boolean>();
 
-/** So that they aren't sent again with the next ones. */
+/** Marks captures as sent, so that the next sending leaves them out. */
 function noteSent(nodeId: string, urls: readonly string[]) {
   if (activeDirectorNode()?.nodeId === nodeId) director.noteSentCaptures(urls);
   else changeClosedScene(nodeId, desk => noteSentCaptures(desk, urls));
 }
 
 /**
- * Hands pictures to the canvas, which lays them out beside the desk's node, and says `sent` once they are
- * there. Pressed again meanwhile, they come once. False when there was nothing to send, or no way.
+ * Sends pictures to the canvas, which lays them out beside the desk's node, and shows `sent` once they are there. A
+ * second press meanwhile does nothing. Answers false when there was nothing to send, or no way.
  */
 export function sendCapturesToCanvas(items: readonly CaptureToSend[], sent: string): boolean {
   const sourceNodeId = activeDirectorNode()?.nodeId;

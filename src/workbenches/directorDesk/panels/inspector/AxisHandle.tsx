@@ -11,7 +11,7 @@ interface AxisHandleProps {
   onChange(value: number): void;
 }
 
-/** The letter of an axis: dragged sideways or stepped by the arrow keys, it changes the axis' number. */
+/** The letter of an axis. Dragging it sideways, or the arrow keys, changes the axis' number. */
 export function AxisHandle({ axis, label, value, step, onChange }: AxisHandleProps) {
   const press = useRef<{ x: number; value: number; last: number }>(undefined);
   const after = (start: number, steps: number) => Number(steppedValue(start, steps, { step }));

@@ -10,7 +10,7 @@ import { TransformFields } from './TransformFields';
 
 const characterColor = '#4F8EF7';
 
-/** A character, or a crowd as one thing. */
+/** The thing that the inspector edits: a character, or a whole crowd. */
 function findTarget(objects: readonly DirectorObject[], crowdId: string | null, objectId: string | null) {
   const members = crowdId ? objects.filter(isMemberOf(crowdId)) : [];
   const [first] = members;

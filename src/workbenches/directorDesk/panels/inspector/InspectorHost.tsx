@@ -12,7 +12,7 @@ const panels = {
   camera: CameraPanel,
 };
 
-/** The properties of what is selected. */
+/** The properties of the selected thing, or of the scene. */
 export function InspectorHost() {
   const Panel = panels[useDirectorStore(pickInspectorPanel)];
   return <Panel />;

@@ -2,7 +2,7 @@ import { director, useDirectorStore } from '../../store/director';
 import { InspectorPanel } from './fields';
 import { TransformFields } from './TransformFields';
 
-/** A primitive or an imported model. */
+/** The properties of a primitive or an imported model. */
 export function ModelInspector() {
   const model = useDirectorStore(desk => desk.project.objects.find(({ id }) => id === desk.selectedObjectId));
   if (!model) return null;

@@ -9,12 +9,12 @@ interface NumberInputProps {
   label: string;
   value: number;
   step?: number;
-  /** A number outside is pulled back once the field is left. Without a range it counts as typed. */
+  /** The allowed range. A number outside is corrected once the field is left; without a range every number counts. */
   range?: Range;
   onChange(value: number): void;
 }
 
-/** A number that the scene follows while it is typed. */
+/** A number field. The scene follows while the user types. */
 export function NumberInput({ label, value, step, range, onChange }: NumberInputProps) {
   const [typed, setTyped] = useState<string>();
   const text = typed ?? formatStepValue(value, 4);
@@ -35,7 +35,7 @@ export function NumberInput({ label, value, step, range, onChange }: NumberInput
         if (event.key === 'Enter' || event.key === 'Escape') {
           event.stopPropagation();
           event.currentTarget.blur();
-          // It is taken, and can be corrected at once.
+          // Enter takes the number, and the field stays focused for a correction.
           if (event.key === 'Enter') event.currentTarget.focus();
         }
         if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;

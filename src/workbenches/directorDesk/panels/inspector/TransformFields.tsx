@@ -3,10 +3,10 @@ import { transformSliderRanges } from '../../scene/values';
 import { AxisGroup, InspectorColorField, InspectorTextField, RangeField } from './fields';
 
 interface TransformFieldsProps {
-  /** What is edited, in the fields' names. */
+  /** The edited thing's name, as the fields' labels use it. */
   subject: '角色' | '模型';
   name: string;
-  /** Missing for a model of a file, which has colours of its own. */
+  /** The colour; missing for a model from a file, which has its own colours. */
   color: string | undefined;
   transform: DirectorTransform;
   onRename(name: string): void;
@@ -15,7 +15,7 @@ interface TransformFieldsProps {
   onUniformScale(scale: number): void;
 }
 
-/** Name, place, turn, size and colour: of a character, of a crowd as one thing, or of a model. */
+/** Fields for name, position, rotation, scale and colour: of a character, of a whole crowd, or of a model. */
 export function TransformFields({
   subject,
   name,

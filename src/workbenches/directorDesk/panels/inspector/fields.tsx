@@ -34,7 +34,7 @@ export const InspectorSection = ({ title, children }: { title: string; children:
 );
 
 interface FieldProps<Value> {
-  /** What stands beside it. */
+  /** The visible label beside the field. */
   label: string;
   /** The accessible name. */
   name: string;
@@ -62,7 +62,7 @@ export function InspectorTextField({ label, name, value, onChange }: FieldProps<
 
 interface AxisGroupProps extends FieldProps<Vec3> {
   hint?: string;
-  /** Of the drag handles and the arrow keys. */
+  /** The step of the drag handles and the arrow keys. */
   step?: number;
   /** Gives each axis a slider. */
   slider?: Range;
@@ -108,7 +108,7 @@ export function AxisGroup({ label, hint, name, value, step, slider, onChange }: 
 
 interface RangeFieldProps extends FieldProps<number> {
   range: Range;
-  /** A typed number may lie outside. */
+  /** Whether a typed number may lie outside the slider's range. */
   isOpenEnded?: boolean;
 }
 

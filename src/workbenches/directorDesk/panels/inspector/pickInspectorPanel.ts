@@ -2,7 +2,7 @@ import type { DirectorDeskProject } from '../../records';
 
 export type InspectorKind = 'scene' | 'character' | 'prop' | 'camera';
 
-/** Which panel fits what is selected. */
+/** The panel for the selected thing. */
 export function pickInspectorPanel({
   viewMode,
   directorInspectorMode,

@@ -7,8 +7,8 @@ const textFields = 'input:not([type="range"], [type="checkbox"]), textarea';
 const isTextField = (target: EventTarget | null) => target instanceof Element && target.matches(textFields);
 
 /**
- * What a field does between a press and its release, while a key is held, or while it is typed in, is one
- * step of the history. For the element around it.
+ * Makes one step of the history of all changes between a press and its release, while a key is held, or while the user
+ * types. Answers handlers for the element around the fields.
  */
 export function useFieldStep() {
   const { beginInteraction, endInteraction } = useEditInteraction();
@@ -34,7 +34,7 @@ export function useFieldStep() {
     onFocusCapture: ({ target }: FocusEvent) => {
       if (isTextField(target)) beginInteraction();
     },
-    // Not while capturing: a field's own last change, made when it is left, belongs to the step.
+    // Not in the capture phase: a field's last change, made when it is left, still belongs to the step.
     onBlur: endInteraction,
   };
 }

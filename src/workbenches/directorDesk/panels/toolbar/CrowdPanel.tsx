@@ -9,7 +9,7 @@ import styles from './toolbar.module.css';
 
 const mostInRow = 12;
 
-/** Rows and columns of a crowd. */
+/** Keeps a crowd's number of rows or columns within its limits. */
 export const clampToolbarCount = (value: number) =>
   Number.isFinite(value) ? clamp(Math.round(value), 1, mostInRow) : 1;
 

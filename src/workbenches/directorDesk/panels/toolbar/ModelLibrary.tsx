@@ -21,7 +21,7 @@ type Prop = Pick<DirectorAsset, 'fileName' | 'name' | 'url'>;
 
 const projectNow = () => useDirectorStore.getState().project;
 
-/** One file is one asset, however often it stands in the scene. */
+/** Adds a prop to the scene. All objects of one file share one asset. */
 function addProp({ fileName, name, url }: Prop) {
   const known = projectNow().assets.find(asset => asset.url === url);
   if (known) director.addObjectFromAsset(known.id);
@@ -56,7 +56,7 @@ async function removeModel({ id, name }: DirectorAsset) {
   const message = `从所有场景的模型库里删除「${name}」？${isUsed ? '这个场景里用到它的对象也会删除。' : ''}`;
   const node = activeDirectorNode();
   const isSure = await confirmDialog({ title: '删除模型', message, confirmLabel: '删除' });
-  // Ids count from one in each scene.
+  // Another scene may have a different asset with the same id.
   if (isSure && activeDirectorNode() === node) director.removeImportedAsset(id);
 }
 
@@ -86,7 +86,7 @@ function ModelCard({ prop: { name, thumbUrl }, onAdd, onRemove }: CardProps) {
   );
 }
 
-/** Props that come with the studio, and the user's own models. */
+/** The window with the studio's props and the user's own models. */
 export function ModelLibrary({ onClose }: { onClose(): void }) {
   const [tab, setTab] = useState(tabs[0]?.value ?? ownModels);
   const [isImporting, setImporting] = useState(false);

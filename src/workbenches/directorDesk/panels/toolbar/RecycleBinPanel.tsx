@@ -18,7 +18,7 @@ function iconOf({ objects: [first] }: DirectorRecycleEntry) {
   return first?.kind === 'character' ? 'character' : 'geometry';
 }
 
-/** What was deleted in this scene, newest first. */
+/** Lists the things that were deleted in this scene, newest first. */
 export function RecycleBinPanel({ onClose }: { onClose(): void }) {
   const entries = useDirectorStore(desk => desk.project.recycleBin);
   const now = Date.now();

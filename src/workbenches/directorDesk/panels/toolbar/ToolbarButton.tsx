@@ -7,7 +7,7 @@ import { director, useDirectorStore } from '../../store/director';
 
 interface ToolbarButtonProps {
   icon: LucideIcon;
-  /** Unique in the toolbar. */
+  /** The button's label, which is unique in the toolbar. */
   label: string;
   tooltip?: string;
   pressed?: boolean;

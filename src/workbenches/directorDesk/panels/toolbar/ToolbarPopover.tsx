@@ -16,7 +16,7 @@ interface ToolbarOpenerProps extends OpenerProps {
   children(popover: Omit<PopoverProps, 'children'>): ReactNode;
 }
 
-/** A button of the toolbar, and what it opens above it. */
+/** A toolbar button with the panel that it opens above itself. */
 function ToolbarOpener({ children, ...face }: ToolbarOpenerProps) {
   const { button, popover } = usePopoverButton('dialog');
   return (

@@ -18,7 +18,7 @@ const viewModes: { value: ViewMode; label: string }[] = [
   { value: 'camera', label: '机位视角' },
 ];
 
-/** Through whose eyes the viewport looks. */
+/** Switches the viewport between the director's view and the active camera's. */
 export function ViewModeSwitch() {
   const viewMode = useDirectorStore(desk => desk.viewMode);
   return (
@@ -44,7 +44,7 @@ async function sendAll(onClose: () => void) {
 }
 
 export function DeskActions({ onClose }: { onClose(): void }) {
-  // What is typed becomes a step when the press on the button ends it.
+  // Text that is being typed counts too: pressing the button leaves the field, which makes the text a step.
   const canUndo = useDirectorStore(desk => desk.undoStack.length > 0 || desk.undoBatchHasTrackedChanges);
   const [isTaking, setTaking] = useState(false);
   const take = async () => {

@@ -5,7 +5,7 @@ import { isComposingKey } from '@/kit/keys';
 import { director, useDirectorStore } from '../../store/director';
 import styles from './topBar.module.css';
 
-/** The scene's name, to be typed over, and what the scene holds. */
+/** The scene's name, which can be edited in place, and a summary of its contents. */
 export function SceneName() {
   const name = useDirectorStore(({ project }) => project.name || '未命名场景');
   const objectCount = useDirectorStore(({ project }) => project.objects.length);

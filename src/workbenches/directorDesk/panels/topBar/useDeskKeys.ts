@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { director } from '../../store/director';
 
-/** What lies over the desk has the keys: Delete in a capture's viewer isn't meant for the scene. */
+/** Dialogs and menus over the desk get the keys: Delete in a capture's viewer isn't meant for the scene. */
 const overDesk = '[role="dialog"], [role="menu"]';
 
-/** A slider that was dragged keeps the focus, and types nothing. */
+/** Elements in which the user types. A slider isn't one, though it keeps the focus after a drag. */
 const typedIn = 'input:not([type="range"], [type="checkbox"]), textarea, select, [contenteditable="true"]';
 
-/** After a look at a camera's pictures, Delete isn't meant for the camera. */
+/** The inspector, where Delete doesn't delete objects: the user may be looking at a camera's pictures. */
 const besideScene = 'aside[aria-label="属性"]';
 
 const commandKeys: Record<string, () => void> = {
@@ -16,7 +16,7 @@ const commandKeys: Record<string, () => void> = {
   z: director.undo,
 };
 
-/** Copy, paste, undo and delete, while the desk is open and nothing is typed in. */
+/** The shortcuts for copy, paste, undo and delete, while the user isn't typing. */
 export function useDeskKeys(): void {
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {

@@ -112,7 +112,7 @@ function TreeRow({ row, isSelected, isExpanded, onToggle }: RowProps) {
 const toggled = (list: readonly string[], id: string) =>
   list.includes(id) ? list.filter(other => other !== id) : [...list, id];
 
-/** All that stands in the scene. */
+/** The list of everything in the scene. */
 export function ObjectTree() {
   const [query, setQuery] = useState('');
   const [expandedCrowds, setExpandedCrowds] = useState<readonly string[]>([]);

@@ -4,17 +4,17 @@ import type { ObjectTreeRow } from './treeRows';
 
 const selected = () => selectionOf(useDirectorStore.getState());
 
-/** Adds what is missing to the selection; takes all out when nothing is. */
+/** Adds the objects to the selection; takes them out if all are selected already. */
 function toggleAll(ids: readonly string[]) {
   const missing = ids.filter(id => !selected().includes(id));
   for (const id of missing.length > 0 ? missing : ids) director.toggleObjectSelection(id);
 }
 
-/** What a click on a row selects. */
+/** Selects the objects of a clicked row. */
 export function activateRow({ objectIds, crowdId }: ObjectTreeRow, { shift = false } = {}): void {
   const [first] = objectIds;
   if (shift) toggleAll(objectIds);
   else if (crowdId) director.selectCrowd(crowdId);
-  // A camera's body makes its camera the active one, and the inspector leaves the scene's settings for it.
+  // Selecting a camera's body also makes that camera the active one, and closes the scene's settings.
   else if (first) director.selectObject(first);
 }

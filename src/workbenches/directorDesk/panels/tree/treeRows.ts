@@ -2,18 +2,18 @@ import { type DirectorCamera, type DirectorObject, isPrimitive } from '../../rec
 
 export type RowIcon = 'camera' | 'crowd' | 'geometry' | 'model' | 'character';
 
-/** A row of the tree, and the objects it stands for. */
+/** A row of the tree. */
 export interface ObjectTreeRow {
   id: string;
   name: string;
   icon: RowIcon;
-  /** In the order in which they are shown. */
+  /** The row's objects in the order in which they are shown. */
   objectIds: string[];
-  /** Of the row of a whole crowd. */
+  /** The crowd, in the row of a whole crowd. */
   crowdId?: string;
-  /** Of a row for one object. */
+  /** The object, in the row of a single one. */
   object?: DirectorObject;
-  /** Inside the row of its crowd. */
+  /** Whether the row belongs below that of its crowd. */
   isMember?: boolean;
 }
 
@@ -52,7 +52,10 @@ interface TreeView {
   expandedCrowds: readonly string[];
 }
 
-/** The scene's objects by section. Members of a crowd are rows of their own while it is expanded, or when they alone are found. */
+/**
+ * Arranges the scene's objects in sections. Members of a crowd have rows of their own while the crowd is expanded, or
+ * when the search finds only them.
+ */
 export function buildObjectTree(
   objects: readonly DirectorObject[],
   cameras: readonly DirectorCamera[],

@@ -8,10 +8,13 @@ import { usePanoramaTexture } from './usePanoramaTexture';
 const skyRadius = 100;
 const smallestDome = 10;
 
-/** From bottom to top, in degrees: a little more than the desk's own view of the scene, which it fills. */
+/** The height of a flat backdrop in degrees: a little more than the director's view, so that it fills that. */
 const pictureAngle = 64;
 
-/** A picture that is no panorama, as large as a lens would have seen it. Its texture is mirrored for the inside of a sphere. */
+/**
+ * Shows a picture that is no panorama, at the size at which a lens would have seen it. Its texture is mirrored for the
+ * inside of a sphere.
+ */
 function FlatPicture({ texture, distance }: { texture: Texture; distance: number }) {
   const { width, height } = texture.image as PixelSize;
   const upright = 2 * distance * Math.tan(MathUtils.degToRad(pictureAngle / 2));
@@ -40,7 +43,7 @@ const BackdropMaterial = ({ texture, side }: { texture: Texture; side: Side }) =
   />
 );
 
-/** Whoever draws: the sky is as far from every eye. */
+/** Moves the sky to the eye of the camera that draws, so that it is infinitely far away. */
 function surroundEye(this: Object3D, _renderer: unknown, _scene: unknown, camera: Camera) {
   this.matrixWorld.setPosition(camera.position);
 }
@@ -48,7 +51,7 @@ function surroundEye(this: Object3D, _renderer: unknown, _scene: unknown, camera
 interface PanoramaProps {
   asset: DirectorAsset;
   radius: number;
-  /** Degrees. */
+  /** The backdrop's rotation in degrees. */
   yaw: number;
   onFailure(hasFailed: boolean): void;
 }
@@ -92,7 +95,10 @@ interface PanoramaBackdropProps {
   onFailure(hasFailed: boolean): void;
 }
 
-/** Behind the scene: its colour, or a picture. A panorama is a sky without an end, any other picture a dome around the scene, or a wall behind it. */
+/**
+ * The background of the scene: a colour or a picture. A panorama is an endless sky; any other picture is a dome around
+ * the scene, or a wall behind it.
+ */
 export function PanoramaBackdrop({
   backgroundColor,
   panoramaAsset,

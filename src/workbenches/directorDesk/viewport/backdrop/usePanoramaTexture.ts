@@ -6,10 +6,10 @@ import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { uploadBitmapToSrgbTarget } from '../../../three/renderTargets';
 
 const log = createLog('DirectorDesk');
-/** As the picture output draws at most. */
+/** The largest edge of a backdrop, which is also the largest that the picture output draws. */
 const maxImageEdge = 8192;
 
-/** Seen from inside its sphere, a picture would be mirrored. */
+/** Mirrors a texture, since it is seen from inside a sphere. */
 export function configurePanoramaTexture(texture: Texture): Texture {
   texture.wrapS = RepeatWrapping;
   texture.repeat.x = -1;
@@ -22,7 +22,7 @@ interface Loaded {
   texture?: Texture;
 }
 
-/** A picture on the graphics card, for as long as it is shown. */
+/** Keeps a picture as a texture while it is shown. */
 export function usePanoramaTexture(url: string): { texture?: Texture; hasFailed: boolean } {
   const { gl, invalidate } = useThree();
   const [loaded, setLoaded] = useState<Loaded>();

@@ -26,7 +26,7 @@ const rings = {
 const storePicture = async ({ canvas }: Picture) =>
   persistLibraryMedia(await encodeCanvas(canvas, 'image/jpeg', 0.9), 'image');
 
-/** Takes pictures for whoever asks: exactly what the frame encloses, with the characters' names. */
+/** Takes pictures on request: exactly the framed part, with the characters' names. */
 export function ViewportCapture(space: FreeSpace) {
   const get = useThree(state => state.get);
   const { target, fov } = useShownView();

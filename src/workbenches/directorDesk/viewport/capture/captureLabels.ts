@@ -8,7 +8,7 @@ const boxHeight = 24;
 
 interface LabelOptions {
   camera: PerspectiveCamera;
-  /** Picture pixels for each pixel of the screen. */
+  /** The number of picture pixels for each pixel of the screen. */
   scale: number;
   labels: readonly SceneLabel[];
 }

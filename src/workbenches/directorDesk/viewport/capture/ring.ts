@@ -1,11 +1,13 @@
 import { Spherical, Vector3 } from 'three';
 import type { Vec3 } from '../../records';
 
-/** From straight above or below, all views of a ring would be one. */
+/** The smallest angle to the vertical: from straight above or below, all views of a ring would be the same. */
 const nearestPole = 0.35;
 const defaultRadius = 6;
 
-/** Eyes all around a point, as high and as far as the present one, which is the first. */
+/**
+ * The eye positions of a ring around a point. All have the height and distance of the present eye, which is the first.
+ */
 export function ringAround(center: Vec3, eye: Vec3, count: number): Vec3[] {
   const middle = new Vector3(...center);
   const offset = new Vector3(...eye).sub(middle);

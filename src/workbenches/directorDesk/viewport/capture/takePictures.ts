@@ -13,17 +13,17 @@ export interface Picture {
 }
 
 interface PictureOptions {
-  /** What they show of the view, in CSS pixels. */
+  /** The part of the view to take, in CSS pixels. */
   region: AspectFrameRect;
   labels: readonly SceneLabel[];
-  /** Eyes around a point; without them the present view is taken. */
+  /** The eyes of a ring around a point. Without a ring, only the present view is taken. */
   ring?: { center: Vec3; eyes: readonly Vec3[] };
 }
 
-/** Of the longer side: some film models refuse smaller ones. */
+/** The least length of a picture's longer side: some film models refuse smaller pictures. */
 const leastPixels = 1920;
 
-/** Hides what only helps the user. Answers how to show it again. */
+/** Hides the handles, grids and other aids. Answers how to show them again. */
 function hideAids(scene: Object3D): () => void {
   const aids: Object3D[] = [];
   scene.traverse(object => {
@@ -36,8 +36,8 @@ function hideAids(scene: Object3D): () => void {
 }
 
 /**
- * Takes views of the scene as they are on the screen, all before the next frame: nobody sees the camera go round. They are
- * drawn to the screen's own canvas, since colours come out otherwise anywhere else.
+ * Takes pictures of the scene as it is on the screen. All are taken before the next frame, so that nobody sees the
+ * camera move. They are drawn on the screen's own canvas, since colours differ on any other.
  */
 export function takePictures(
   { gl, scene, size, invalidate }: Pick<RootState, 'gl' | 'scene' | 'size' | 'invalidate'>,
@@ -70,7 +70,7 @@ export function takePictures(
     gl.setSize(width, height, false);
     projectOnto(camera, { ...region, left: 0, top: 0 }, region);
     if (!ring) return [take()];
-    // One that looks down is tilted forwards itself: seen from its sides, the scene would lean.
+    // A camera that looks down has a tilted up vector, with which the scene would lean in views from its sides.
     camera.up.set(0, 1, 0);
     return ring.eyes.map(eye => {
       camera.position.set(...eye);

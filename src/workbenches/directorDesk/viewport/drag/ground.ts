@@ -18,7 +18,7 @@ interface Point3 {
   z: number;
 }
 
-/** Where a ray meets a level plane. Nothing when it runs along it, or away from it. */
+/** The point at which a ray meets a level plane. Nothing when the ray runs along the plane, or away from it. */
 export function intersectHorizontalPlane(
   origin: Point3,
   direction: Point3,
@@ -36,14 +36,14 @@ export function rayThrough(camera: PerspectiveCamera, x: number, y: number) {
   return raycaster.ray;
 }
 
-/** Below this slope a pixel would move an object by metres. */
+/** The slope of the view below which a pixel would move an object by metres. */
 const flattest = 0.08;
 const farthest = 200;
 
 /**
- * Moves something over the ground as the pointer moves over the screen. It is its foot that goes with the
- * pointer, on a plane at its own height: by the point that was grabbed, an object taken at the height of the
- * eye would fly away. Answers nothing for the sky.
+ * Converts the pointer's movement into one over the ground. The object's foot follows the pointer, on a plane at the
+ * foot's height. If the grabbed point did, an object taken at eye level would fly away. Answers nothing where the
+ * pointer is on the sky.
  */
 export function followPointer(
   camera: PerspectiveCamera,
@@ -56,7 +56,7 @@ export function followPointer(
   const away = place.clone().sub(eye);
 
   if (Math.abs(away.y) < flattest * away.length()) {
-    // Seen from its own height, the plane is a line.
+    // At eye level the plane is seen as a line, so the movement is estimated from the distance.
     const perPixel = (2 * away.length()) / ((camera.projectionMatrix.elements[5] ?? 1) * height);
     const forward = camera.getWorldDirection(new Vector3()).setY(0).normalize();
     return (right, down) => [

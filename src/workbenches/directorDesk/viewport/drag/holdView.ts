@@ -7,7 +7,7 @@ export function holdView(controls: unknown): () => void {
   orbit.enabled = false;
   return () => {
     orbit.enabled = true;
-    // Escape ends a drag before the button is released: what is left of the press must not turn the view.
+    // Escape ends a drag while the button is still down. The rest of that press must not turn the view.
     orbit.state = -1;
   };
 }

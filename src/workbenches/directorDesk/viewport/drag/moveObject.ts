@@ -4,12 +4,15 @@ import { getCrowdAnchorTransform } from '../../scene/crowds';
 import { pointToScene, pointToWorld } from '../../scene/rootSpace';
 import { director } from '../../store/director';
 
-/** A crowd stands still when one of its members is locked. */
+/** Whether an object can't be moved: it is locked, or a member of its crowd is. */
 export const isHeldStill = (object: DirectorObject, objects: readonly DirectorObject[]): boolean =>
   object.locked ||
   (object.crowdId !== undefined && objects.some(other => other.locked && other.crowdId === object.crowdId));
 
-/** Moves the thing that an object belongs to by a way: its crowd; its camera with the point that it looks at; or itself. */
+/**
+ * Answers how to move an object. A member of a crowd moves the whole crowd, and a camera's body takes along the point
+ * that the camera looks at.
+ */
 function moverOf({ objects, cameras }: DirectorDeskProject['project'], object: DirectorObject) {
   const { id, crowdId, linkedCameraId, transform } = object;
   const crowd = crowdId && getCrowdAnchorTransform(objects, crowdId);
@@ -22,14 +25,14 @@ function moverOf({ objects, cameras }: DirectorDeskProject['project'], object: D
     return (way: Vec3) =>
       director.updateCamera(camera.id, {
         transform: { ...camera.transform, position: addVectors(camera.transform.position, way) },
-        // One that follows an object goes on looking at it.
+        // A camera that follows an object keeps looking at that.
         ...(camera.targetMode === 'manual' && { target: addVectors(camera.target, way) }),
       });
   }
   return (way: Vec3) => director.updateObjectTransform(id, { position: addVectors(transform.position, way) });
 }
 
-/** Takes hold of an object: where its foot is in the world, and how to put it elsewhere on the ground. */
+/** Grabs an object. Answers the position of its foot in the world, and how to move that over the ground. */
 export function holdObject({ project }: DirectorDeskProject, object: DirectorObject) {
   const start = object.transform.position;
   const move = moverOf(project, object);

@@ -8,12 +8,15 @@ import { dragThreshold, followPointer } from './ground';
 import { holdView } from './holdView';
 
 interface HeldThing {
-  /** Where it stands, in the world. */
+  /** The position of the object's foot in the world. */
   foot: Vec3;
   moveTo(foot: Vec3): void;
 }
 
-/** Slides things over the ground, one at a time, while the view holds still. Each drag is one step of the history. */
+/**
+ * Drags objects over the ground, one at a time. The view doesn't turn meanwhile, and each drag is one step of the
+ * history.
+ */
 export function useGroundDrag() {
   const get = useThree(state => state.get);
   const drag = usePointerDrag();

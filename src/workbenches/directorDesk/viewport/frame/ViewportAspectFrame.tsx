@@ -32,7 +32,7 @@ function RuleOfThirds() {
   );
 }
 
-/** What a shot will hold, over the live view. */
+/** The frame over the live view that shows what a shot will contain. */
 export function ViewportAspectFrame({
   ratio,
   bottomPadding,

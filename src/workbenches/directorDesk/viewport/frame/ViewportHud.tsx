@@ -4,7 +4,7 @@ import { aspectReadout, type ViewportInsets } from '../aspectFrame';
 import { lookedThrough, useShownView } from '../view/shownView';
 import styles from './frame.module.css';
 
-/** The gizmo has the corner at the top right. */
+/** The corners for notes. The one at the top right belongs to the gizmo. */
 const corners = {
   viewMode: { top: 0, left: 0 },
   lens: { top: 0, right: 92 },

@@ -13,12 +13,15 @@ const axes: readonly { direction: Vec3; name: string; label: string; color: stri
 
 interface OrientationGizmoProps {
   snapshot: CameraSnapshot;
-  /** From the viewport's right edge. */
+  /** The distance from the viewport's right edge. */
   rightOffset?: number;
   onSnapshotChange(view: CameraSnapshot): void;
 }
 
-/** Shows how the view is turned, and looks along an axis. Six buttons and three lines need no 3D canvas of their own. */
+/**
+ * Shows the view's orientation, and turns the view along an axis on a click. Six buttons and three lines need no 3D
+ * canvas of their own.
+ */
 export function OrientationGizmo({ snapshot, rightOffset = 20, onSnapshotChange }: OrientationGizmoProps) {
   const placed = axes.map(axis => ({ ...axis, at: axisButtonPlacement(snapshot, axis.direction) }));
   const half = axisButtonSize / 2;

@@ -6,7 +6,7 @@ const center = 40;
 const ringRadius = 25;
 export const axisButtonSize = 15;
 
-/** Along this axis, seen by the viewer: to the right, up, and towards them. */
+/** The direction of an axis as the viewer sees it: to the right, up, and towards him. */
 function inView({ position, target }: CameraSnapshot, direction: Vec3): Vector3 {
   const eye = new Vector3(...position).sub(new Vector3(...target));
   if (eye.lengthSq() === 0) eye.z = 1;
@@ -14,7 +14,7 @@ function inView({ position, target }: CameraSnapshot, direction: Vec3): Vector3 
   return new Vector3(...direction).applyQuaternion(new Quaternion().setFromRotationMatrix(turn).invert());
 }
 
-/** Where the button of an axis stands in the widget. Those that point to the viewer cover the others. */
+/** The place of an axis' button in the widget. Buttons that point to the viewer cover the others. */
 export function axisButtonPlacement(view: CameraSnapshot, direction: Vec3) {
   const { x, y, z } = inView(view, direction);
   return {
@@ -24,7 +24,7 @@ export function axisButtonPlacement(view: CameraSnapshot, direction: Vec3) {
   };
 }
 
-/** Looks at the same point, as far from it, straight along an axis. */
+/** Turns a view straight along an axis. The point that it looks at and its distance stay. */
 export function snapToAxis(view: CameraSnapshot, direction: Vec3): CameraSnapshot {
   const target = new Vector3(...view.target);
   const distance = Math.max(target.distanceTo(new Vector3(...view.position)), 0.000001);

@@ -4,7 +4,7 @@ import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import { director, useDirectorStore } from '../../store/director';
 
-/** A camera and its body have one name. */
+/** Renames an object. A camera and its body share one name. */
 function renameObject(objectId: string, text: string): void {
   const object = useDirectorStore.getState().project.objects.find(({ id }) => id === objectId);
   const name = text.trim();
@@ -22,13 +22,13 @@ interface RenameFieldProps {
   onClose(): void;
 }
 
-/** An object's name, where its menu was. Leaving the field keeps what was typed; Escape doesn't. */
+/** A field for an object's name, at the place of its menu. Leaving the field keeps the name; Escape drops it. */
 export function RenameField({ x, y, objectId, onClose }: RenameFieldProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [text, setText] = useState(
     () => useDirectorStore.getState().project.objects.find(({ id }) => id === objectId)?.name ?? '',
   );
-  // The field is also left when it closes.
+  // Closing the field also triggers its blur event, which must not rename again.
   const isDone = useRef(false);
   function finish(isKept: boolean) {
     if (isDone.current) return;

@@ -6,7 +6,7 @@ import { intersectHorizontalPlane, rayThrough } from '../drag/ground';
 import { isPerspective } from '../view/isPerspective';
 import { viewportContextMenu } from './contextMenuStore';
 
-/** Tells the context menu of presses of the second button, and where on the scene's ground they are. */
+/** Reports presses of the right button to the context menu, with the point on the scene's ground. */
 export function RightPresses() {
   const { camera, gl } = useThree();
   useEffect(() => {

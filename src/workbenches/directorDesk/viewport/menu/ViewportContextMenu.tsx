@@ -43,7 +43,7 @@ const objectItems = (objectId: string, onRename: () => void) => [
   },
 ];
 
-/** What a right-click on the scene offers. */
+/** The context menu of the scene. */
 export function ViewportContextMenu({ getViewportCameraSnapshot }: ViewportContextMenuProps) {
   const menu = useViewportContextMenu(state => state.menu);
   const isDirecting = useDirectorStore(({ viewMode }) => viewMode === 'director');

@@ -3,7 +3,7 @@ import { exceedsDragThreshold } from '../drag/ground';
 
 export type ContextMenuTarget =
   | { kind: 'object'; objectId: string }
-  /** Where on the ground, in scene coordinates. Nothing for a press on the sky. */
+  /** The pressed point on the ground, in scene coordinates. Nothing for a press on the sky. */
   | { kind: 'blank'; groundPoint: [x: number, z: number] | null };
 
 interface RightPress {
@@ -14,7 +14,7 @@ interface RightPress {
 }
 
 interface ContextMenuState {
-  /** The object below the press. It may be told before the press itself, or after. */
+  /** The object under the pointer. Its report may arrive before that of the press, or after. */
   claim: { pointerId: number; objectId: string } | null;
   pending: RightPress | null;
   menu: { x: number; y: number; target: ContextMenuTarget } | null;
@@ -28,7 +28,7 @@ export const useViewportContextMenu = create<ContextMenuState>(() => ({
 
 const { getState, setState } = useViewportContextMenu;
 
-/** A press of the second button opens the menu when it is released in place; otherwise it has moved the view. */
+/** Opens the menu when the right button is released where it was pressed. Otherwise the press has moved the view. */
 export const viewportContextMenu = {
   claimObjectHit: (pointerId: number, objectId: string) => setState({ claim: { pointerId, objectId } }),
   beginRightPress: (pending: RightPress) => setState({ pending, menu: null }),

@@ -11,7 +11,7 @@ interface CameraRigProps {
   onClick?(event: ThreeEvent<MouseEvent>): void;
 }
 
-/** A camera of the scene, with the picture that it frames. */
+/** Draws a camera of the scene, with its frame. */
 export function CameraRig({ camera, scale, ...handlers }: CameraRigProps) {
   const { position } = camera.transform;
   const lines = useMemo(

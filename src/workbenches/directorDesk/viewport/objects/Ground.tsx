@@ -1,7 +1,7 @@
 import { useDirectorStore } from '../../store/director';
 
 const size = 200;
-/** What lies behind the scene shows through its ground. */
+/** The ground's highest opacity over a backdrop, which must show through. */
 const mostOverPanorama = 0.1;
 
 export function Ground() {

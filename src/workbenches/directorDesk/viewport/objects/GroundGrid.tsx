@@ -6,7 +6,7 @@ import { themeTriplet } from '../themeValue';
 
 const fadeDistance = 80;
 
-/** The theme's colour at a third of its brightness. */
+/** The lines' colour: the theme's at a third of its brightness. */
 const lineColor = () =>
   new Color(
     `rgb(${themeTriplet('--brand-rgb', '34 211 238')
@@ -35,7 +35,7 @@ const createMaterial = () =>
         vec2 width = fwidth(at);
         vec2 lines = abs(fract(at - 0.5) - 0.5) / width;
         float line = 1.0 - min(min(lines.x, lines.y), 1.0);
-        // Where lines would lie closer than pixels, they are a tint.
+        // Far away, where lines would be closer together than pixels, they fade out.
         line = mix(line, 0.0, clamp(max(width.x, width.y), 0.0, 1.0));
         float fade = 1.0 - min(distance(at, cameraPosition.xz) / fadeDistance, 1.0);
         gl_FragColor = vec4(color, line * fade);
@@ -44,7 +44,7 @@ const createMaterial = () =>
       }`,
   });
 
-/** A line for each unit, as far as one sees. */
+/** An endless grid on the ground, with a line for each unit. */
 export function GroundGrid() {
   const height = useDirectorStore(({ project }) => project.scene.groundHeight);
   const grid = useRef<Mesh>(null);

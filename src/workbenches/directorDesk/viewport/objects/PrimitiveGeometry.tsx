@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import type { GeometryType, Vec3 } from '../../records';
 
-/** Each stands on the ground of its object. */
+/** The primitives' geometries, each standing on its object's origin. */
 const shapes: Record<GeometryType, { height: number; turn?: Vec3; geometry: ReactElement }> = {
   box: { height: 0.5, geometry: <boxGeometry args={[1, 1, 1]} /> },
   sphere: { height: 0.55, geometry: <sphereGeometry args={[0.55, 32, 16]} /> },

@@ -10,7 +10,7 @@ function elementFor(container: HTMLElement, index: number): HTMLElement {
   return known instanceof HTMLElement ? known : container.appendChild(document.createElement('span'));
 }
 
-/** Writes the names over the scene, all with each frame. */
+/** Writes the names over the scene. All are placed anew with each frame. */
 export function SceneLabels({ container }: { container: RefObject<HTMLElement | null> }) {
   useFrame(({ camera, size }) => {
     if (!container.current || !isPerspective(camera)) return;

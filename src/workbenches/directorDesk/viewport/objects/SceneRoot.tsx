@@ -19,7 +19,7 @@ const sceneRootName = 'director-scene-root';
 const select = ({ id, crowdId }: DirectorObject) =>
   crowdId ? director.selectCrowd(crowdId) : director.selectObject(id);
 
-/** What a press on an object does, however that is drawn. */
+/** The pointer handlers of all objects, whichever way they are drawn. */
 function useObjectHandlers() {
   const startDrag = useGroundDrag();
   return {
@@ -46,7 +46,7 @@ const handlersOf = ({ onPointerDown, onClick }: ObjectHandlers, object: Director
   onClick: (event: ThreeEvent<MouseEvent>) => onClick(event, object),
 });
 
-/** A primitive or an imported model. */
+/** Draws a primitive or an imported model. */
 function SceneObjectNode({ object, handlers }: { object: DirectorObject; handlers: ObjectHandlers }) {
   const asset = useDirectorStore(({ project }) => project.assets.find(({ id }) => id === object.assetRefId));
   const { position, rotation, scale } = object.transform;
@@ -89,7 +89,7 @@ export function SceneRoot() {
   const isDirecting = useDirectorStore(({ viewMode }) => viewMode === 'director');
   const handlers = useObjectHandlers();
   const invalidate = useThree(state => state.invalidate);
-  // Names, handles and figures are placed as a frame is drawn.
+  // Every change needs a new frame, since names, handles and figures are placed while it is drawn.
   useEffect(() => useDirectorStore.subscribe(() => invalidate()), [invalidate]);
   useEffect(() => forgetUnseenModels, []);
   const shown = objects.filter(({ kind, visible }) => visible && kind !== 'camera');

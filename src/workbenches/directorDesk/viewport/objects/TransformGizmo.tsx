@@ -19,7 +19,7 @@ function useHeldThing() {
   );
 }
 
-/** Handles that can't be reached through what lies behind them: their presses end at the canvas. */
+/** Stops presses on the handles at the canvas, so that they don't reach the objects behind. */
 function keepPresses(canvas: HTMLElement, controls: TransformControls): () => void {
   const listening = new AbortController();
   let isPressed = false;
@@ -36,7 +36,10 @@ function keepPresses(canvas: HTMLElement, controls: TransformControls): () => vo
   return () => listening.abort();
 }
 
-/** The viewport's one set of handles. It holds a helper where the selected thing is, so figures can be drawn together. */
+/**
+ * The viewport's handles. They are attached to a helper at the selected thing's place, as figures are drawn in batches
+ * and have no object of their own.
+ */
 export function TransformGizmo() {
   const { camera, gl, scene, get, invalidate } = useThree();
   const mode = useDirectorStore(desk => desk.transformMode);
@@ -50,7 +53,7 @@ export function TransformGizmo() {
     if (!helper.current || !held) return;
     const { position, rotation, scale } = helper.current;
     const { x, y, z } = rotation;
-    // Turned by 1e-16, it would have been changed.
+    // The numbers are rounded, as a rotation by 1e-16 would count as a change.
     held.change(
       {
         position: roundVector(position.toArray()),
@@ -71,7 +74,7 @@ export function TransformGizmo() {
     let releaseView: (() => void) | undefined;
     made.addEventListener('change', () => invalidate());
     made.addEventListener('objectChange', () => gesture?.change(change));
-    // Also when the held thing goes away under the pointer.
+    // This event also comes when the selected thing is removed during the drag.
     made.addEventListener('dragging-changed', ({ value }) => {
       if (value) {
         gesture = startGesture();
@@ -109,7 +112,7 @@ export function TransformGizmo() {
   }, [controls, isThere]);
 
   useFrame(() => {
-    // While it is dragged, the helper is ahead of the scene.
+    // During a drag the helper is ahead of the scene, and must not be moved back.
     if (!held || !helper.current || isHeld) return;
     const { position, rotation, scale } = held.transform;
     helper.current.position.set(...position);

@@ -12,16 +12,16 @@ import { getCrowdAnchorTransform } from '../../scene/crowds';
 import { director } from '../../store/director';
 import { rigRotation } from './rigShape';
 
-/** What the handles move: an object, a crowd, or a camera. */
+/** The thing that the handles move: an object, a crowd, or a camera. */
 export interface HeldThing {
-  /** In the scene's own coordinates. */
+  /** The transform in scene coordinates. */
   transform: DirectorTransform;
   change(transform: DirectorTransform, mode: TransformMode): void;
 }
 
 const partOf = { translate: 'position', rotate: 'rotation', scale: 'scale' } as const;
 
-/** Nearer than this to its target, a camera would have no direction. */
+/** The least distance of a camera to its target: without any, the camera would have no direction. */
 const nearestTarget = 0.1;
 
 function aimedBy(camera: DirectorCamera, { position, rotation }: DirectorTransform): Vec3 {
@@ -35,7 +35,10 @@ function aimedBy(camera: DirectorCamera, { position, rotation }: DirectorTransfo
   );
 }
 
-/** Turning a camera swings the point that it looks at around it. One that follows an object does so until it is turned. */
+/**
+ * Changes a camera. Turning it moves the point that it looks at. A camera that follows an object stops doing so when it
+ * is turned.
+ */
 function changeCamera(camera: DirectorCamera, transform: DirectorTransform, mode: TransformMode): void {
   const isFollowing = camera.targetMode === 'object';
   const keepsTarget = mode === 'scale' || (isFollowing && mode === 'translate');
@@ -47,7 +50,7 @@ function changeCamera(camera: DirectorCamera, transform: DirectorTransform, mode
   });
 }
 
-/** The selected thing, as the handles hold it. Nothing when it can't be moved, or isn't drawn. */
+/** The selected thing for the handles. Nothing when it can't be moved, or isn't drawn. */
 export function heldThing(
   desk: Pick<DirectorDeskProject, 'selectedCrowdId' | 'selectedObjectId' | 'viewMode' | 'project'>,
 ): HeldThing | undefined {

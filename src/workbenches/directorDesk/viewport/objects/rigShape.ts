@@ -10,7 +10,7 @@ const reelParts = 32;
 
 type Line = readonly (readonly [x: number, y: number, z: number])[];
 
-/** The corners of an upright rectangle, back to the first. */
+/** The outline of an upright rectangle. */
 const rectangle = (x: number, y: number, z: number): Line => [
   [-x, -y, z],
   [x, -y, z],
@@ -39,30 +39,30 @@ const reel = (z: number): Line =>
     return [0, 0.154 + reelRadius * Math.cos(angle), z + reelRadius * Math.sin(angle)];
   });
 
-/** What the camera frames, drawn where its eye is. */
+/** The outline of the camera's frame, at the place of its eye. */
 function viewfinderLines(): Line[] {
   const frame = rectangle(0.56, 0.315, cameraEyeOffset);
   return [frame, ...frame.slice(1).map((corner): Line => [[0, 0, 0.07], corner])];
 }
 
-/** Pairs of points, as line segments are drawn. */
+/** The rig's lines as pairs of points. */
 export const rigSegments = new Float32Array(
   [...bodyLines(), ...lensLines(), reel(-0.273), reel(-0.119), ...viewfinderLines()].flatMap(line =>
     line.slice(1).flatMap((point, at) => [...(line[at] ?? point), ...point]),
   ),
 );
 
-/** Around the body, the lens and the reels, with room to be hit. */
+/** The box in which a press hits the camera: the body, the lens and the reels, with a margin. */
 export const rigHitBox = { position: [0, 0.07875, -0.1435], size: [0.295, 0.4175, 0.547] } as const;
 
 export const rigLabelHeight = 0.4075;
 
-/** How a camera stands that looks at its target: never tilted to a side. */
+/** The orientation of a camera that looks at its target, never tilted to a side. */
 export function rigOrientation(position: Vec3, target: Vec3): Quaternion {
   const forward = new Vector3(...target).sub(new Vector3(...position));
   if (forward.lengthSq() === 0) return new Quaternion();
   forward.normalize();
-  // Straight down or up, as the director's view sees it from there.
+  // Straight down or up, the picture's top is the one that the director's view has there.
   const up = Math.abs(forward.y) > 0.999 ? new Vector3(0, 0, Math.sign(forward.y)) : new Vector3(0, 1, 0);
   const side = up.cross(forward).normalize();
   const basis = new Matrix4().makeBasis(side, forward.clone().cross(side), forward);

@@ -10,14 +10,14 @@ export interface SceneLabel {
   worldPosition: Vec3;
 }
 
-/** From about this distance on, names grow smaller. */
+/** The distance from which names grow smaller. */
 const distanceFactor = 3;
 
-/** How large a name shows, on the screen and in pictures. */
+/** The scale of a name, on the screen and in pictures. */
 export const labelScale = ({ fov }: { fov: number }, distance: number) =>
   Math.min(1, distanceFactor / (2 * Math.tan((fov * Math.PI) / 360) * distance));
 
-/** In the order to draw them: the nearer of two names covers the other. */
+/** The names in drawing order, so that the nearer of two covers the other. */
 export const farthestFirst = (labels: readonly SceneLabel[], eye: Vec3) =>
   labels
     .map(label => ({ ...label, distance: Math.hypot(...subtractVectors(label.worldPosition, eye)) }))
@@ -26,7 +26,7 @@ export const farthestFirst = (labels: readonly SceneLabel[], eye: Vec3) =>
 const above = ({ position, rotation, scale }: DirectorTransform, height: number): Vec3 =>
   addVectors(position, turnByEuler([0, height * scale[1], 0], rotation));
 
-/** The names over the characters, if the scene shows names. Pictures of it have them too. */
+/** The names over the characters, if the scene shows names. Pictures of the scene contain them too. */
 export function figureLabels({ scene, objects }: DirectorDeskProject['project']): SceneLabel[] {
   if (!scene.showLabels) return [];
   return objects
@@ -37,7 +37,7 @@ export function figureLabels({ scene, objects }: DirectorDeskProject['project'])
     }));
 }
 
-/** The names over the cameras, as long as those are drawn. */
+/** The names over the cameras, while cameras are drawn. */
 export function cameraLabels({
   viewMode,
   project,

@@ -11,7 +11,7 @@ import { isPerspective } from './isPerspective';
 import { type FreeSpace, projectOnto, usePictureRegion } from './pictureRegion';
 import { lookedThrough } from './shownView';
 
-/** Goes around the scene with the pointer. */
+/** Lets the pointer move the director's view. */
 function FreeViewControls() {
   const { camera, gl, set, invalidate } = useThree();
   const jumps = useFreeView(state => state.jumps);
@@ -54,7 +54,10 @@ function FreeViewControls() {
   return null;
 }
 
-/** Sees exactly what the active camera's rig frames, wherever the scene was put. Without a camera, the director's view stays. */
+/**
+ * Shows exactly the frame of the active camera, wherever the scene was moved. Without a camera, the director's view
+ * stays.
+ */
 function LookThroughCamera() {
   const { camera, invalidate } = useThree();
   const looked = useDirectorStore(lookedThrough);
@@ -85,7 +88,7 @@ export function ViewCamera(space: FreeSpace) {
   const region = usePictureRegion(space);
   useLayoutEffect(() => {
     if (!isPerspective(camera)) return;
-    // Else the canvas would give it the viewport's own shape with each new size.
+    // Without `manual`, the canvas would reset the camera's aspect ratio at each resize.
     Object.assign(camera, { manual: true });
     projectOnto(camera, region, size);
     invalidate();

@@ -20,8 +20,8 @@ export function usePictureRegion({ bottomReserve, insets }: FreeSpace): AspectFr
 }
 
 /**
- * Gives the region the camera's angle and its middle, and goes on with the scene around it: so a picture is the same
- * whatever else is on the screen.
+ * Fits the camera's angle and centre to the region, and shows the scene around it on the rest of the screen. So a
+ * picture doesn't depend on the size of the window.
  */
 export function projectOnto(
   camera: PerspectiveCamera,

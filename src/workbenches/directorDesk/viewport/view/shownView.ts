@@ -5,14 +5,14 @@ import { viewToScene, viewToWorld } from '../../scene/rootSpace';
 import { useDirectorStore } from '../../store/director';
 import { useFreeView } from './freeView';
 
-/** The camera that is looked through. Nothing in the director's view, or in a scene without cameras. */
+/** The camera that the user looks through. Nothing in the director's view, or in a scene without cameras. */
 export const lookedThrough = ({
   viewMode,
   project,
 }: Pick<DirectorDeskProject, 'viewMode' | 'project'>): DirectorCamera | undefined =>
   viewMode === 'camera' ? project.cameras.find(({ id }) => id === project.activeCameraId) : undefined;
 
-/** What the viewport shows, in world coordinates. */
+/** The viewport's view, in world coordinates. */
 export function useShownView(): CameraSnapshot {
   const camera = useDirectorStore(lookedThrough);
   const settings = useDirectorStore(({ project }) => project.scene);
@@ -23,7 +23,7 @@ export function useShownView(): CameraSnapshot {
   );
 }
 
-/** What the viewport shows, as a camera of the scene would have it. */
+/** The viewport's view, in scene coordinates. */
 export function getViewportCameraSnapshot(): CameraSnapshot {
   const desk = useDirectorStore.getState();
   const camera = lookedThrough(desk);
