@@ -35,7 +35,7 @@ interface DeckViews {
 
 const nothingOpen: DeckViews = { strip: null, lightbox: null, textPreview: null };
 
-/** What is open of the decks' cards. None of it is part of the document. */
+/** The cards and strips that are open just now. The document doesn't keep them. */
 export const deckViewStore = create<DeckViews>(() => nothingOpen);
 
 export const clearDeckViews = () => deckViewStore.setState(nothingOpen);

@@ -32,7 +32,7 @@ function deselectNewlyHidden(before: readonly CanvasNode[]) {
   if (kept.length < selectedNodeIds.length) selectNodes(kept);
 }
 
-/** What the user is led to lies on top of its deck. */
+/** Brings a folded node to the top of its deck, so that the user who is led to it sees it. */
 function turnTo(nodeId: string) {
   const [deckId] = resolveFoldHosts([nodeId], openDocument.nodes);
   const index = deckId ? getDeckFaces(deckId).findIndex(({ id }) => id === nodeId) : -1;

@@ -18,7 +18,7 @@ export type Change<Value> = Value | ((current: Value) => Value);
 
 type DocumentChanges = { [Part in keyof DocumentContent]?: Change<DocumentContent[Part]> };
 
-/** What can be listened to. `nodeIds` changes only when nodes come, go or change places. */
+/** The parts of a document that can be listened to. `nodeIds` changes only when nodes come, go or change places. */
 export type DocumentPart = keyof DocumentContent | 'nodeIds';
 
 /**

@@ -64,9 +64,11 @@ declare module '@/common/windowEvents' {
     orvex_focus_node: { nodeId: string; minZoom?: number };
     orvex_fit_group: { groupId: string };
 
-    /** What undo and redo can do now, in any of their stacks. */
+    /** Whether undo and redo have a step to take, in any of their stacks. */
     orvex_undo_state: UndoAvailability;
-    /** The console keeps a stack of its own: it reports here what it can do and what the user did in it … */
+    /**
+     * The console keeps an undo stack of its own. It reports here whether that has steps, and what the user did in it …
+     */
     orvex_control_history_state: UndoAvailability;
     orvex_control_history_activity: { action: 'record' | 'undo' | 'redo' | 'clear' };
     /** … and takes these requests. */

@@ -9,13 +9,13 @@ import type { CanvasNode } from './records';
 
 export const subscribeToNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
 
-/** One part of the open document; draws the component again when that part changes. */
+/** Reads one part of the open document, and draws the component again when that part changes. */
 export function useOpenDocument<Part extends DocumentPart>(part: Part): DocumentStore[Part] {
   const subscribe = useCallback((listener: () => void) => openDocument.subscribe(part, listener), [part]);
   return useSyncExternalStore(subscribe, () => openDocument[part]);
 }
 
-/** One node of the open document; changes of other nodes don't draw the component again. */
+/** Reads one node of the open document. Changes of other nodes don't draw the component again. */
 export function useOpenNode(id: string): CanvasNode | undefined {
   const subscribe = useCallback((listener: () => void) => openDocument.subscribeNode(id, listener), [id]);
   return useSyncExternalStore(subscribe, () => openDocument.node(id));

@@ -2,8 +2,8 @@
 export type OverlayObject = Record<string, unknown>;
 
 /**
- * What a user drew over an image node without flattening it. It is kept in pixels of the source image, so that it comes
- * back in place however large the editor shows the image.
+ * A drawing that lies over an image node without being part of the picture. Its places are in pixels of the source
+ * image, so that it fits however large the editor shows the image.
  */
 export interface ImageOverlayDoc {
   v: 1;

@@ -1,7 +1,7 @@
 import { isUsableText } from '@/common/texts';
 import type { CanvasNodeData, NodeMode } from './records';
 
-/** What a workbench task is about. A launcher takes it over from its config node. */
+/** The fields that describe a workbench task. A launcher takes them over from its config node. */
 export const workbenchTaskFields = [
   'workbenchTaskType',
   'reshootSourceVideo',

@@ -1,7 +1,7 @@
 import { resetWithAccount } from '@/account/accountChange';
 import { drafts } from '@/kit/drafts';
 
-/** What a part of the page remembers for each node. */
+/** A part of the page that remembers something for each node, and how to make it forget. */
 export interface NodeCache {
   clear: (nodeIds: readonly string[]) => void;
   clearAll: () => void;
@@ -11,9 +11,11 @@ export interface NodeCache {
 
 const caches = new Set<NodeCache>();
 let cachedProjectId: string | null = null;
-/** The copy may fail to open: then the project is still there. */
+/**
+ * The copy that is about to take the place of the cached project. It may fail to open: then the project is still there.
+ */
 let heirId: string | null = null;
-// Its canvas may still be open: the next one begins without what the first account has left.
+// The first account's canvas may still be open. The next project begins without what is remembered of it.
 resetWithAccount(() => {
   cachedProjectId = null;
 });
@@ -43,7 +45,7 @@ export function handNodeCachesTo(copyId: string): void {
 /** A project opens: what is remembered of another one goes. */
 export function switchNodeCaches(projectId: string): void {
   const isSameProject = projectId === cachedProjectId || projectId === heirId;
-  // Not before: its editors have kept their latest only now.
+  // Drafts are copied only now: until the project closed, its editors could still write to them.
   if (cachedProjectId && projectId === heirId) drafts.copy(cachedProjectId, projectId);
   cachedProjectId = projectId;
   heirId = null;

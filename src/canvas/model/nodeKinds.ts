@@ -1,19 +1,20 @@
 interface NodeKindFacts {
-  /** What such a node is called until the user names it. It isn't stored, or its results would inherit it. */
+  /** The name of such a node until the user gives one. It isn't stored, or the node's results would inherit it. */
   title?: string;
-  /** What a version of the studio calls it that lacks its workbench. */
+  /** The name of such a node in a version of the studio that lacks its workbench. */
   noun: string;
-  /** Its body is a workbench: there is nothing to generate from the node itself. */
+  /** The node's body is a workbench: there is nothing to generate from the node itself. */
   isWorkbench: boolean;
-  /** It is looked for under what it makes. */
+  /** The search lists the node under the kind of medium that it makes. */
   searchedAs?: 'image' | 'video' | 'audio';
-  /** It can be dragged by its whole body. */
+  /** The node can be dragged by its whole body. */
   dragsWhole?: boolean;
-  /** What it makes isn't on the node itself, so over it the console would only be in the way. */
+  /** The node's results are not on the node itself, so the console would only be in its way. */
   hidesConsole?: boolean;
   /**
-   * Its record in node data, with all that is derived from it. Packages, the cloud and copies find the media and the node
-   * ids in them, and the canvas's undo leaves them alone: they have a history of their own, if any.
+   * The fields of node data that hold the kind's record, with all that is derived from it. Packages, the cloud and
+   * copies find the media and the node ids in them, and the canvas's undo leaves them alone: such records have a
+   * history of their own, if any.
    */
   fields: readonly string[];
 }
@@ -38,6 +39,6 @@ export function registerNodeKind(kind: NodeKind, facts: NodeKindFacts): void {
 // Comes with projects of other versions, and has no workbench here.
 registerNodeKind('comfyui', { noun: '工作流节点', isWorkbench: true, fields: [] });
 
-/** Nothing for ordinary nodes, and for kinds that only a newer version knows. */
+/** The facts of a node's kind. Ordinary nodes have none, and neither have kinds that only a newer version knows. */
 export const nodeKindFacts = ({ nodeKind = '' }: { nodeKind?: string }): NodeKindFacts | undefined =>
   kinds.get(nodeKind);

@@ -1,10 +1,10 @@
 import type { CanvasNodeData } from './records';
 
-/** What a node offers to others as a reference. */
+/** The media that a node offers to others as a reference. */
 export interface NodeMedia {
   video: string | null;
   audio: string | null;
-  /** Of several images, the one on show. */
+  /** The image on show, where the node has several. */
   image: string | null;
 }
 

@@ -3,20 +3,20 @@ import { maxNameLength, validateAssetName, withoutForbiddenCharacters } from './
 import { nodeKindFacts } from './nodeKinds';
 import type { CanvasNode, CanvasNodeData } from './records';
 
-/** What a workbench's node is called until the user names it. */
+/** The name of a workbench's node until the user gives one. */
 export const workbenchTitleOf = (data: CanvasNodeData): string => nodeKindFacts(data)?.title ?? '';
 
 const promptNameLength = 20;
 
-/** What stands above a node on the canvas; empty where only its prompt tells what it is. */
+/** The title above a node on the canvas; empty for a node that can only be known by its prompt. */
 export const getNodeTitle = ({ name, autoName, fileName }: CanvasNodeData): string =>
   [name, autoName, fileName].find(isUsableText)?.trim() ?? '';
 
-/** What a node is called; empty for one that has nothing to be called by. */
+/** A node's name, else the beginning of its prompt; empty where both are missing. */
 export const getNodeDisplayName = (data: CanvasNodeData): string =>
   [getNodeTitle(data), data.prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
 
-/** The same for the user to read, who sees where a prompt goes on. No file or request is called by it. */
+/** The display name for the user to read: dots show where a prompt goes on. Files and requests never use it. */
 export function getNodeCaption(data: CanvasNodeData): string {
   const name = getNodeDisplayName(data);
   return name && !getNodeTitle(data) && (data.prompt?.length ?? 0) > promptNameLength ? `${name}…` : name;

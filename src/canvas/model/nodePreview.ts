@@ -21,7 +21,7 @@ export interface NodePreview {
   text?: string;
 }
 
-/** What a node that has nothing yet is meant for. */
+/** The medium that an empty node is meant for. */
 function emptyKindOf({ configNode, mode }: CanvasNodeData): EmptyKind | null {
   if (!configNode) return null;
   if (mode === 'VIDEO') return 'empty-video';

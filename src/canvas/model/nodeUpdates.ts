@@ -17,7 +17,7 @@ export interface NodeUpdaterOptions {
 /** Where a run puts what it has made. The text of a text node is its prompt. */
 const resultFields: readonly string[] = [...primaryMediaFields, 'images', 'prompt'];
 
-/** Only what a run has made is worth keeping. A failure must not be kept: it would come back as a success. */
+/** Whether a patch holds a run's result. Only results are kept: a failure would come back as a success. */
 export function isFinishedResult(patch: DataPatch): boolean {
   const holdsResult = ([key, value]: [string, unknown]) =>
     resultFields.includes(key.split('.')[0] ?? '') && Boolean(value);

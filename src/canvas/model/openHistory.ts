@@ -14,8 +14,8 @@ let installed = 0;
 export const onCanvasInstalled = installListeners.add;
 
 /**
- * Another number for each project that is opened or loaded anew. What was taken from a node under one doesn't belong into
- * the node that has its id under the next.
+ * A number that changes whenever a project is opened or loaded anew. Data that was read from a node under one number
+ * doesn't belong into the node that has the same id under the next.
  */
 export const installedCanvas = (): number => installed;
 

@@ -1,9 +1,9 @@
-/** They would reach what all records share. */
+/** Keys that would write to the prototype that all records share. */
 export const unsafeKeys = new Set(['__proto__', 'constructor', 'prototype']);
 
 type Container = Record<string, unknown> | unknown[];
 
-/** What a path leads through is made where it lacks: a list when the next step is a number. */
+/** Copies a container on a patch's path. A missing one is made: a list when the next key is a number. */
 function copyOf(value: unknown, nextKey = ''): Container {
   if (Array.isArray(value)) return [...value];
   if (typeof value === 'object' && value !== null) return { ...value };

@@ -4,7 +4,7 @@ import { clearedErrorFields, errorFields, workingFields } from './runFields';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** These tell of the run, not of what it makes. */
+/** Fields that describe the run, not its result. */
 const runFields = new Set<string>([
   ...workingFields,
   ...errorFields,
@@ -18,7 +18,7 @@ const runFields = new Set<string>([
   'previousResult',
 ]);
 
-/** What a run writes later. */
+/** Fields that a run writes when its result arrives. */
 const writtenFields = [
   ...primaryMediaFields,
   'images',
@@ -30,7 +30,7 @@ const writtenFields = [
 
 const failedRerun = '重新生成失败，已保留原结果：';
 
-/** What a node held before its run in place, with the recipe that had made it; null for a field that it didn't have. */
+/** A node's result before its run in place, with the recipe of it. Fields that the node didn't have are null. */
 export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData): Fields {
   const fields = [...new Set([...Object.keys(before), ...Object.keys(rerun)])];
   const changed = fields.filter(field => !runFields.has(field) && before[field] !== rerun[field]);
@@ -38,8 +38,8 @@ export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData):
 }
 
 /**
- * What a run writes, for a node that has kept its previous result: that goes when its successor has arrived, and comes
- * back when the run has failed for good. What was asked for then stays in the node's card.
+ * Completes a run's patch for a node that has kept its previous result: the kept one goes when its successor has
+ * arrived, and comes back when the run has failed for good. The prompt of the failed run then stays in the node's card.
  */
 export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fields): Fields {
   const previous = data?.previousResult;
@@ -59,7 +59,7 @@ export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fi
   };
 }
 
-/** What a node that was made again in its place had before, as if nobody had asked for more; nothing for any other. */
+/** A node's data as they were before its run in place; nothing for a node without such a run. */
 export const beforeRerun = (data: CanvasNodeData): Partial<CanvasNodeData> | undefined =>
   data.previousResult && { ...settlePreviousResult(data, { status: 'error' }), ...clearedErrorFields };
 

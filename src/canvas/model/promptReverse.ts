@@ -1,9 +1,6 @@
 import type { CanvasNodeData } from './records';
 
-/**
- * What the document must know of nodes that hold a prompt reverse result: how to tell them apart, and what to say when
- * one was interrupted.
- */
+/** The document's part in prompt reverse: it knows the nodes with such a result, and tells of an interruption. */
 
 /** Stands in `viewModeName` of every node that a prompt reverse made. */
 export const promptReverseViewMode = '提示词反推';
@@ -13,7 +10,7 @@ const promptReverseInterruptedText = '提示词反推被中断（关闭了 Tavre
 const readaptInterruptedText =
   '重新生成被中断（关闭了 Tavrel 或切换了项目），请回到原结果节点再点「重新生成」';
 
-/** What an unfinished analysis has saved, so that a new try doesn't pay for it again. */
+/** The saved parts of an unfinished analysis, so that a new try doesn't pay for them again. */
 export interface SavedAnalysis {
   windowsTotal?: number;
   windows?: Record<string, unknown>;

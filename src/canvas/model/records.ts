@@ -46,7 +46,7 @@ export interface NodeRunFields {
   errorStage?: string;
   /** The failed run may go on at its maker: the user can connect to it again. */
   timeoutReconnectable?: boolean;
-  /** This failure has been reported to the maker. */
+  /** The user has reported this failure to the studio's makers. */
   feedbackSubmitted?: boolean;
   feedbackQr?: FeedbackQr;
   modelName?: string;
@@ -121,7 +121,7 @@ export interface NodeLinkFields {
   refAudioNodeIds?: string[];
   refAudios?: string[];
   mentionedAssets?: { nodeId?: string; [field: string]: unknown }[];
-  /** What the node's card draws on beside its connections: images of the library, and crops of pictures. */
+  /** References of the node's card beside its connections: images of the library, and crops of pictures. */
   cardAssets?: CardAsset[];
   cardCrops?: FocusCrop[];
   pickedTask?: PickedTask;
@@ -183,7 +183,7 @@ export interface FoldGroup {
   coverId?: string;
 }
 
-/** What a content node holds. Fields of workbenches pass through every operation unchanged. */
+/** The data of a content node. Fields of workbenches pass through every operation unchanged. */
 export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   mode?: NodeMode;
   nodeKind?: NodeKind;
@@ -194,9 +194,9 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   draftPrompt?: string;
   /** The words with which the typed prompt mentions references, and the nodes that they mean. */
   mentionedNodes?: Readonly<Record<string, string>>;
-  /** What a run in place is about to replace. */
+  /** The result that a run in place is about to replace. */
   previousResult?: Readonly<Record<string, unknown>>;
-  /** Given by the user: unique on the canvas, at most 20 characters. */
+  /** The name that the user has given: unique on the canvas, at most 20 characters. */
   name?: string;
   autoName?: string;
   image?: string;
@@ -218,7 +218,7 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   mediaMissing?: boolean;
   /** The result is no file yet: storing it has failed and is tried again. */
   mediaUnstored?: boolean;
-  /** What was drawn over the image without flattening it, as JSON text. */
+  /** The drawing that lies over the image without being part of it, as JSON text. */
   imageOverlay?: string;
   textOrigin?: 'ai';
   meta?: { source?: string; [field: string]: unknown };
@@ -267,7 +267,7 @@ export interface GroupNode extends CanvasNodeBase {
 
 export type CanvasNode = ContentNode | GroupNode;
 
-/** What feeds what: `source` is the reference, `target` uses it. */
+/** A line between two nodes: `source` is the reference, `target` uses it. */
 export interface CanvasConnection {
   id: string;
   source: string;

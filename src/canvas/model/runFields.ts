@@ -1,8 +1,8 @@
 import type { NodeRunFields } from './records';
 
 /**
- * What a run writes into its node while it works. Its start time isn't among them: it stays, and tells later whether a
- * parameter was chosen before or after.
+ * Fields that a run writes into its node while it works. Its start time isn't among them: that stays, and tells later
+ * whether a parameter was chosen before the run or after it.
  */
 export const workingFields = [
   'loadingLabel',
@@ -17,7 +17,7 @@ export const workingFields = [
   'telemetryTaskUids',
 ] as const;
 
-/** What a run that failed leaves in its node. */
+/** Fields that a failed run leaves in its node. */
 export const errorFields = [
   'errorMessage',
   'errorRawMessage',

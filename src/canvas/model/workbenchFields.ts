@@ -4,12 +4,12 @@ import { nodeKindFields } from './nodeKinds';
 import type { CanvasNodeData } from './records';
 
 /**
- * What workbenches keep in node data: packages, the cloud and copies find the media and the node ids in it,
- * and the canvas's undo knows what isn't its own. A kind of node names its records in its `nodeKind.ts`;
- * those that any node may hold stand here.
+ * The fields of node data that belong to workbenches. Packages, the cloud and copies find media and node ids in them,
+ * and the canvas's undo leaves them alone. A kind of node names its fields in its `nodeKind.ts`; those that any node
+ * may have stand here.
  */
 
-/** Names the outcomes of paid work that the node holds already. */
+/** The field that names the outcomes of paid work that the node holds already. */
 export const landedWorkField = 'landedWork';
 
 /** A workbench's record with all that is derived from it. It has a history of its own, if any. */
@@ -26,10 +26,12 @@ const recordFields = (): readonly string[] => [
 /** A layers node shows its layers drawn together. */
 const compositeFields: readonly string[] = ['image', 'thumbnail'];
 
-/** What the user has prepared on a picture, but not carried out, and what a tool has made the picture from. */
+/**
+ * Changes that the user has prepared on a picture but not carried out, and the inputs from which a tool has made it.
+ */
 const pictureFields: readonly string[] = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];
 
-/** What belongs to the picture or text that a run has made, and changes with it. */
+/** Fields that belong to the picture or text that a run has made, and change with it. */
 const resultFields: readonly string[] = [
   'promptReverse',
   'promptReverseCheckpoint',

@@ -43,7 +43,7 @@ function canvasImagesOf(node: CanvasNode): CanvasImageRef[] {
 
 let known = { nodes: [] as readonly CanvasNode[], images: [] as CanvasImageRef[] };
 
-/** The same list for as long as the pictures are the same: drags and progress don't change it. */
+/** All pictures on the canvas but hidden retouch drafts. Drags and progress leave the list the same object. */
 export function getVisibleCanvasImages(): CanvasImageRef[] {
   const { nodes } = openDocument;
   if (nodes !== known.nodes) {

@@ -1,7 +1,7 @@
 export {};
 
 declare module '@/common/windowEvents' {
-  /** What the canvas tells about the user's hand. */
+  /** News from the canvas about the user's clicks and moves. */
   interface WindowEvents {
     /** These selected references leave the console's selected pool for its backup pool. */
     orvex_move_selection_to_backup: { nodeIds: string[] };

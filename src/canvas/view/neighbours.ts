@@ -14,7 +14,7 @@ interface ViewNeighbours {
   openNodeSearch: (() => void) | null;
 }
 
-/** What the canvas view needs of the decks and the console. */
+/** Functions of the decks and the console that the canvas view needs. */
 export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = createSeams<ViewNeighbours>(
   'canvas/view',
   {

@@ -82,7 +82,7 @@ export function createDeckMotion({ deckId, element, redraw }: DeckStage) {
     }, lasting(flyA));
   }
 
-  /** Of the requests that come during a flip, the last one waits for its end. */
+  /** Turns to a card. Of the requests that come during a flip, the last one is carried out when the flip ends. */
   function requestFlip(index: number) {
     if (count() < 2) return;
     const target = wrapIndex(index, count());
@@ -119,7 +119,7 @@ export function createDeckMotion({ deckId, element, redraw }: DeckStage) {
       pose(card(0), poses.front);
       pose(card(incoming), poses.incoming);
       if (other !== incoming) pose(card(other), { ...restPoses[other], z: 1 });
-      // Of two cards, the real one and its ghost change places when the former must come from the other side.
+      // A deck of two has one other card: it and its ghost change places when the card must come from the other side.
       else pose(card('ghost'), { ...restPoses[slot === 1 ? 2 : 1], z: 1 });
     },
 

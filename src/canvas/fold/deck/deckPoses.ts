@@ -67,7 +67,7 @@ export function swipePoses(side: Side, distance: number, slot: Role) {
   const nearer = 1 - 0.55 * progress;
   const eased = 0.55 * progress ** 2 * (3 - 2 * progress);
   const from = restPoses[slot];
-  // It follows the hand at first, and never goes further than it would fly.
+  // The front card follows the hand at first, and never goes further than a full flip would take it.
   const followed = fly.distance * Math.tanh(distance / fly.distance);
   return {
     front: {

@@ -10,9 +10,9 @@ const longestTapMs = 300;
 export interface DeckGestureHandlers {
   onTap(): void;
   onDoubleTap?(): void;
-  /** Without it, a vertical drag moves the deck's node. */
+  /** Left out, a vertical drag moves the deck's node. */
   onDragOut?(at: ClientPoint): void;
-  /** Nothing when the drag has ended. */
+  /** `at` is left out when the drag has ended. */
   onDragOutMove?(at?: ClientPoint): void;
 }
 

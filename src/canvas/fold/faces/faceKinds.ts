@@ -4,7 +4,7 @@ import type { NodePreview } from '@/canvas/model/nodePreview';
 interface FaceKind {
   name: string;
   icon: LucideIcon;
-  /** What a double-click does; nothing for a kind that has no preview. */
+  /** Tells the user what a double-click does. Kinds without a preview have no hint. */
   hint?: string;
 }
 

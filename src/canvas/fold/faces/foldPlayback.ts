@@ -24,7 +24,7 @@ function stateOf(key: PlayKey | undefined, { active, isPaused } = playback.getSt
 
 const stop = () => playback.setState({ active: null, isPaused: false });
 
-/** Of all cards, one plays at a time. */
+/** Plays the films and sounds of cards, one at a time. */
 export const foldPlayback = {
   stop,
   /** A button that reads "pause" pauses, wherever its node plays. */

@@ -19,7 +19,7 @@ const tooFew: Record<FoldScope, string> = {
 const candidatesOf = (pickedIds: readonly string[], scope: FoldScope) =>
   collectFoldCandidates(pickedIds, scope, openDocument.nodes, openDocument.connections);
 
-/** What was left out and why, as a clause to end a message with. */
+/** The nodes that couldn't be folded and the reason, as a clause to end a message with. */
 function describeSkipped(ids: readonly string[]): string {
   if (ids.length === 0) return '';
   const reasons = new Set(ids.map(id => describeFoldBlocker(openDocument.node(id)) ?? '已折叠的节点'));

@@ -5,7 +5,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 
 type FoldStripLayout = 'row' | 'wrap';
 
-/** One for all strips and grids. */
+/** One layout holds for all strips and grids. */
 export const useStripLayout = create<FoldStripLayout>(() =>
   readSetting(settingsKeys.foldStripLayout) === 'wrap' ? 'wrap' : 'row',
 );

@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { type DeckStripState, deckViewStore } from '../deckViewStore';
 import { deckName, getDeckFaces } from '../faces/foldDeckStores';
 
-/** One frame, in which the cards are drawn in the pose that they come from. */
+/** The strip opens for one frame, in which its cards are drawn in the pose that they come from. */
 const openingMs = 16;
 const closingMs = 220;
 

@@ -22,7 +22,7 @@ export function RecollapseBar() {
 
 function RecollapsePill({ record: { key, nodeIds } }: { record: RecollapseRecord }) {
   const anchor = useSeenBox(nodeIds[0] ?? '');
-  // It stays readable when the user zooms out to see all that was unfolded.
+  // The button stays readable when the user zooms out to see all that was unfolded.
   const scale = useViewportStore(({ transform }) => clamp(1 / transform[2], 1, 3));
   if (!anchor) return null;
   return (

@@ -50,7 +50,7 @@ export interface Addition {
   comesWith?: string;
 }
 
-/** What lies in a group's frame belongs to it, and moves with it, however it came there. */
+/** Puts new nodes that lie in a group's frame into that group, so that they move with it. */
 function joinGroups(added: CanvasNode[]): CanvasNode[] {
   const ids = new Set(added.flatMap(({ id, parentId }) => (parentId ? [] : id)));
   if (ids.size === 0 || !openDocument.nodes.some(isGroup)) return added;

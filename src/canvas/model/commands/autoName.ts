@@ -1,9 +1,9 @@
 import type { CanvasNodeData } from '../records';
 
 export interface AutoNameParts {
-  /** What made the node: "截帧", "视频延长". */
+  /** The function that made the node: "截帧", "视频延长". */
   feature: string;
-  /** What it was made from; see `autoNameSource`. */
+  /** The name of the node's source; see `autoNameSource`. */
   source?: string;
   /** Which of several results it is, counted from 1. */
   index?: number;

@@ -9,7 +9,9 @@ import { selectExactly } from '../selection';
 
 const log = createLog('canvas');
 
-/** What stays selected keeps its place, and what is new follows: the console numbers its references by this order. */
+/**
+ * Nodes that stay selected keep their places, and new ones follow: the console numbers its references by this order.
+ */
 function orderSelection(previous: readonly string[], ids: readonly string[]): string[] {
   const wanted = new Set(ids);
   return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];

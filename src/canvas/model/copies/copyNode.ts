@@ -5,7 +5,7 @@ import { beforeRerun } from '../previousResult';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
 import { type DataLookup, type IdMap, remapNodeReferences } from './remapReferences';
 
-/** What belongs to one node only: a copy starts without it. */
+/** Fields that belong to one node only: a copy starts without them. */
 const ownFields = new Set([
   'name',
   'mktSubmission',
@@ -38,12 +38,12 @@ export function copyNodeData(
   const shared = Object.fromEntries(Object.entries(data).filter(([field]) => !ownFields.has(field)));
   const originality = resolveNodeOriginality(node) ?? undefined;
   const status = data.status === 'loading' ? 'idle' : data.status;
-  // Nothing was ordered for the copy of a picture that is still to come.
+  // Pictures that are still to come will arrive in the original only.
   const arrived = data.slotsPending && { images: data.images?.filter(Boolean), selectedImageIndex: 0 };
   return withoutUndefined({ ...shared, ...arrived, originality, status, ...changes });
 }
 
-/** What folds a node, for a copy that lies elsewhere. Cards that weren't copied stay out of its deck. */
+/** A node's fold marks, for a copy that lies elsewhere. Cards that weren't copied stay out of its deck. */
 export function copyFoldMarks(
   { foldStack, foldedInto, foldGroup, foldGroupOf }: CanvasNodeData,
   offset: Point,

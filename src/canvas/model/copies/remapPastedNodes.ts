@@ -10,7 +10,9 @@ import { remapNodeReferences } from './remapReferences';
 
 interface PasteOptions {
   isSameProject?: boolean;
-  /** They leave their project: also what copies start without goes along, as a run that is under way. */
+  /**
+   * The nodes leave their project for good. So they also take along what copies start without, such as a run under way.
+   */
   isMove?: boolean;
 }
 

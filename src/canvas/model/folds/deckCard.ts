@@ -16,7 +16,7 @@ function asCard(host: CanvasNode): CanvasNode {
       ...host,
       ...deckCardSize,
       style: { ...host.style, ...deckCardSize },
-      // What the kit has measured may still be the open node.
+      // The size that the kit has measured may still be that of the open node.
       ...(host.measured && { measured: deckCardSize }),
     };
     cards.set(host, card);

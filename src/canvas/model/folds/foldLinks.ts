@@ -59,7 +59,7 @@ export function standInFor(id: string, byId: NodeMap): string {
   return isValidFoldDeck(deck, byId) ? (deck.data.foldGroupOf as string) : deck.id;
 }
 
-/** What is wrong with a node's own links, as the data fields that mend it. */
+/** The data fields that mend a node's own fold links; empty when all hold. */
 function findFaults(node: CanvasNode, byId: NodeMap): Partial<CanvasNodeData> {
   const { foldedInto, foldGroupOf: leadId } = node.data;
   const stack = getFoldStack(node);
@@ -83,7 +83,7 @@ function findFaults(node: CanvasNode, byId: NodeMap): Partial<CanvasNodeData> {
   return faults;
 }
 
-/** One pass over all links, after which others may have lost their other end. Null when every link holds. */
+/** Mends all fold links in one pass, which may break others by taking their other end. Null when every link holds. */
 export function repairFoldLinks(nodes: CanvasNode[]): CanvasNode[] | null {
   const byId = nodesById(nodes);
   const repaired = mapList(nodes, node => {

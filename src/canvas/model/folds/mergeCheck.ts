@@ -16,7 +16,7 @@ export type MergeVerdict =
       message: string;
     };
 
-/** What can't be folded ties no stacks together: the user couldn't fold it away to merge them. */
+/** Whether a node between two stacks must be folded before they can merge. One that can't be folded is no obstacle. */
 function tiesStacks(id: string, byId: NodeMap): boolean {
   const node = byId.get(id);
   return node !== undefined && !describeFoldBlocker(node);

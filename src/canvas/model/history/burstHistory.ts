@@ -8,13 +8,13 @@ export interface UndoStacks<Snapshot> {
 
 export type HistoryAction = 'record' | 'undo' | 'redo' | 'clear';
 
-/** What a change was about. */
+/** The subject of a change: it decides which changes are one step. */
 export interface EditKind {
   /** Changes of one group that follow each other quickly are one step; another group begins the next one. */
   group: string;
-  /** What the user reads of the step. */
+  /** The step's name for the user. */
   label: string;
-  /** It takes in all that follows until the user pauses: a change of mode, say. */
+  /** The step takes in all changes that follow until the user pauses, as those that a change of mode brings. */
   lock?: boolean;
 }
 
@@ -27,9 +27,9 @@ interface BurstHistoryOptions<Snapshot> {
   /** Stacks that outlive this history. */
   stacks?: UndoStacks<Snapshot>;
   mostSteps?: number;
-  /** What settles in this time after the start is no edit. */
+  /** Changes in this time after the start are no edits: the state is still settling. */
   armMs?: number;
-  /** What follows from an applied snapshot within this time belongs to it. */
+  /** Changes in this time after a snapshot was applied follow from it, and are no edits. */
   settleMs?: number;
   onActivity?(action: HistoryAction): void;
   /** Called when either value changes. */
@@ -37,10 +37,10 @@ interface BurstHistoryOptions<Snapshot> {
 }
 
 export interface BurstHistory extends Readonly<UndoAvailability> {
-  /** What the next undo and redo are about, where `describe` has said so. */
+  /** The names of the steps that undo and redo would take, where `describe` has given them. */
   readonly undoLabel: string | undefined;
   readonly redoLabel: string | undefined;
-  /** What changes from now on is an edit, also soon after the start. */
+  /** Counts changes as edits from now on, also soon after the start. */
   arm(): void;
   /** Tells that the live state may have changed. */
   notice(): void;

@@ -17,7 +17,7 @@ import { withoutNode } from './withoutNode';
 export interface CanvasHistory {
   /** Oldest first. */
   readonly history: readonly HistoryEntry[];
-  /** Its last entry is redone first. */
+  /** The last entry is redone first. */
   readonly future: readonly HistoryEntry[];
   /** The number of entries that undo leaves alone. */
   readonly undoFloor: number;
@@ -44,7 +44,7 @@ export interface CanvasHistory {
    * anything else leaves it.
    */
   joinCreation(nodeId: string, companions: CanvasLists): void;
-  /** These nodes have moved or grown by themselves, and undoing what the hand did leaves them like that. */
+  /** Tells that nodes have moved or grown by themselves. Undoing what the hand did leaves them like that. */
   joinMoves(before: readonly CanvasNode[], after: readonly CanvasNode[]): void;
   /** Takes back the record of a node's creation, so that no step is left that does nothing. */
   forgetNode(nodeId: string): void;

@@ -41,7 +41,7 @@ export interface NodePlace {
   position: Point;
   parentId?: string | null;
   extent?: unknown;
-  /** Only for nodes that have any fold mark. */
+  /** The node's fold marks, if it has any. */
   fold?: FoldMarks;
 }
 

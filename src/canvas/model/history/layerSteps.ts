@@ -5,7 +5,7 @@ import { withData } from '../nodeData';
 import type { CanvasNode, CanvasNodeData } from '../records';
 import type { Direction } from './steps';
 
-/** What undo must see of the layers of a layer-split node. */
+/** The fields of a layer-split node's layers that undo reads. */
 export interface LayerStackView {
   status?: string;
   layers?: unknown[];

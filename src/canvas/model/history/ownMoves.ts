@@ -12,7 +12,7 @@ interface Move {
 const stoodThere = (version: CanvasNode | NodePlace, { before }: Move) =>
   (version.parentId ?? null) === (before.parentId ?? null) && isEqual(version.position, before.position);
 
-/** What another run has made has a shape of its own. */
+/** Whether a version had the size from which the node has grown. The result of another run has a shape of its own. */
 const hadItsSize = (version: CanvasNode, { before }: Move) =>
   version.data.loadingStartedAt === before.data.loadingStartedAt &&
   version.width === before.width &&

@@ -8,17 +8,17 @@ import type { CanvasNode, CanvasNodeData } from '../records';
  * and whichever version of its node a step brings back gets it, if it was meant for that version.
  */
 
-/** What has come for one run, or for one medium that was put there by hand. */
+/** The fields that were written for one run, or for one medium that was put there by hand. */
 interface Arrivals {
-  /** What the node showed whenever something came. */
+  /** Marks of the media that the node showed before and after each write. */
   seen: Set<string>;
   fields: Map<string, { value: unknown; at: number }>;
 }
 
 let clock = 0;
-/** When a version was recorded first. By then it held all that had come. */
+/** When a version was recorded first. It holds all that had come by then. */
 const recordedAt = new WeakMap<CanvasNodeData, number>();
-/** Of each node, oldest first. */
+/** The arrivals of each node, oldest first. */
 const arrivals = new Map<string, Arrivals[]>();
 
 /** Tells the media of one run, or those that were put there by hand, from all others. */
@@ -49,7 +49,7 @@ export function noteOwnWrite(nodeId: string, before: CanvasNodeData, after: Canv
   }
 }
 
-/** Another canvas has taken the place of the one before. */
+/** Forgets all arrivals, when another canvas takes the place of the one before. */
 export const forgetOwnWrites = () => arrivals.clear();
 
 /** An older version with all that has come for it since. */

@@ -3,7 +3,7 @@ import type { CanvasNode } from '../records';
 import type { HistoryEntry } from './entries';
 import { restoreNode } from './storedNodes';
 
-/** What the node-graph kit notes on nodes while it shows them. */
+/** Fields that the node-graph kit writes on nodes while it shows them. */
 const kitFields: ReadonlySet<string> = new Set(['dragging', 'measured', 'positionAbsolute']);
 
 function fieldsOf(node: CanvasNode): [string, unknown][] {

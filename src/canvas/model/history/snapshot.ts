@@ -6,7 +6,7 @@ import { storeNode } from './storedNodes';
 /** The largest canvas that is recorded whole, in characters of JSON. */
 export const snapshotLimit = 64 * 1024 * 1024;
 
-/** What a node needs beside its data, and what a connection needs. */
+/** Characters that a node takes beside its data, and those that a connection takes. */
 const nodeFrameSize = 300;
 const connectionSize = 150;
 

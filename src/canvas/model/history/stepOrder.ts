@@ -22,7 +22,7 @@ export function createStepOrder() {
       if (at >= 0) order[direction].splice(at, 1);
       order[direction === 'undo' ? 'redo' : 'undo'].push(place);
     },
-    /** Some steps of a place were never made: tells of each that can be taken there, the latest one last. */
+    /** Forgets steps of a place that were never made. `isForgotten` has an answer for each step, the latest last. */
     forget(place: StepPlace, direction: Direction, isForgotten: readonly boolean[]): void {
       const steps = [...isForgotten];
       order[direction] = order[direction]

@@ -16,7 +16,7 @@ export interface CanvasLists {
   connections: CanvasConnection[];
 }
 
-/** What a step makes of the canvas, and the entry that takes the step back. */
+/** The canvas after a step, and the entry that takes the step back. */
 export interface Step extends CanvasLists {
   opposite: HistoryEntry;
 }
@@ -48,7 +48,7 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Di
 const isUnderWay = ({ data }: CanvasNode) =>
   (data.status === 'loading' || Boolean(data.slotsPending)) && !isImporting(data as CanvasNodeData);
 
-/** What the user reads when a step has to wait for that. */
+/** Tells the user that a step has to wait for a run. */
 export const runIsUnderWay = '这个结果已提交生成，完成后才能撤销';
 
 export const holdsRuns = (nodes: readonly CanvasNode[]) => nodes.some(isUnderWay);
@@ -168,7 +168,7 @@ function exchangeConnections(
   if (returning.size === 0) return next;
 
   const kept = byIds(next.filter(({ id }) => present.has(id)));
-  /** What returns, by the connection that it stood behind. */
+  /** The connections that return, by the one that each stood behind. */
   const followers = new Map<string, CanvasConnection[]>();
   const first: CanvasConnection[] = [];
   let row = first;

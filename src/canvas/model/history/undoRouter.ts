@@ -12,7 +12,7 @@ import { createStepOrder, type StepPlace } from './stepOrder';
 import { type Direction, runIsUnderWay } from './steps';
 import { withoutNode } from './withoutNode';
 
-/** What the router takes from later rooms while the canvas is open. */
+/** The functions of later rooms that the router needs while the canvas is open. */
 export interface UndoNeighbours {
   isBatchUploading?: () => boolean;
   layerHistory?: LayerHistory;
@@ -22,7 +22,7 @@ export interface UndoNeighbours {
 export interface CanvasUndoRouter {
   readonly canvasHistory: CanvasHistory['history'];
   canvasVersions: CanvasHistory['versions'];
-  /** What undo and redo can do now; also sent as `orvex_undo_state` when it changes. */
+  /** Whether undo and redo have a step to take; also sent as `orvex_undo_state` when that changes. */
   readonly availability: UndoAvailability;
 
   recordCanvasHistory: CanvasHistory['recordHistory'];
@@ -100,7 +100,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     };
   }
 
-  /** What the console or a layers node tells of its own history. */
+  /** Notes a step that the console or a layers node has made in its own history. */
   function noteElsewhere(place: StepPlace, action: HistoryAction) {
     if (isStepping || action === 'clear') return;
     if (action === 'record') order.note(place);
@@ -108,7 +108,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     publish();
   }
 
-  /** False when the step has to wait. */
+  /** Takes a step in one of the histories. Answers false when the step has to wait for a run. */
   function stepIn(place: StepPlace, direction: Direction): boolean {
     if (place === 'console') {
       sendWindowEvent(direction === 'undo' ? 'orvex_control_history_undo' : 'orvex_control_history_redo');
@@ -137,8 +137,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
   }
 
   /**
-   * What a step brings back selected is selected alone: together with what the user has selected since, the next Delete
-   * would take both. Otherwise the selection stays.
+   * Nodes that a step brings back selected become the whole selection: if the user's later selection stayed too, the
+   * next Delete would take both. Without such nodes the selection stays.
    */
   function syncSelection(before: ReadonlySet<string>) {
     const shown = document.nodes.filter(({ hidden }) => !hidden);

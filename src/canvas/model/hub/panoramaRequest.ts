@@ -12,7 +12,7 @@ export interface PanoramaRequest {
 /** A panorama that was made from a picture has no picture of its own. */
 const panoramaOf = (data: CanvasNodeData) => trimmedText(data.panoramaSource) || shownImageOf(data);
 
-/** What a panorama node shows: the picture that it was made from, else the first that feeds it. */
+/** The picture that a panorama node shows: the one that it was made from, else the first that feeds it. */
 function upstreamPanorama(
   { id, data }: CanvasNode,
   document: Pick<DocumentStore, 'node' | 'connections'>,

@@ -8,7 +8,7 @@ const autoNamePattern = /^(图片|视频|音频)[1-9]\d*$/;
 /** The names of reference images that a prompt reverse writes into its prompts. */
 const reservedPattern = /^【?参考图\s*\d*】?$/;
 
-/** What the canvas calls a node or a group without a name. */
+/** Names that stand for nodes and groups without a name: no item may have them. */
 const reservedNames = new Set(['节点', '分组', '图片节点', '视频节点', '音频节点', 'assetId']);
 
 const forbiddenCharacters = new RegExp(`[${nameEnds}\\u2064]`, 'g');

@@ -5,11 +5,11 @@ import { boundMentionText, boundPattern, type MentionSpan, parseMentions } from 
 export interface MentionBinding {
   name: string;
   id: string;
-  /** Only for canvas images. */
+  /** The node of a canvas image; other items have none. */
   nodeId?: string;
 }
 
-/** What references without a name are mentioned by: 图1 among pictures, 图片1 among several kinds. */
+/** References without a name are mentioned by number: 图1 among pictures, 图片1 among several kinds. */
 const isReferenceNumber = (name: string) => /^(图|图片|视频|音频)[1-9]\d*$/.test(name);
 
 /** Binds plain mentions to their items, and brings mentions of canvas images up to date with the canvas. */

@@ -8,7 +8,7 @@ export interface MentionSpan {
   fullMatch: string;
   name: string;
   alias?: string;
-  /** Only in the bound form, which keeps its item when that gets another name. */
+  /** The item of a bound mention, which stays the same when the item gets another name. */
   assetId?: string;
 }
 
@@ -18,7 +18,7 @@ const separator = '\u2063';
 /** A mention that names its item: its name, and its id. */
 export const boundPattern = /[@＠]([^\u2063@＠\r\n]+)\u2063assetId=([^\u2063]+)\u2063/g;
 
-/** What ends the name of a plain mention. Names that can be given hold none of it. */
+/** Signs that end the name of a plain mention. No name that can be given contains one. */
 export const nameEnds = '\\s，。、,.!?;:=＝！？；：@＠\\u2063';
 
 const plainPattern = new RegExp(`[@＠]([^${nameEnds}]+)`, 'g');

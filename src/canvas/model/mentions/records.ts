@@ -15,7 +15,7 @@ export interface ReferenceMentionItem {
   kind?: MediaKind;
 }
 
-/** What a prompt mentions, with the media to send along. */
+/** An item that a prompt mentions, with the medium to send along. */
 export interface MentionedAsset {
   assetId: string;
   /** As written in the prompt. */

@@ -44,13 +44,13 @@ interface Named {
 interface MentionSources<Asset, Item> {
   assets: readonly Asset[];
   canvasItems?: readonly Item[];
-  /** What the prompt has mentioned until now: it may have left the canvas's offer since. */
+  /** The items that the prompt has mentioned until now. The canvas may no longer offer them. */
   known?: readonly MentionedAsset[];
 }
 
 /**
- * What a mention means, for its chip and for the run alike: the very item that it was bound to, whatever that is called
- * now. Names decide only where nothing is bound, or where the words have come from another place.
+ * Finds the item that a mention means, for its chip and for the run alike. A bound mention means its own item, whatever
+ * that is called now. Names decide only where no item is bound, or where the prompt was brought from elsewhere.
  */
 export function findMentioned<Asset extends Named, Item extends Named>(
   { name, assetId }: Pick<MentionSpan, 'name' | 'assetId'>,

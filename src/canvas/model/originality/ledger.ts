@@ -7,7 +7,7 @@ export interface LedgerRow extends Omit<LedgerEntry, 'at'> {
 }
 
 export interface LedgerSummary {
-  /** What counts: generated and external media. */
+  /** All counted media: the generated and the external ones. */
   total: number;
   generated: number;
   external: number;
@@ -41,7 +41,7 @@ export function summarizeOriginalityLedger(ledger: OriginalityLedger): LedgerSum
   return { total, ...counts, pctBp, rows: [...rows.values()] };
 }
 
-/** Nothing for a project that has no counted media yet, so that it shows no share instead of 0 %. */
+/** The generated share in hundredths of a per cent. Without counted media there is none, so that no 0 % shows. */
 export function ledgerPctBp(ledger: OriginalityLedger | null | undefined): number | undefined {
   if (!ledger) return undefined;
   const { total, pctBp } = summarizeOriginalityLedger(ledger);

@@ -8,7 +8,7 @@ import { countLiveEntries, type LedgerRow, summarizeOriginalityLedger } from './
 
 export type OpenProject = Pick<ProjectListEntry, 'id' | 'name' | 'systemId' | 'lastModified'>;
 
-/** What the account site learns of a project's originality. */
+/** A project's originality as the account site gets it. */
 export interface OriginalityReport {
   systemId: string;
   name: string;

@@ -65,7 +65,7 @@ function findOverlapping(box: Box, boxes: readonly Box[] | undefined, gap: numbe
 export function createBoxSearch(boxes: readonly Box[], gap: number): (box: Box) => Box | undefined {
   const index: BoxIndex = { cells: new Map(), large: [] };
   for (const box of boxes) addBox(index, box);
-  // This runs for thousands of candidates: plain loops, and nothing made on the way.
+  // The search runs for thousands of candidates, hence plain loops that create no objects.
   return function findBlocking(box) {
     let blocking = findOverlapping(box, index.large, gap);
     const { left, right, top, bottom } = cellRange(box, gap);

@@ -22,7 +22,7 @@ export interface FreePlacementRequest {
 
 export interface Placement {
   position: Point;
-  /** It may be off screen: ask the canvas to show it. */
+  /** The place may be off screen: ask the canvas to show it. */
   reveal: boolean;
 }
 

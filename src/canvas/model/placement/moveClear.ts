@@ -5,7 +5,7 @@ import type { CanvasNode, Size } from '../records';
 import { overlaps } from './boxSearch';
 import { findFreePlacement } from './findFreePlacement';
 
-/** Of earlier nodes the user has settled how they lie. The id of a node tells when it was made. */
+/** Earlier nodes stay where they are: the user has settled their places. A node's id tells when it was made. */
 function isFromThisSession({ id, data }: CanvasNode): boolean {
   const madeAt = Number(/^node-(\d+)/.exec(id)?.[1] ?? 0);
   return Math.max(madeAt, Number(data.loadingStartedAt ?? 0)) >= performance.timeOrigin;

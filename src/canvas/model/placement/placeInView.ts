@@ -11,7 +11,7 @@ export function revealRect({ x, y, width, height }: Box): void {
   sendWindowEvent('orvex_reveal_rect', { x, y, width, height });
 }
 
-/** What was finished in a workbench is seen whole by the user who comes back, if it is selected. */
+/** Brings a node that was finished in a workbench whole into view, if it is selected, for the user who comes back. */
 export function revealFinished(nodeId: string): void {
   const node = openDocument.node(nodeId);
   if (!node || !openDocument.selectedNodeIds.includes(nodeId)) return;

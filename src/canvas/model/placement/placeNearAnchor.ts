@@ -8,7 +8,7 @@ import { overlaps } from './boxSearch';
 import { defaultGap, findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
 
 export interface PlacementRequest {
-  /** What is there already; the open document's nodes when left out. */
+  /** The nodes to keep clear of; those of the open document when left out. */
   nodes?: CanvasNode[];
   anchorId?: string | null;
   /** The size of what is to be placed. */
@@ -17,11 +17,11 @@ export interface PlacementRequest {
   anchorGap?: number;
 }
 
-/** What the user sees of the canvas. */
+/** The parts of the canvas that the user sees, and those that cards hide. */
 interface ShownCanvas {
   /** The part that nothing covers. */
   clear: VisibleArea | null;
-  /** What lies under cards. They move with the canvas, so nothing placed there would ever be seen. */
+  /** The parts under cards. Cards move with the canvas, so a node placed there would never be seen. */
   covered: readonly Box[];
 }
 

@@ -31,7 +31,7 @@ function readStored(): RenderQualitySetting {
   };
 }
 
-/** Too short a gesture says nothing about the machine. */
+/** Whether a gesture was long enough to say something about the machine's speed. */
 function isTelling({ durationMs, frameCount }: GestureFrames): boolean {
   return durationMs >= 400 && frameCount >= 10;
 }

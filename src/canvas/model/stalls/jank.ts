@@ -85,7 +85,7 @@ export async function sendJankIncident(given: JankSummary & { sentAtMs: number; 
   const { sample, occurredAtMs, severeGestures, sentAtMs, replayed } = given;
   const current = await readMainDiagnostic();
   const uptime = uptimeBefore(current, sentAtMs - occurredAtMs);
-  // What this host knows says nothing about a gesture from before its start.
+  // The diagnostic of this host says nothing about a gesture from before the host's start.
   const isOfThisRun = !replayed || (uptime !== undefined && uptime >= 0);
   const host: Diagnostic = isOfThisRun
     ? { ...current, session: { ...current.session, app_uptime_ms: uptime && Math.max(0, uptime) } }

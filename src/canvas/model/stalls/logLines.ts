@@ -7,7 +7,7 @@ export function logToHost(source: string, level: 'info' | 'warn', message: strin
   if (platformHost.kind !== 'web') attempt(() => platformHost.shell.logError({ level, source, message }));
 }
 
-/** Nothing for a value that isn't known. */
+/** One part of a log line; left out for an unknown value. */
 export const part = (name: string, value: unknown, unit = '') =>
   value === undefined ? undefined : `${name}=${value}${unit}`;
 

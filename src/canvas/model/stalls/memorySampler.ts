@@ -6,7 +6,7 @@ const boostMs = 30_000;
 let boostUntil: number | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Only Chromium tells. */
+/** The page's heap, which only Chromium tells. */
 export function readHeapMb(): { used: number; limit: number } | undefined {
   const { memory } = performance as { memory?: { usedJSHeapSize: number; jsHeapSizeLimit: number } };
   const megabytes = (bytes: number) => Math.round(bytes / 1024 ** 2);

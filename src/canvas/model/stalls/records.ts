@@ -1,4 +1,4 @@
-/** What the canvas holds. */
+/** The size and the state of the canvas during a stall. */
 export interface CanvasContext {
   view?: string;
   nodeCount?: number;
@@ -10,7 +10,7 @@ export interface CanvasContext {
   embeddedMediaMb?: number;
 }
 
-/** What the page was busy with. */
+/** The page's work during a stall. */
 export interface Activity {
   rendered?: number;
   mountBurst?: number;

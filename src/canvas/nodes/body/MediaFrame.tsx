@@ -16,7 +16,7 @@ export function MediaFrame(props: MediaBodyProps) {
   const { data } = node;
   const isStack = hasSeveralImages(data) && !isGridOpen(data) && !node.lodActive;
   const isMarked = data.mediaMissing && data.status !== 'error' && !shouldShowMissingPlaceholder(data, media);
-  // Its details say what went wrong.
+  // Some pictures of the run are missing. The node's details say why.
   const isPartial = data.status === 'success' && data.errorMessage?.startsWith(partlyMade);
   const notice = !isMarked && !isPartial && noticeBesideMedium(data);
   return (

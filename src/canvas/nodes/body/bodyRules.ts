@@ -21,12 +21,12 @@ export function chooseBody(data: CanvasNodeData): BodyChoice {
   return data.configNode ? 'config' : 'text';
 }
 
-/** What a node held before the run that fills it now. */
+/** The picture that a node held before the run that fills it now. */
 export function previousPictureOf({ previousResult = {} }: CanvasNodeData): string | undefined {
   return [previousResult.thumbnail, previousResult.image].find(isUsableText);
 }
 
-/** What a node holds or is going to hold. */
+/** The kind of medium that a node holds or is going to hold. */
 export function mediaKindOf({ video, audio, mode }: CanvasNodeData): MediaKind {
   if (video || mode === 'VIDEO') return 'video';
   return audio || mode === 'AUDIO' ? 'audio' : 'image';
@@ -40,7 +40,7 @@ export function missingMediaLabel({ video, audio }: CanvasNodeData): string {
   return audio ? '音频文件已删除' : '原图文件已删除';
 }
 
-/** What has gone wrong with a node whose medium is there and stays in sight. */
+/** A failure of a node whose medium is there and stays in sight. */
 export function noticeBesideMedium(data: CanvasNodeData): string | undefined {
   if (data.status === 'error' && hasMadeMedia(data)) return data.errorMessage?.trim() || '生成失败';
   if (data.status !== 'success' || !data.mediaUnstored) return undefined;

@@ -71,7 +71,7 @@ export function RerunFailure({ nodeId, data }: { nodeId: string; data: CanvasNod
   );
 }
 
-/** What was ordered and charged, and still lies with the provider, can be fetched. */
+/** Fetches the results that were ordered and charged, and still lie with the provider. */
 export function FetchRestButton({ nodeId, label }: { nodeId: string; label: string }) {
   return (
     <button

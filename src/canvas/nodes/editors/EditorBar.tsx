@@ -16,14 +16,14 @@ interface EditorBarProps {
   children: ReactNode;
 }
 
-/** What the bars of all editors share: the way out, the title, and the way to save. */
+/** The common parts of all editors' bars: the way out, the title, and the button that saves. */
 export function EditorBar({ api, title, nothingToSave, note, lift, children }: EditorBarProps) {
   return (
     <FloatingBar label={title} lift={lift}>
       <NodeToolbarButton icon={X} name="退出" onClick={api.cancel} />
       <BarText isTitle>{title}</BarText>
       <BarSeparator />
-      {/* What is done while it is being saved would be no part of the picture. */}
+      {/* The controls rest while the picture is being saved: later changes would not be part of it. */}
       <div className={styles.controls} inert={api.saving}>
         {children}
       </div>

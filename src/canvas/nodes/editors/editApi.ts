@@ -10,14 +10,14 @@ const log = createLog('canvas');
 
 type EditChange = Partial<ImageEditState> | ((state: ImageEditState) => Partial<ImageEditState>);
 
-/** What every bar and stage gets: the editor's state, and the ways to change and end it. */
+/** An editor as its bar and its stage see it: the state, and the ways to change and end it. */
 export interface ImageEditApi extends ImageEditState {
   change(change: EditChange): void;
   cancel(): void;
   save(): Promise<void>;
 }
 
-/** Once its editor is closed, nothing that is done through it has an effect: answers may come late. */
+/** Makes the API of one editing. After the editor has closed, its calls do nothing: answers may come late. */
 export function createImageEditApi(nodeId: string, state: ImageEditState): ImageEditApi {
   function current() {
     const now = imageEditStore.getState()[nodeId];

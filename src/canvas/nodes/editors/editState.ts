@@ -32,9 +32,9 @@ export interface ImageEditState extends Drawing {
   targetSize: Size;
   lockRatio: boolean;
 
-  /** Of the JPEG, from 10 to 100. */
+  /** The quality of the JPEG, from 10 to 100. */
   quality: number;
-  /** Null while they are found out. */
+  /** File sizes; null while they are being measured. */
   sourceBytes: number | 'unknown' | null;
   compressedBytes: number | 'unknown' | null;
 }

@@ -14,10 +14,10 @@ function handleKey(event: KeyboardEvent) {
   const edit = imageEditStore.getState()[nodeId];
   if (!edit || others.length > 0 || isAnyModalOpen()) return;
   if (isComposingKey(event) || takesText(event.target)) return;
-  // It would take in the other nodes, and Delete then mean them all.
+  // Selecting all would take in the other nodes, and the next Delete would remove them all.
   if (nameOfChord(event) === 'mod+a') return event.preventDefault();
   const action = event.key === 'Escape' ? 'leave' : shortcutKeymapStore.actionOf(chordOf(event));
-  // It closes the colours first. The other keys would go to the canvas.
+  // Escape closes the open colours first. The other keys stay the editor's, or they would go to the canvas.
   if (action === 'leave' && isAnyOverlayOpen()) return;
   if (action !== 'leave' && action !== 'undo' && action !== 'redo' && action !== 'delete') return;
   event.preventDefault();

@@ -15,18 +15,18 @@ import { findTurnedContent } from './rotation/findTurnedContent';
 
 const sketchLongSide = 1024;
 
-/** With the marks that an earlier page has left on the same picture: they go only when the user ends the editor. */
+/** Opens an editor, with marks on the same picture from before a reload: only the user's leaving removes them. */
 function open(nodeId: string, blank: ImageEditState) {
   // The project may give way to a copy of it, in which the drawing goes on.
   const place = () => `drawing/${currentProject()?.id}/${nodeId}/${blank.editMode}/${fnv1a(blank.source)}`;
   const annotations = drafts.read(place(), blank.annotations);
-  // One undo leads back to the bare picture.
+  // One undo removes all marks that came from the draft.
   const state = { ...blank, annotations, past: annotations.length > 0 ? [[]] : [] };
   imageEditStore.setState({ [nodeId]: state });
   const stop = imageEditStore.subscribe(({ [nodeId]: edit }, before) => {
     if (edit?.token !== state.token) {
       stop();
-      // It never had its picture, so nobody has given up what was drawn on that.
+      // Without a source size the editor never had its picture, so the user hasn't given up the marks on it.
       if (before[nodeId]?.sourceSize) drafts.remove(place());
     } else if (edit.annotations !== before[nodeId]?.annotations) drafts.write(place(), edit.annotations);
   });

@@ -25,7 +25,7 @@ export function useStagePicture(src: string | undefined): string | undefined {
 
 interface StageBoxProps {
   node: NodeView;
-  /** Once the stage has its own picture. Until then the node's shows through. */
+  /** Hides the node's body. Set once the stage has its own picture; until then the node's shows through. */
   replacesBody: boolean;
   children: ReactNode;
 }

@@ -11,7 +11,7 @@ import { loadVideoMetadata } from '@/storage/media/videos';
 import type { MediaKind } from '../body/bodyRules';
 import { type MediaFacts, parseVideoMeta, type VideoMeta } from './mediaInfoRows';
 
-/** What can be told without opening anything. */
+/** The facts that are known without opening the file. */
 export function knownMediaFacts(data: CanvasNodeData, kind: MediaKind): MediaFacts {
   return {
     kind,
@@ -22,7 +22,7 @@ export function knownMediaFacts(data: CanvasNodeData, kind: MediaKind): MediaFac
   };
 }
 
-/** What the host reads of a file on this machine, which the browser may not even open. */
+/** The host's description of a file on this machine, also of one that the browser can't open. */
 async function describeFile(filePath: string): Promise<string> {
   if (!platformHost.capabilities.ffmpeg) return '';
   const answer = await platformHost.process.probeVideoMeta({ filePath }).catch(() => undefined);
@@ -33,7 +33,7 @@ export async function readVideoCodecAndFps(filePath: string): Promise<VideoMeta 
   return parseVideoMeta(await describeFile(filePath));
 }
 
-/** Nothing for a film on the web. */
+/** The size and length of a film on this machine. A film on the web has neither here. */
 export async function readFilmFacts(filePath: string): Promise<{ size?: Size; seconds?: number }> {
   const description = await describeFile(filePath);
   return { size: readShownSize(description), seconds: readSeconds(description) };

@@ -8,7 +8,7 @@ export interface MediaInfoRow {
   label: string;
   value: string;
   copyable?: boolean;
-  /** What the system's file manager can show. */
+  /** The path to show in the system's file manager. */
   revealPath?: string;
   /** The file exists only at a web address. */
   remoteOnly?: boolean;

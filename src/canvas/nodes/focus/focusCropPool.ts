@@ -3,7 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { type FocusCrop, isContent } from '@/canvas/model/records';
 import { patchNode } from '@/projects/nodePatches';
 
-/** Whoever asks for the console's crops. For those of a node's card, it is the node's id. */
+/** The target that stands for the console's crops. The target of a card's crops is its node's id. */
 export const consoleCropTarget = 'control';
 
 const noCrops: FocusCrop[] = [];

@@ -21,9 +21,9 @@ interface AudioPlayerProps {
   staticWaveform?: boolean;
   /** Lies over the static waveform. */
   trimOverlay?: ReactNode;
-  /** Also at the start; 0 while it is unknown. */
+  /** Called at the start too, with 0 while the length is unknown. */
   onDurationChange?(seconds: number): void;
-  /** Where it plays, or would go on. */
+  /** Called with the place where the sound plays, or would go on. */
   onTimeChange?(seconds: number): void;
   onWaveformStatusChange?(status: WaveformStatus): void;
 }

@@ -15,13 +15,16 @@ import { describeTranscodeError } from '../editors/sizing/transcoding';
 
 const log = createLog('VideoTranscode');
 
-/** Only deleting its node stops it: it goes on while another project is open, and its result waits for its own. */
+/**
+ * Only deleting its node stops a transcode: it goes on while another project is open, and its result waits until its
+ * own project opens again.
+ */
 const transcodeWork: NodeWorkKind<never> = { name: 'transcode', endsWith: 'node', merge: () => undefined };
 
 export interface TranscodeOrder {
   sourceNodeId: string;
   videoUrl: string;
-  /** Without it there are no percentages. It may still be read: the node shows at once. */
+  /** The film's length, from which percentages come. It may still be on its way: the node shows at once. */
   durationSeconds?: number | Promise<number | undefined>;
   /** Names the new node: "1080p MP4". */
   nameSuffix: string;
@@ -30,7 +33,7 @@ export interface TranscodeOrder {
 
 const extensions = { 'mp4-h264': 'mp4', 'mp4-h265': 'mp4', mov: 'mov', 'webm-vp9': 'webm', gif: 'gif' };
 
-/** Not every browser decodes H.265, and without a still the node would be a black box. */
+/** Asks the host for a still of the film: not every browser decodes H.265, and the node would be a black box. */
 async function posterOf(path: string): Promise<string | undefined> {
   const answer = await platformHost.process.extractVideoThumbnail(path);
   return answer.success ? persistLibraryMedia(answer.thumbnail, 'image') : undefined;

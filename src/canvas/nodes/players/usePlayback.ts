@@ -31,7 +31,7 @@ export function usePlayback(element: HTMLMediaElement | null, knownDuration = 0)
     /** From 0 to 1. */
     played: duration ? Math.min(1, state.time / duration) : 0,
     toggle() {
-      // What keeps it from playing also reaches the element's error handler.
+      // A failure to play also reaches the element's error handler.
       if (element?.paused) element.play().catch(() => {});
       else element?.pause();
     },

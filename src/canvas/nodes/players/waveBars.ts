@@ -1,4 +1,4 @@
-/** What the audio player and its still at low detail share, so that one takes the other's place without a jump. */
+/** Shared by the audio player and its still at low detail, so that one takes the other's place without a jump. */
 import { downsamplePeaks, peekWaveformPeaks } from '@/storage/media/playback/waveformPeaks';
 
 export const stripBarCount = 120;

@@ -34,9 +34,9 @@ export interface NodeSwitch {
 
 /** How the user adds a node of a workbench. */
 export interface NewNode extends Omit<AddNodeItem, 'key' | 'createData'> {
-  /** What switches the workbench off. */
+  /** The feature switch of the workbench: without the feature, the entry is gone. */
   feature?: keyof FeatureConfigs;
-  /** For one that begins with more than its kind. */
+  /** The data of a node that begins with more than its kind. */
   createData?(sources?: readonly CanvasNodeData[]): CanvasNodeData;
 }
 
@@ -70,11 +70,11 @@ export interface NodeLayer extends NodeSwitch {
   Layer: NodePart;
 }
 
-/** What a player has learnt of its sound. */
+/** News from a player about its sound. */
 export interface SoundNews {
   /** In seconds; 0 while it is unknown. */
   duration?: number;
-  /** Where it plays. */
+  /** The place where the sound plays, in seconds. */
   time?: number;
   status?: WaveformStatus;
 }
@@ -96,7 +96,7 @@ export interface ToolbarNode extends Pick<NodeView, 'id' | 'data' | 'actions'> {
 export interface ToolbarMenuProps {
   node: ToolbarNode;
   anchor: HTMLElement;
-  /** It was opened with the keyboard. A menu that opens under the pointer leaves the focus where it is. */
+  /** The menu was opened with the keyboard. One that opens under the pointer leaves the focus where it is. */
   takesFocus: boolean;
   onClose(): void;
   /** While it is held, the menu stays though the pointer leaves it: for work that would be lost with it. */
@@ -120,8 +120,8 @@ export interface SpecialRetry {
   appliesTo(data: CanvasNodeData, nodeId: string): boolean;
   /** Absent for a node that can't be run again. */
   retry?(nodeId: string, data: CanvasNodeData): void;
-  /** It is also how a finished node is made anew from its details. */
+  /** `retry` also makes a finished node anew from its details. */
   alsoRegenerates?: boolean;
-  /** It asks by itself before it orders again what may have been charged. */
+  /** `retry` itself asks the user before it repeats an order that may have been charged. */
   asksItself?: boolean;
 }

@@ -60,7 +60,7 @@ function FailureCard({ node: { id: nodeId, data }, onRetry }: ErrorOverlayProps)
         onRetry={
           findRetry() &&
           (async () => {
-            // What feeds the node may have been corrected since this was drawn.
+            // The node's references may have been corrected since this card was drawn.
             if (await mayRunAgain(nodeId, data)) findRetry()?.();
           })
         }

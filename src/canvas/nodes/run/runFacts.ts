@@ -42,7 +42,7 @@ export function formatGenerationTime(time: number | undefined): string | undefin
 
 export type Labelled = [label: string, value: unknown];
 
-/** Those that have a value. */
+/** The entries that have a value. */
 export const presentValues = (entries: Labelled[]) =>
   entries.flatMap(([label, value]) => (typeof value === 'string' && value.trim() ? [{ label, value }] : []));
 

@@ -42,7 +42,10 @@ export const canReconnect = ({
 
 const causeOfClass: Partial<Record<string, FailureCause>> = { QUOTA: 'money', AUTH: 'login' };
 
-/** Its text tells whether it may have been charged, and says why it failed where no class does. */
+/**
+ * The way out of a node's failure. The message's text tells whether the run may have been charged, and also the cause
+ * where no class names it.
+ */
 export function nodeWayOut({ errorMessage = '', errorClass = '', keyProvider }: CanvasNodeData) {
   const known = failureOf(errorMessage);
   const failure = { ...known, cause: causeOfClass[errorClass] ?? known.cause };

@@ -10,7 +10,7 @@ import { SidesteppingBox } from './SidesteppingBox';
 import { SlidingBox } from './SlidingBox';
 import { useLayerSplitRegionMode } from './useLayerSplitRegionMode';
 
-/** What the registry puts on a node: layers and an editor's stage over its body, a bar above it, a panel under it. */
+/** The registry's parts on a node: layers and an editor's stage over its body, a bar above it, a panel under it. */
 export function NodeSlots({ node }: { node: NodeView }) {
   const { layers, editors, panels } = useNodeRegistry();
   const openLayers = useOpenEntries(layers, node);

@@ -8,7 +8,7 @@ import styles from './shell.module.css';
 
 interface Place {
   side: 'below' | 'left' | 'right';
-  /** What brings it into the free part of the window, over the node's edge if it must. */
+  /** The shift that brings the box into the free part of the window, over the node's edge if it must. */
   shift?: Point;
 }
 

@@ -19,7 +19,7 @@ export function chooseFile(accept: string, onChosen: (file: File) => void) {
   input.click();
 }
 
-/** What a node's body, toolbar and menus can do with its media. */
+/** The actions that a node's body, toolbar and menus offer on its media. */
 export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size, pixels?: Size) {
   const imageUrl = shownImageOf(data);
   const changeView = (view: Partial<CanvasNodeData>) =>

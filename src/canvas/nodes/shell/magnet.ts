@@ -18,7 +18,7 @@ const followFactor = 0.8;
 const holds = (box: ScreenBox, { x, y }: Point, margin = 0) =>
   x >= box.left - margin && x <= box.right + margin && y >= box.top - margin && y <= box.bottom + margin;
 
-/** What a handle does for a pointer at this place. A point is its displacement, in canvas units. */
+/** Decides how a handle answers a pointer at this place. A point is the handle's displacement, in canvas units. */
 export function magnetStep(
   pointer: Point,
   { home, zoom, own, others }: MagnetField,

@@ -24,7 +24,9 @@ function sizeForPixels({ width, height }: Size, mediaBox: unknown): Size {
   return fitMediaNodeSize(width, height);
 }
 
-/** What a run is going to fill has the shape of what was ordered, so that nothing jumps when that arrives. */
+/**
+ * A node that waits for its run's result has the shape that was ordered, so that nothing jumps when the result arrives.
+ */
 function awaitedSize(data: CanvasNodeData): Size | undefined {
   const isPicture = data.mode === 'IMAGE' || data.mode === 'VIDEO';
   const isAwaited = data.status === 'loading' && isPicture && !hasMadeMedia(data) && !isImporting(data);

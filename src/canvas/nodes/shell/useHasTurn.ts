@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { useCanvasInteractionFlags } from '@/canvas/view/flow/gestures/interactionFlags';
 
 const leastPerFrame = 2;
-/** Of those that wait, so that a long queue doesn't take long. */
+/** The share of the waiting nodes that gets its turn in a frame, so that a long queue doesn't take long. */
 const sharePerFrame = 1 / 6;
-/** So many can be drawn in one go while the view stands still. */
+/** Nodes that can be drawn in one go while the view stands still. */
 const handful = 12;
 
 const waiting = new Set<() => void>();

@@ -25,7 +25,7 @@ function claimWheel({ currentTarget: text, ctrlKey, metaKey }: WheelEvent<HTMLEl
   text.classList.toggle('nowheel', scrolls && !ctrlKey && !metaKey && text.scrollHeight > text.clientHeight);
 }
 
-/** What a node without media says. It drags like any node until a double-click opens the editor. */
+/** The text of a node without media. The node drags like any other until a double-click opens the editor. */
 export function TextBody({ node }: { node: NodeView }) {
   const { data } = node;
   const [editing, setEditing] = useState<{ caretAt?: Point } | undefined>(() =>

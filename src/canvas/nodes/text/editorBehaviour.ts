@@ -54,7 +54,7 @@ export function copyAsMarkdown(
   const copy = clipboardData?.getData('application/x-lexical-editor');
   if (!copy || !clipboardData?.getData('text/plain').includes('\n')) return;
   let markdown: string | undefined;
-  // Only an update may make nodes. These stay out of the text.
+  // The kit lets nodes be made only in an update. These nodes never join the editor's text.
   editor.update(() => (markdown = $markdownOfCopy(copy)), { discrete: true });
   if (markdown) clipboardData.setData('text/plain', markdown);
 }

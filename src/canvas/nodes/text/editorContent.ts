@@ -70,7 +70,7 @@ function $blockOf(node: LexicalNode): TextBlock {
 
 export const $editorMarkdown = () => writeMarkdown($getRoot().getChildren().map($blockOf));
 
-/** What nodes that were copied say, without the styles and whatever else a clipboard may give them. */
+/** The copied text as Markdown, without the styles and whatever else a clipboard may give its nodes. */
 export function $markdownOfCopy(copy: string): string | undefined {
   try {
     const nodes = (JSON.parse(copy).nodes as SerializedLexicalNode[]).map($parseSerializedNode);

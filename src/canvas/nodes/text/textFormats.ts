@@ -24,7 +24,7 @@ export interface FormatState {
 
 export const plainFormat: FormatState = { bold: false, italic: false, block: 'paragraph' };
 
-/** Nothing while the selection is no range of text. */
+/** The formats at the selection; nothing while that is no range of text. */
 export function $readFormatState(): FormatState | undefined {
   const selection = $getSelection();
   if (!$isRangeSelection(selection)) return undefined;

@@ -27,7 +27,7 @@ function switchedOn(actions: NodeToolbarAction[], handlers: Handlers): NodeToolb
 export const isActionAvailable = (action: Pick<NodeToolbarAction, 'isAvailable'>, node: ToolbarNode) =>
   action.isAvailable?.(node) ?? true;
 
-/** What the user may pin for a kind, in the default order. */
+/** The actions that the user may pin for a kind, in the default order. */
 export const listActions = (kind: ToolbarKind, handlers: Handlers) => switchedOn(toolsByKind[kind], handlers);
 
 /** Pictures have these among their customisable actions. */

@@ -117,7 +117,7 @@ export function FloatingBar({
       frame = requestAnimationFrame(() => {
         const before = barRef.current?.style.translate;
         place();
-        // It may have come to lie on what gives way to it.
+        // The bar may now cover cards that have to give way to it.
         if (barRef.current?.style.translate !== before) coversMoved();
       });
     }

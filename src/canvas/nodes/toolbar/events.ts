@@ -1,7 +1,7 @@
 import type { Size } from '@/canvas/model/records';
 
 declare module '@/common/windowEvents' {
-  /** What the buttons of the node toolbar ask of the workbenches. */
+  /** Requests of the node toolbar's buttons to the workbenches. */
   interface WindowEvents {
     orvex_save_node_to_library: { nodeId: string };
     orvex_open_video_extend_picker: { nodeId: string; videoUrl: string };

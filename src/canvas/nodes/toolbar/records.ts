@@ -3,7 +3,7 @@ import type { ToolbarActionHandler } from '../registry/records';
 
 export type ToolbarKind = 'image' | 'video' | 'audio';
 
-/** What only a host with ffmpeg can do. Elsewhere the button stays, and leads to the desktop edition. */
+/** A function that needs a host with ffmpeg. Elsewhere its button stays, and leads to the desktop edition. */
 export interface DesktopFeature {
   isPresent(): boolean;
   name: string;
@@ -20,7 +20,7 @@ export interface NodeToolbarAction extends ToolbarActionHandler {
   name?: string;
   iconOnly?: boolean;
   defaultHidden?: boolean;
-  /** Its `Menu` is a panel that a click opens and closes, not the pointer. */
+  /** The action's `Menu` is a panel: a click opens and closes it, not the resting pointer. */
   togglesPanel?: boolean;
   needs?: DesktopFeature;
 }

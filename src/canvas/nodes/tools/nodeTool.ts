@@ -61,7 +61,7 @@ export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): No
 function closeOnEscape(event: KeyboardEvent) {
   // In a field it belongs to what is typed there.
   if (event.key !== 'Escape' || isComposingKey(event) || takesText(event.target)) return;
-  // What lies over the tool closes first.
+  // A menu or dialog over the tool closes first.
   if (!nodeToolStore.getState().tool || isAnyOverlayOpen()) return;
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -30,7 +30,7 @@ import { commandNeighbours } from './neighbours';
 import { locatedMedium, openLocalLocation, rememberPath } from './openLocation';
 import type { CommandTarget, UserCommand } from './userCommands';
 
-/** Of a deck the user means the card on top. */
+/** The node that a command means: of a deck, the card on top. */
 const shownNode = ({ node }: CommandTarget) =>
   node && (openDocument.node(viewNeighbours.resolveDeckFaceNode(node.id)) ?? node);
 

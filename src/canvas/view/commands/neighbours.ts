@@ -3,7 +3,7 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { createSeams } from '@/common/seams';
 import type { AddNodeItem } from '../menus/addNodeItems';
 
-/** What a prompt reverse has made of a film. */
+/** The result of a film's prompt reverse. */
 export interface ReversedVideo {
   keyframeIds: string[];
   /** Mentions the key frames by their names. */

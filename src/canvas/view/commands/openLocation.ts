@@ -91,7 +91,7 @@ async function showAsset(url: string) {
   toast.warning('没有找到这个素材的本地文件，它可能已被移动或删除。');
 }
 
-/** Nothing, after telling why, when there is no folder to save into. */
+/** The folder to save into. Where there is none, the user reads why. */
 async function findStorageRoot(): Promise<string | undefined> {
   const advice = '请先在设置中配置存储路径';
   try {
@@ -136,7 +136,8 @@ function whyNoFile({ url, kind }: Medium): string | undefined {
 /** Shows a node's file in the system's file manager. A medium that lives only in the project is saved first. */
 export async function openLocalLocation(nodeId: string, data: CanvasNodeData): Promise<void> {
   const medium = locatedMedium(data);
-  // Of several pictures, the stored path names only one. The browser edition stores a hash in its place.
+  // The stored path of a node with several pictures names only one of them. The browser edition stores a hash, not a
+  // path.
   const isOneOfSeveral = (data.images?.length ?? 0) > 1 && isAssetReference(medium?.url ?? '');
   const storedPath =
     isOneOfSeveral || isContentHash(data.localFilePath ?? '') ? undefined : data.localFilePath;

@@ -3,16 +3,16 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
 import type { ShortcutActionId } from './keys/actions';
 
-/** What a menu was opened on. Keys and toolbars give neither. */
+/** The node or the place on which a menu was opened. Keys and toolbars give neither. */
 export interface CommandTarget {
   node?: CanvasNode;
-  /** On the canvas. */
+  /** The place of the click, in the canvas's coordinates. */
   point?: Point;
 }
 
 /** Something that the user can ask for, described once for its menu rows, its keys and its buttons. */
 export interface UserCommand {
-  /** Its rows stand where menus/layouts.ts names this id. */
+  /** The command's rows stand where menus/layouts.ts names this id. */
   id: string;
   label: string | ((target: CommandTarget) => string);
   icon?: LucideIcon;
@@ -23,7 +23,7 @@ export interface UserCommand {
   tone?: 'brand' | 'danger';
   /** A read-only project refuses it, and says why. */
   changesCanvas?: boolean;
-  /** While this is false it has no row, and does nothing. */
+  /** While this answers false, the command has no row and does nothing. */
   isAvailable?(target: CommandTarget): boolean;
   run(target: CommandTarget): unknown;
 }

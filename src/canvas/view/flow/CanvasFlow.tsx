@@ -37,7 +37,7 @@ import { startWheelZoom } from './viewport/wheelZoom';
 
 const isOnControl = ({ currentTarget, target }: MouseEvent) => !isCanvasFocusTarget(currentTarget, target);
 
-/** None of this ever changes, so the kit's tree is drawn once. Its lists come through `connectKit`. */
+/** The kit's settings never change, so its tree is drawn once. Nodes and connections come through `connectKit`. */
 const settings = {
   edgeTypes: { custom: CanvasEdge },
   minZoom: zoomLimits.smallest,
@@ -54,7 +54,8 @@ const settings = {
   nodeDragThreshold: 2,
   paneDragThreshold: 3,
   proOptions: { hideAttribution: true },
-  // What the kit would do by itself here would pass the history by, or is done by our own keys and wheel.
+  // The kit's own keys and double-click are off: their changes would miss the history, or our keys and wheel do the
+  // same.
   deleteKeyCode: null,
   zoomActivationKeyCode: null,
   panActivationKeyCode: null,

@@ -26,7 +26,7 @@ export function grown({ x, y, width, height }: Box, share: number): Box {
   return { x: x - dx, y: y - dy, width: width + 2 * dx, height: height + 2 * dy };
 }
 
-/** Nothing around no boxes. */
+/** The smallest box that holds all the given ones; nothing for an empty list. */
 export function boxAround(boxes: Iterable<Box>): Box | undefined {
   let left = Infinity;
   let top = Infinity;

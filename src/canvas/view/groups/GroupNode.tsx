@@ -32,7 +32,7 @@ export const GroupNode = memo(function GroupNode({ id, selected }: NodeProps) {
 
 const readZoom = () => Math.max(0.1, canvasViewport.current().zoom);
 
-/** Its handles measure 12 to 24 pixels of the screen at any zoom. */
+/** The group's resize handles, which measure 12 to 24 pixels of the screen at any zoom. */
 function Resizer() {
   const zoom = useSyncExternalStore(canvasViewport.subscribe, readZoom);
   const sizes = { '--handle': `${clamp(12 * zoom, 12, 24) / zoom}px`, '--edge': `${28 / zoom}px` };

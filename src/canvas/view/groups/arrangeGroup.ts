@@ -30,10 +30,7 @@ export interface Member extends Box {
   id: string;
 }
 
-/**
- * What is seen directly in a group, or outside of all, where it stands in that. A deck is one card, and its hidden cards
- * are none.
- */
+/** The visible nodes directly in a group, or outside all groups, at their places in it. A deck counts as one card. */
 export function visibleMembers(nodes: CanvasNode[], groupId?: string): Member[] {
   return withCollapsedFoldHostSize(nodes)
     .filter(({ parentId, hidden }) => (parentId || undefined) === groupId && !hidden)
@@ -102,7 +99,7 @@ export function growFrame(nodes: CanvasNode[], groupId: string): CanvasNode[] {
   });
 }
 
-/** The same for a group and those around it. */
+/** Widens a group where members stick out, and then the groups around it. */
 export function growToHoldMembers(nodes: CanvasNode[], groupId: string): CanvasNode[] {
   const group = nodesById(nodes).get(groupId);
   return (group ? [group, ...parentsOf(group, nodes)] : []).map(({ id }) => id).reduce(growFrame, nodes);

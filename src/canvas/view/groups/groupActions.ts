@@ -61,7 +61,7 @@ function revealNode(nodeId: string | undefined) {
 const placeBeside = (groupId: string, block: Size) =>
   placeNearAnchor({ anchorId: groupId, block, anchorGap: sideGap }).position;
 
-/** What can be done to one group. Each is one undo step, and none is done on a read-only canvas. */
+/** The actions on one group. Each is one undo step, and does nothing on a read-only canvas. */
 export const groupActions = {
   setColor: (groupId: string, colorIndex: number) => patchGroupData(groupId, { colorIndex }),
   linkToolbox: (groupId: string, toolboxId: string) => patchGroupData(groupId, { toolboxId }),

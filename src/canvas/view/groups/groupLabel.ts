@@ -15,7 +15,7 @@ const modeContentKinds: Record<NodeMode, string> = {
   TEXT: 'text',
 };
 
-/** What a node holds, or else what it is meant for. */
+/** The kind of medium that a node holds, or else is meant for. */
 function kindOf(node: CanvasNode): string {
   if (isGroup(node)) return 'group';
   const { kind } = getNodePreview(node);

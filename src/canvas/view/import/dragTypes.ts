@@ -1,6 +1,6 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 
-/** What the studio's own drags carry. */
+/** The data types of the studio's own drags. */
 export const dragTypes = {
   /** A new node, by its token: other pages can fill a drag with whatever they like. */
   node: 'application/reactflow',

@@ -16,7 +16,7 @@ const ownTargets = '[data-side-drawer], [data-internal-drag="true"]';
 
 const takenTypes = ['Files', 'text/uri-list', 'text/plain', dragTypes.node, dragTypes.toolbox];
 
-/** What is dropped anywhere in the editor's window is for the canvas, but for these. */
+/** Whether a drop belongs to another part of the editor's window. The canvas takes all others. */
 function isForOthers(target: EventTarget | null, { types }: DataTransfer): boolean {
   // A toolbox comes out of the library's window, which stays open above the canvas.
   if (types.includes(dragTypes.toolbox))

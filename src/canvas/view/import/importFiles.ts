@@ -72,7 +72,7 @@ export interface ImportOptions {
   channel?: OriginalityChannel;
 }
 
-/** What is dropped or chosen comes where the user points, and what is pasted beside what stands there. */
+/** Dropped and chosen files come exactly where the user points; pasted ones keep clear of the nodes there. */
 function placeFor(block: Size, { point, channel }: ImportOptions): Point {
   if (!point) return placeInView({ block });
   return channel === 'paste' ? placeAtPoint(point, block) : point;
@@ -147,7 +147,7 @@ export async function importIntoNode(
     stopImporting();
     throw new Error(describeFailure(error), { cause: error });
   });
-  // Only now is there something to undo, and undo must find the node at rest.
+  // The undo step is recorded only now, when the import has succeeded. Undo must find the node at rest.
   const isStep = recordHistory && openDocument.node(nodeId) !== undefined && !leftImportProject(nodeId);
   if (isStep) {
     stopImporting();

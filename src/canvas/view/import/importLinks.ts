@@ -17,7 +17,7 @@ const log = createLog('canvas');
 
 const patienceMs = 8000;
 
-/** Only the web: any other address that a drag names could be a private file of this machine. */
+/** Whether a text is a link to the web. Any other address that a drag names could be a private file of this machine. */
 export const isWebLink = (text: string) => /^https?:\/\/\S+$/i.test(text) && URL.canParse(text);
 
 async function fetchLink(url: string): Promise<Blob> {

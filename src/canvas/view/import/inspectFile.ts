@@ -10,17 +10,20 @@ export interface MediaSource {
   file: File;
   kind: StoredMediaKind;
   extension: string;
-  /** Of its node, where that is known before the medium is shown. */
+  /** The size of the file's node, where that is known before the medium is shown. */
   size?: Size;
 }
 
-/** Such as an error page that was saved under a film's name. Every container begins with some small numbers. */
+/**
+ * Whether a file is text, such as an error page that was saved under a film's name. Every media container begins with
+ * some small numbers, which no text has.
+ */
 async function isPlainText(file: File): Promise<boolean> {
   const start = new Uint8Array(await file.slice(0, 1024).arrayBuffer());
   return start.every(byte => byte >= 9);
 }
 
-/** What a file is, or why it can't be imported. */
+/** Answers the medium in a file, or the reason why it can't be imported. */
 export async function inspectFile(file: File): Promise<MediaSource | string> {
   const extension = mediaExtensionOf(file.name) ?? mediaExtensionForType(file.type);
   if (!extension) {

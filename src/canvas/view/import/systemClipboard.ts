@@ -56,7 +56,10 @@ export async function pasteClipboardImage(point: Point = pastePoint()): Promise<
   }
 }
 
-/** What another program, a page or a copy button has put on the clipboard. Nothing where the browser refuses to tell. */
+/**
+ * Reads the picture or text that another program, a page or a copy button has put on the clipboard. Both are missing
+ * where the browser refuses.
+ */
 async function readClipboardItem(): Promise<{ picture?: File; text: string; isFormatted: boolean }> {
   const items = await navigator.clipboard.read().catch(() => []);
   const item = items[0];

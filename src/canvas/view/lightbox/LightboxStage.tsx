@@ -12,7 +12,7 @@ const faults = {
   unreadable: { icon: <ImageOff />, title: '图片无法加载', hint: '文件可能已损坏或无法读取' },
 };
 
-/** One picture, with its zoom and its place. */
+/** Shows one picture, which the user can zoom and move. */
 export function LightboxStage({ imageUrl }: { imageUrl: string }) {
   const area = useRef<HTMLDivElement>(null);
   const [view, setView] = useState(restingView);

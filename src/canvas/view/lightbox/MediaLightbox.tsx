@@ -32,7 +32,7 @@ function lockScrolling(): () => void {
   };
 }
 
-/** One picture over the whole window, for as long as it is mounted. */
+/** Shows one picture over the whole window, for as long as the component is mounted. */
 export function MediaLightbox({
   imageUrl,
   onClose,

@@ -9,7 +9,7 @@ import { MediaThumb } from './thumbs';
 interface ColumnViewProps {
   column: PickerColumn;
   style: CSSProperties;
-  /** Nothing while another column is the active one. */
+  /** The selected entry; nothing while another column is the active one. */
   selectedIndex: number | undefined;
   /** The keys have moved the selection, which may lie out of view. */
   followsSelection: boolean;
@@ -68,7 +68,8 @@ export function ColumnView(props: ColumnViewProps) {
                 data-opened={entry.expanded || undefined}
                 className={styles.row}
                 style={style}
-                // Not on entering: a list that opens or scrolls under a resting pointer keeps its selection.
+                // Moving selects, and entering doesn't: a list that opens or scrolls under a resting pointer keeps its
+                // selection.
                 onMouseMove={({ currentTarget }) => props.onHover(index, currentTarget)}
                 onClick={({ currentTarget }) => props.onActivate(index, currentTarget)}
               >

@@ -17,13 +17,13 @@ interface MentionPickerProps<Asset, Item> {
   emptyText?: string;
   /** How the user gets something to offer. */
   emptyHint?: string;
-  /** What was typed after the at sign. */
+  /** The text after the at sign. */
   filter: string;
   position: PickerPosition;
   selectedIndex: number;
   zIndex?: number;
   onSelect(asset: Asset): void;
-  /** Without it the canvas items aren't shown. */
+  /** Left out, the canvas items aren't shown. */
   onCanvasSelect?(item: Item): void;
   onSelectedIndexChange(index: number): void;
   onClose(): void;

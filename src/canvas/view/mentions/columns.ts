@@ -17,16 +17,16 @@ export interface PickerEntry {
 export interface PickerSection {
   label: string;
   entries: PickerEntry[];
-  /** Its label carries the switch of the layout. */
+  /** The section's label carries the switch of the layout. */
   isLibraryRoot?: boolean;
 }
 
 export interface PickerColumn {
   key: string;
-  /** Its name in the breadcrumbs. */
+  /** The column's name in the breadcrumbs. */
   label: string;
   sections: PickerSection[];
-  /** Of all sections. */
+  /** The entries of all sections in one list. */
   entries: PickerEntry[];
   emptyText?: string;
 }

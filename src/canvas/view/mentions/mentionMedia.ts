@@ -6,7 +6,7 @@ export interface MentionMedia {
   videoUrl?: string;
 }
 
-/** What stands for a node in a list of things to mention. */
+/** The medium and the thumbnail that stand for a node in a list of things to mention. */
 export function getMentionMedia(data: Partial<CanvasNodeData>): MentionMedia {
   const { video, audio, image, images, thumbnail, selectedImageIndex = 0, panoramaCover } = data;
   if (video) return { kind: 'video', videoUrl: video, imageUrl: thumbnail || undefined };

@@ -1,6 +1,6 @@
 import type { MediaKind } from '@/canvas/model/originality/records';
 
-/** What the picker reads of a library item. */
+/** The fields of a library item that the picker reads. */
 export interface PickerAsset {
   id: string;
   name: string;

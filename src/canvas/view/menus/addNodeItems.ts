@@ -11,7 +11,7 @@ export interface AddNodeItem {
   key: string;
   icon: LucideIcon;
   label: string;
-  /** It may take over something from the nodes that it is made from. */
+  /** Makes the new node's data, which may take over something from the nodes that feed it. */
   createData(sources?: readonly CanvasNodeData[]): CanvasNodeData;
 }
 

@@ -29,7 +29,7 @@ export const takesPresses = {
 
 interface SpotlightProps {
   lit: readonly (Box & { nodeId: string })[];
-  /** It stays lit, and nothing of the spotlight takes its clicks. */
+  /** The place of a node's card: it stays lit and takes its own clicks. */
   card: Box | undefined;
   /** Laid over the nodes, in the canvas's coordinates. */
   children: ReactNode;

@@ -23,7 +23,7 @@ export type SupportedKinds = Partial<Record<ContentKind, boolean>>;
 
 export const picturesOnly: SupportedKinds = { image: true };
 
-/** What a node takes as references: texts, and the media that its model and its locked task allow. */
+/** The kinds of references that a node takes: texts, and the media that its model and its locked task allow. */
 export function referenceKindsOf({ data }: CanvasNode): SupportedKinds {
   const { kinds } = getNodeAcceptedKinds(data);
   const locked = lockedKindsOf(data);

@@ -17,19 +17,19 @@ export function contentNode(id: string | undefined): ContentNode | undefined {
 export const autoNameFrom = (feature: string, source: ContentNode | undefined) =>
   buildAutoName({ feature, source: autoNameSource(source?.data) });
 
-/** What comes while the user writes under another node leaves him there: that card would close in the middle of a word. */
+/** Whether a new result may select itself. While the user writes in a node's card, that would close the card. */
 export const selectsItself = () =>
   !(isTypingTarget(document.activeElement) && canvasViewport.element()?.contains(document.activeElement));
 
 interface BesideOptions {
-  /** What made the node; it names it. */
+  /** The function that made the node, which is named after it. */
   feature: string;
   id?: string;
   size?: Size;
-  /** What feeds the new node; the source when left out. */
+  /** The nodes that feed the new one; the source when left out. */
   fedBy?: readonly string[];
   select?: boolean;
-  /** No step of the user's: it comes and goes with its source. */
+  /** Adding the node is no undo step of its own: it comes and goes with its source. */
   comesByItself?: boolean;
 }
 

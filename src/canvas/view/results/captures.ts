@@ -35,9 +35,9 @@ export interface Capture {
 }
 
 interface CaptureOptions {
-  /** What made them; it names the nodes. */
+  /** The function that made the captures, after which the nodes are named. */
   feature: string;
-  /** Each node lies within it, in the shape of its picture. */
+  /** The largest size of a node, which has the shape of its picture. */
   size?: Size;
 }
 
@@ -71,7 +71,7 @@ async function fitInto(box: Size, imageUrl: string) {
   return { size, mediaBox: { ...size, sourceWidth: pixels.width, sourceHeight: pixels.height } };
 }
 
-/** What the last captures have selected themselves. */
+/** The selection that the last captures have made by themselves. */
 let ownSelection: readonly string[] | undefined;
 
 /** Puts pictures that were taken of a scene beside its node, in a grid and as one undo step. Answers their ids. */
@@ -123,7 +123,7 @@ async function addPictures(
   const connections = nodes.map(({ id }, at) => buildConnection(sourceId, id, now + at));
   if (!addToCanvas({ nodes, connections })) return [];
   const ids = nodes.map(({ id }) => id);
-  // They can take seconds. Who has gone on to select something else isn't called away.
+  // Captures can take seconds. A user who has selected something else meanwhile isn't called away.
   const hasGoneOn = ![selectedNodeIds, ownSelection].includes(openDocument.selectedNodeIds);
   if (hasGoneOn || !selectsItself()) return ids;
   requestNodeFocus(ids.at(-1) ?? '', { select: true });
@@ -152,7 +152,7 @@ function singleTitle({ mode, panoramaMode, captureFrame }: CapturesOfScene) {
   return `${panoramaMode === 'long-strip' ? '长图' : 'VE720 '}当前视角截图${frame}`;
 }
 
-/** What the panorama's viewer and the director's desk have captured. Answers whether it is on the canvas. */
+/** Puts captures of the panorama's viewer or the director's desk on the canvas. Answers whether they are there. */
 export async function addCaptures(request: CapturesOfScene): Promise<boolean> {
   const { sourceNodeId, captures, imageUrl, mode, captureFrame = '' } = request;
   const source = contentNode(sourceNodeId);

@@ -75,14 +75,14 @@ export interface DerivedImage {
   feature: string;
   /** Names the file when the source has no name. */
   baseName: string;
-  /** What went into it; the source when left out. */
+  /** The nodes whose pictures went into this one; the source when left out. */
   lineageSourceIds?: readonly string[];
-  /** Of the shape of the source's medium when left out. */
+  /** The node's size; in the shape of the source's medium when left out. */
   size?: Size;
   data?: CanvasNodeData;
-  /** What the node says when the picture couldn't be saved. */
+  /** The node's message when the picture couldn't be saved. */
   failedText?: string;
-  /** How saving a picture that was given as bytes has ended. */
+  /** Called when a picture that was given as bytes has been saved or has failed to be. */
   onSaved?(isSaved: boolean): void;
 }
 
@@ -120,7 +120,7 @@ export function addDerivedImageResult(result: DerivedImage): string | undefined 
   return id;
 }
 
-/** The same for an editor, which has the only other copy until the picture is saved. Answers whether it is. */
+/** Adds an editor's picture, and answers once it is saved: until then the editor has the only other copy. */
 export const keepDerivedImage = (result: DerivedImage): Promise<boolean> =>
   new Promise(resolve => {
     function onSaved(isSaved: boolean) {

@@ -6,7 +6,7 @@ const editFeatures = { annotate: '标注', rotate: '旋转', resize: '改尺寸'
 
 export type ImageEditKind = keyof typeof editFeatures | 'sketch';
 
-/** Of the picture that a tool has made; without them the new node takes the shape of its source. */
+/** A picture that a tool has made. Without `pixels`, the new node takes the shape of its source. */
 interface Made {
   sourceNodeId: string;
   pixels?: Size;

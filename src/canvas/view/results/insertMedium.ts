@@ -23,19 +23,19 @@ const log = createLog('canvas');
 
 export interface MediumToInsert {
   kind: MediaKind;
-  /** Its address, or the medium itself. */
+  /** The medium's address, or the medium itself. */
   medium: string | Blob;
-  /** What made it; it names the node, together with the source: "配音". */
+  /** The function that made the medium: "配音". The node is named after it and the source. */
   feature: string;
   /** The node beside which it stands and that it is connected to. In view without one, or when that is gone. */
   sourceId?: string;
-  /** Nothing is inserted once the source is gone. */
+  /** Inserts nothing once the source is gone. */
   needsSource?: boolean;
-  /** The project that it was made for; the open one when left out. */
+  /** The project for which the medium was made; the open one when left out. */
   projectId?: string;
   /** Where it comes from, when not made on this machine from its source. */
   origin?: Pick<NodeOriginality, 'origin' | 'channel'>;
-  /** Of the medium's own shape when left out. */
+  /** The node's size; in the medium's own shape when left out. */
   size?: Size;
   /** More of the node's data: its prompt, a name of its own. */
   data?: CanvasNodeData;
@@ -55,7 +55,7 @@ async function store({ medium, kind }: MediumToInsert): Promise<{ url: string; i
   try {
     return { url: await persistLibraryMedia(medium, kind), isStored: true };
   } catch (error) {
-    // Only an address that others can open is of use in a document.
+    // A document may keep only an address that other devices can open too.
     if (!/^https?:/.test(medium)) throw error;
     log.warn('媒体保存失败，节点使用原链接，可能会过期:', error);
     return { url: medium, isStored: false };

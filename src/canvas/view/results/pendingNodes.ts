@@ -90,7 +90,7 @@ const onTheirWay = new Map<string, string>();
 /** Reading a larger picture into an element would hold the page, and decoding it would slow its way to the disk. */
 const mostShownBytes = 8_000_000;
 
-/** What a node shows while its picture becomes a file. */
+/** The picture that a node shows while it is being stored as a file. */
 export const pictureOnItsWay = (nodeId: string): string | undefined => onTheirWay.get(nodeId);
 
 export async function storePictureOf(

@@ -2,7 +2,7 @@ import { onWindowEvents } from '@/common/windowEvents';
 import { addCapturedFrame } from './derivedImages';
 import { handleAddSliceGridToCanvas } from './slices';
 
-/** What the agent asks for. It outlives the editor: work may end after its project was left. */
+/** Answers the agent's requests, also while no editor is open: the agent's work may end after its project was left. */
 export const answerAgentRequests = () =>
   onWindowEvents({
     orvex_add_slice_grid_to_canvas: handleAddSliceGridToCanvas,

@@ -22,7 +22,7 @@ function placeOf(id: string): Box | undefined {
   return node && nodeAbsoluteBox(node, openDocument.nodes);
 }
 
-/** Nothing changes its shape or makes way while the hand holds nodes. */
+/** Waits until the user has let go of dragged nodes: no node changes its shape or makes way before. */
 function afterDrag(run: () => void): void {
   const stop = useCanvasInteractionFlags.subscribe(({ nodeDrag }) => {
     if (nodeDrag) return;

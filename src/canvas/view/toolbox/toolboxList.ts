@@ -18,7 +18,7 @@ export const toolboxTagList = (list: readonly ToolboxRecord[]) => [
   ...new Set(list.flatMap(({ tags }) => tags)),
 ];
 
-/** Those that have the text in their name or a tag, and all of the tags. */
+/** The toolboxes that have the text in their name or in a tag, and carry all of the tags. */
 export function filterToolboxes(
   list: readonly ToolboxRecord[],
   filter: { text: string; tags: readonly string[] },

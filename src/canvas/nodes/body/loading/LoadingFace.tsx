@@ -39,7 +39,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
         importWord={data.importKind && importWords[data.importKind]}
         loadingLabel={waitsFor ?? (data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel)}
       />
-      {/* Until its successor is there, the old picture stays in sight. */}
+      {/* The previous picture stays in sight until the new one is there. */}
       {shown && <GatedImage src={shown} className={styles.previous} />}
     </>
   );

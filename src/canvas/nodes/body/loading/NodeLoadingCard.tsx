@@ -16,7 +16,7 @@ interface NodeLoadingCardProps {
   startedAt?: number;
   /** Set while media are copied in, not generated. */
   importProgress?: number;
-  /** What is done to them meanwhile: "转码". */
+  /** The word for the work on imported media: "转码". */
   importWord?: string;
   loadingLabel?: string;
 }

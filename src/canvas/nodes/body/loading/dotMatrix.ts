@@ -7,9 +7,9 @@ export interface DotMatrix {
   padding: readonly [number, number, number, number];
 }
 
-/** One frame loop serves all matrices. A slow wave needs no more than 30 pictures a second. */
+/** The matrices that move. One frame loop serves them all: a slow wave needs no more than 30 pictures a second. */
 const painters = new Set<(time: number) => void>();
-/** With more in view all stand still: a wall of runs would otherwise keep half a core busy. */
+/** With more matrices than this in view, all stand still: a wall of runs would otherwise keep half a core busy. */
 const mostAnimated = 4;
 let pendingFrame = 0;
 let paintedAt = 0;

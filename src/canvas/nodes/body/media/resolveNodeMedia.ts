@@ -19,7 +19,7 @@ export interface MediaSources {
   video?: string;
   audio?: string;
   audioCover?: string;
-  /** Of the picture, or the poster of the film. */
+  /** The small version of the picture, or the film's poster. */
   thumbnail?: string;
   assetId?: string;
   localFilePath?: string;
@@ -28,7 +28,7 @@ export interface MediaSources {
   isOneOfSeveral?: boolean;
 }
 
-/** What elements can load. An address that is still an asset reference in the browser edition waits for its medium. */
+/** Addresses that elements can load. In the browser edition, an asset reference remains until its medium has come. */
 export interface ResolvedMedia {
   /** The thumbnail wherever there is one: never what an editor should read. */
   resolvedImage?: string;
@@ -54,7 +54,7 @@ function peekReference(address: string | undefined): string | undefined {
   return (needsResolving(url) ? peekAssetDisplayUrl(url) : url) || undefined;
 }
 
-/** What can be shown without waiting, so that a node that scrolls into view has its picture in its first frame. */
+/** Finds the media that can be shown at once: a node that scrolls into view has its picture in its first frame. */
 export function peekNodeMedia({ image, video, audio, audioCover, thumbnail }: MediaSources): ResolvedMedia {
   const small = thumbnail && !assetReadError(thumbnail) ? peekReference(thumbnail) : undefined;
   return {
@@ -83,7 +83,7 @@ async function resolveImage(image: string, sources: MediaSources, run: Resolutio
   const own = await usableThumbnail(sources.thumbnail);
   if (own) return run.show({ resolvedImage: own });
   if (arrivingMedia.has(image)) return run.show({ resolvedImage: await resolveReference(image) });
-  // Of several pictures any one may be the missing one.
+  // A node with several pictures doesn't tell which of them is missing, so the shown one is tried.
   if (sources.mediaMissing && !sources.isOneOfSeveral) return run.show({ resolvedImage: undefined });
   const thumbnail = await resolveImageThumbnail(image, run.signal, sources.assetId);
   run.show({ resolvedImage: thumbnail ?? (await resolveReference(image)) });

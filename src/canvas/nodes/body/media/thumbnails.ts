@@ -58,19 +58,21 @@ const posters = createPictureJobs(2);
 
 export const peekImageThumbnail = (image: string) => thumbnails.peek(toDisplayMediaUrl(image));
 
-/** The file may have changed or come back. */
+/** Forgets a file's thumbnail and poster, when the file may have changed or come back. */
 export function forgetSmallPictures(address: string): void {
   thumbnails.forget(toDisplayMediaUrl(address));
   posters.forget(toDisplayMediaUrl(address));
 }
 
-/** What an element can load for a stored address; in the browser edition that may still be a sync placeholder. */
+/**
+ * Turns a stored address into one that elements can load. In the browser edition it may still be a sync placeholder.
+ */
 export async function resolveReference(address: string): Promise<string> {
   const url = toDisplayMediaUrl(address);
   return (await resolveAssetUrl(url).catch(() => null)) ?? url;
 }
 
-/** From the asset's record, under the first of the keys that has one. */
+/** The thumbnail in the asset's record, under the first of the keys that has one. */
 async function storedThumbnail(...keys: (string | undefined)[]): Promise<Picture> {
   for (const key of keys) {
     const stored = key && (await thumbnailManager.getThumbnail(key).catch(() => null));
@@ -79,7 +81,9 @@ async function storedThumbnail(...keys: (string | undefined)[]): Promise<Picture
   return undefined;
 }
 
-/** Nothing when there is none and none can be made: the picture itself is shown then. Fails for a cut-off file. */
+/**
+ * Finds or makes a picture's thumbnail. Where none can be had, the picture itself is shown. Fails for a cut-off file.
+ */
 export async function resolveImageThumbnail(image: string, signal: AbortSignal, assetId?: string) {
   const url = toDisplayMediaUrl(image);
   const known = thumbnails.peek(url) ?? (isAssetReference(url) && (await storedThumbnail(assetId, url)));

@@ -20,7 +20,7 @@ export interface NodeMediaState extends ResolvedMedia, NodeMediaSyncState {
   reload(): void;
 }
 
-/** What one run has found. A new run makes it worthless. */
+/** The media that one run of `resolveNodeMedia` has found. A new run makes them worthless. */
 interface Findings {
   request: { sources: MediaSources };
   media: ResolvedMedia;

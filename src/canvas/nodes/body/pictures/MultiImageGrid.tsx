@@ -45,7 +45,7 @@ export function MultiImageGrid({ node, onLoad }: { node: NodeView; onLoad: LoadH
   );
 }
 
-/** Once the run has ended, an empty slot will stay empty. */
+/** The place of a picture that is still to come. Once the run has ended, it will stay empty. */
 function EmptySlot({ nodeId }: { nodeId: string }) {
   const isComing = useSyncExternalStore(generationProgress.subscribe, () =>
     Boolean(generationProgress.readNode(nodeId)),

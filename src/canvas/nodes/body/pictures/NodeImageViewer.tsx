@@ -16,7 +16,7 @@ const SliceGrid = latePart(async () => (await import('./SliceGrid')).SliceGrid);
 
 interface NodeImageViewerProps {
   node: NodeView;
-  /** Nothing while the thumbnail is being made. */
+  /** The picture's address; left out while its thumbnail is being made. */
   src?: string;
   onLoad: ReactEventHandler<HTMLImageElement>;
   onError: () => void;

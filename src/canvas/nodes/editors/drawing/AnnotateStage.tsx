@@ -25,7 +25,7 @@ export function AnnotateStage({ api, node, sourceSize }: StageProps) {
   const density = Math.max(1, layerEdge / Math.max(shown.width, shown.height));
   const [layer, setLayer] = useState<HTMLCanvasElement | null>(null);
   const context = layer?.getContext('2d');
-  // It grows with every move of the pointer, and React hears of it when it is done.
+  // The mark under the pointer grows with every move. React hears of it when it is done.
   const inProgress = useRef<StrokeMark>(undefined);
 
   const reportWidth = useEffectEvent((displayedWidth: number) => api.change({ displayedWidth }));

@@ -41,7 +41,7 @@ export function extendMark(mark: StrokeMark, to: Point): StrokeMark {
   return { ...mark, w: to.x - mark.x, h: to.y - mark.y };
 }
 
-/** Nothing for a mark that is too small to be seen. */
+/** Completes a mark when the pointer lets go. A mark that is too small to be seen is dropped. */
 export function finishMark(mark: StrokeMark): StrokeMark | undefined {
   if ('points' in mark) return mark.points.length >= 2 ? mark : undefined;
   if ('x2' in mark) return Math.hypot(mark.x2 - mark.x1, mark.y2 - mark.y1) >= 2 ? mark : undefined;

@@ -4,7 +4,7 @@ import { type Annotation, fontSizeFor, type TextMark } from './annotations';
 /** A text while it is typed. */
 export interface TextEntry extends Point {
   value: string;
-  /** Of the mark that it changes, which counts as selected; null for a new text. */
+  /** The index of the text's mark, which counts as selected; null for a new text. */
   index: number | null;
 }
 

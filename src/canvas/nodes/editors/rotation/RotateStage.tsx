@@ -14,7 +14,7 @@ const corners = [
 
 const unturned = { angle: 0, flipH: false, flipV: false };
 
-/** The same direction, counted on from the last one: a step from 180° to -90° is then seen as a quarter turn. */
+/** The angle, counted on from the last one, so that a step from 180° to -90° is seen as a quarter turn. */
 function useContinuousAngle(angle: number): number {
   const [shown, setShown] = useState(angle);
   const travel = normalizeAngle(angle - shown);

@@ -9,7 +9,7 @@ export interface ContentRect extends Size {
   angle: number;
 }
 
-/** One value per pixel, row after row. */
+/** Tells which pixels are content: one value per pixel, row after row. */
 export interface CoverageMask extends Size {
   data: ArrayLike<number>;
 }

@@ -23,7 +23,7 @@ import {
 } from './recipe';
 import { readUsedReferences } from './usedReferences';
 
-/** What made a node, and the ways to make it again. */
+/** Shows how a node was made, and offers the ways to make it again. */
 export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<NodeView, 'id' | 'data'> }) {
   const canvas = { nodes: useOpenDocument('nodes'), connections: useOpenDocument('connections') };
   const run = runRecordOf(data);

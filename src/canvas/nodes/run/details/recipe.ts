@@ -11,7 +11,7 @@ import type { UsedReferences } from './usedReferences';
 /** As the user typed it: `prompt` also holds the words of the chosen looks. */
 export const typedPrompt = ({ originalPrompt, prompt }: RunRecord) => originalPrompt ?? prompt ?? '';
 
-/** Nothing for a node about which there is nothing to tell. */
+/** The kind of details that a node has. One without a run, a medium and a prompt has none. */
 export function detailsKindOf(run: RunRecord): 'result' | 'prompt-only' | undefined {
   const hasRun = run.apiModel || run.taskType || run.status === 'loading' || run.status === 'error';
   if (hasRun || hasNodeMedia(run)) return 'result';
@@ -79,7 +79,7 @@ const reusedFields = [
   'omniStoryboardShots',
 ] as const;
 
-/** What the console needs to make this result again. */
+/** The recipe with which the console can make this result again. */
 export function buildReusedRecipe(run: RunRecord, references: UsedReferences): ReusedRecipe {
   const mode = reusedMode(run);
   const fields = [...reusedFields, ...modeParamNames(mode)].filter(field => run[field] !== undefined);
@@ -89,7 +89,7 @@ export function buildReusedRecipe(run: RunRecord, references: UsedReferences): R
     mktTemplateIds: templateIdsOf(run),
     mode,
     prompt: typedPrompt(run),
-    // Also when it is empty: else the console would keep the camera that it has.
+    // An empty camera is part of the recipe too: otherwise the console would keep its own.
     cameraSettings: run.cameraSettings ?? {},
   };
 }

@@ -34,7 +34,7 @@ function slotOf({ images, image }: CanvasNodeData, url: string): number | undefi
 function rebuildReferences(nodeId: string, run: RunRecord, { nodes, connections }: Canvas): ImageReference[] {
   const kept = filled(run.refImages);
   const urls = kept.length > 0 || run.apiRefChannel ? kept : filled(run.apiRefImages);
-  // What was made of words alone had no picture, whatever is connected to it now.
+  // A result made from words alone had no reference picture, whatever is connected to the node now.
   if (urls.length === 0 && run.taskType?.startsWith('TXT2')) return [];
   const connected = connections.filter(({ target }) => target === nodeId).map(({ source }) => source);
   const candidates = distinctIds(run.refNodeIds, connected, [run.sourceNodeId]);
@@ -68,7 +68,7 @@ function imageReferences(nodeId: string, run: RunRecord, canvas: Canvas): ImageR
   return stored.length > 0 ? stored : rebuildReferences(nodeId, run, canvas);
 }
 
-/** What went into a node's run, as a rerun and the console take it. */
+/** The references of a node's run, in the form that a rerun and the console take. */
 export function readUsedReferences(nodeId: string, run: RunRecord, canvas: Canvas) {
   const found = imageReferences(nodeId, run, canvas);
   const references = found.length > 0 ? found : mentionedImages(run);

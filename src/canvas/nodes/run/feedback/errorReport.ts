@@ -23,7 +23,7 @@ interface Failure {
   errorRawDetails?: string;
 }
 
-/** What the account site's feedback endpoint takes: every text is there, and none holds a key. */
+/** A report as the account site's feedback endpoint takes it: no text is missing, and none holds a key. */
 export type NodeErrorReport = ReturnType<typeof buildFeatureErrorReport>;
 
 /** For a failure of a workbench. Its task counts as speech unless another is named. */

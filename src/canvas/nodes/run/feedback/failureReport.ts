@@ -18,16 +18,16 @@ export interface ReportOptions extends ReportIdentity {
 }
 
 interface FailureFacts {
-  /** What the user has read. */
+  /** The message that the user has read. */
   message: string | undefined;
-  /** What the service has said. */
+  /** The service's own message. */
   error: string;
   startedAt: number | undefined;
-  /** What was to be made. */
+  /** The labelled facts of the run. */
   run: Parameters<typeof presentValues>[0];
 }
 
-/** What a technician needs to know about a failure. */
+/** Writes a technician's report about a failure. */
 export function writeFailureReport(
   { message, error, startedAt, run }: FailureFacts,
   { userId, keyLabel, appVersion, keepRaw = false }: ReportOptions,

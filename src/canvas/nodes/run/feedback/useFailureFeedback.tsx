@@ -11,7 +11,7 @@ import { ServiceQrDialog } from './FeedbackQrBlock';
 import { NodeFeedbackModal } from './NodeFeedbackModal';
 import { parseServiceQr, submitFeedback } from './submitFeedback';
 
-/** What a workbench knows of its failure. */
+/** A workbench's failure, as its report needs it. */
 export interface FailureSource {
   /** Names the feature for whoever reads the report. */
   feature: string;
@@ -20,10 +20,10 @@ export interface FailureSource {
   modelName?: string;
   mode?: string;
   paramsSummary?: string;
-  /** What the user has read. */
+  /** The message that the user has read. */
   errorMessage: string;
   errorRawMessage: string;
-  /** What the user is shown before sending. */
+  /** The report that the user can read before sending it. */
   previewReport(): string | Promise<string>;
   submitReport(appVersion: string): Promise<string>;
 }

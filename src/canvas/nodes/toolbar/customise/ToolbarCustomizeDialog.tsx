@@ -19,12 +19,12 @@ import {
 
 interface ToolbarCustomizeDialogProps {
   kind: ToolbarKind;
-  /** Also those that this node has no use for. */
+  /** All actions of the kind, also those that this node has no use for. */
   tools: NodeToolbarAction[];
   onClose(): void;
 }
 
-/** Nothing is stored before "完成". */
+/** Lets the user choose and order a toolbar's buttons. Nothing is stored before "完成". */
 export function ToolbarCustomizeDialog({ kind, tools, onClose }: ToolbarCustomizeDialogProps) {
   const [ids, setIds] = useState(() => pinnedIds(useToolbarPrefs.getState()[kind], tools));
   const pinned = toolsOf(ids, tools);

@@ -28,7 +28,7 @@ const isPrefs = (value: unknown): value is ToolbarPrefs =>
 const readPrefs = () => readJsonSetting(settingsKeys.nodeToolbarPrefs, isPrefs, {});
 
 export const useToolbarPrefs = create(readPrefs);
-// They are written whole: an old copy would undo what the other window has arranged.
+// All layouts are written together: with an old copy, this window would undo the other's changes.
 onSettingChangedElsewhere(settingsKeys.nodeToolbarPrefs, () => useToolbarPrefs.setState(readPrefs(), true));
 
 export const defaultPinnedIds = (tools: Tools) =>

@@ -23,7 +23,7 @@ export const ownJpegClipboardMark = { isSet: false };
 const typeByContent = (bytes: Uint8Array) =>
   Object.entries(signatures).find(([, start]) => start.every((byte, index) => bytes[index] === byte))?.[0];
 
-/** Some servers give a picture to an image element only. */
+/** Reads a picture's bytes. Some servers give a picture to an image element only. */
 async function readPicture(url: string): Promise<Blob> {
   try {
     return await readAddressBlob(url, png);

@@ -26,7 +26,7 @@ interface NodeClipboard {
 /** Lives in the page only, through every project that is opened. */
 let clipboard: NodeClipboard | undefined;
 let mayBeOutdated = false;
-// Their project may be deleted before they are pasted.
+// The copied nodes need their media even if their project is deleted before they are pasted.
 joinMediaReferences(() => clipboard?.nodes);
 
 onCopiedElsewhere(() => {
@@ -54,7 +54,7 @@ export function handleCopy(): void {
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
   outdateClipboards();
-  // Also while the home shows: the user may copy something elsewhere on the way to another project.
+  // These events also count while the home shows: the user may copy something elsewhere on the way to another project.
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
 
@@ -74,7 +74,7 @@ async function bringMedia(nodes: CanvasNode[]): Promise<CanvasNode[]> {
 /** Puts new copies on the canvas, their top-left corner at the point. Nodes of another project bring their media along. */
 export async function handlePaste(point?: Point): Promise<void> {
   if (!clipboard || isCanvasReadonly()) return;
-  // Whoever presses again doesn't want the nodes twice.
+  // A user who presses again while media are copied doesn't want the nodes twice.
   if (isBringingMedia) return sayThatMediaCome();
   const projectId = currentProject()?.id;
   const isSameProject = clipboard.sourceProjectId === projectId;

@@ -26,7 +26,7 @@ const rebindable = (
   defaults,
 });
 
-/** What keys can do. The command that names an action as its `shortcut` is what they run. */
+/** The actions that keys can have. A key runs the command that names its action as `shortcut`. */
 export const shortcutActions = {
   undo: rebindable('编辑', '撤销', ['Mod+KeyZ']),
   redo: rebindable('编辑', '重做', ['Mod+Shift+KeyZ', 'Mod+KeyY']),

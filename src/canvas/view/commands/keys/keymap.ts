@@ -10,7 +10,7 @@ import {
 import { defaultChords, type ShortcutActionId, shortcutActionIds, shortcutActions } from './actions';
 import { formatChord, isSameChord, type ShortcutChord } from './chords';
 
-/** Only the actions that the user has changed. */
+/** The chords of those actions that the user has changed. */
 type Overrides = Partial<Record<ShortcutActionId, ShortcutChord[]>>;
 
 const slotCount = 2;
@@ -42,7 +42,7 @@ function store(next: Overrides) {
   writeJsonSetting(settingsKeys.canvasShortcuts, next);
   show(next);
 }
-// They are written whole: an old copy would undo what the other window has bound.
+// All chords are written together: with an old copy, this window would undo the other's changes.
 onSettingChangedElsewhere(settingsKeys.canvasShortcuts, () => show(readOverrides()));
 
 const chordsOf = (action: ShortcutActionId) => overrides[action] ?? defaultChords(action);

@@ -12,7 +12,9 @@ interface ShortcutKeyButtonProps {
   onClear(): void;
 }
 
-/** One slot of an action. Pressed, it takes the next chord, and keeps every key from the rest of the page meanwhile. */
+/**
+ * Shows one chord of an action. Pressed, the button takes the next chord, and meanwhile keeps all keys from the page.
+ */
 export function ShortcutKeyButton({ name, chord, editable, onCommit, onClear }: ShortcutKeyButtonProps) {
   const [isRecording, setRecording] = useState(false);
   const record = useEffectEvent((event: KeyboardEvent) => {

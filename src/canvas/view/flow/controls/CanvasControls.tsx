@@ -43,7 +43,7 @@ export function CanvasControls() {
           className="ctl-toggle"
           active={isDragging}
           onMouseDown={pressOrDrag({ onPress: toggleCollapsed, onDragStart: startDrag })}
-          // Only the keyboard clicks without a press.
+          // A click without a press comes from the keyboard; the mouse is handled above.
           onClick={({ detail }) => detail === 0 && toggleCollapsed()}
         >
           {isCollapsed ? <ChevronRight /> : <ChevronLeft />}

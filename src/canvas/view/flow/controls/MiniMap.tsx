@@ -46,7 +46,7 @@ function startMiniMap(canvas: HTMLCanvasElement, frame: HTMLElement, isSteered: 
     for (const { id, node, box } of projection.layout().placed) {
       const { x, y, width, height } = onScreen(box, map);
       const shown = getMinimapNodeColor(openDocument.node(id) ?? node);
-      // What went well needs no eye.
+      // Failures stand out; the other nodes are drawn faintly.
       context.globalAlpha = shown === failureColor ? 1 : 0.45;
       context.fillStyle = color(shown);
       context.beginPath();

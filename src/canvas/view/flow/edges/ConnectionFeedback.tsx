@@ -7,7 +7,7 @@ import { projection } from '../projection/projection';
 import { isValidConnection, proposedPair } from './connectionRules';
 import styles from './edges.module.css';
 
-/** What the line that is being drawn points at. */
+/** Finds the node at which the line that is being drawn points. */
 function aimOf({ fromNode, fromHandle, toHandle, to }: ConnectionState) {
   if (!fromNode) return {};
   const isSourceOntoSource =

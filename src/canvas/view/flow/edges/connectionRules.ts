@@ -11,7 +11,7 @@ export interface NodePair {
   target: string;
 }
 
-/** What a line drawn between two nodes stands for: a deck means the card on top. */
+/** The nodes that a drawn line connects: a deck stands for the card on top. */
 export function orientConnection({ source, target }: NodePair): NodePair {
   const { resolveDeckFaceNode } = viewNeighbours;
   return { source: resolveDeckFaceNode(source), target: resolveDeckFaceNode(target) };

@@ -4,7 +4,7 @@ import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
 import { canvasLodStore } from '../../modes/levelOfDetail';
 import { createEnterExitGate, gestureExitDelay } from './enterExitGate';
 
-/** What the hand does on the canvas right now. */
+/** The gestures that are under way on the canvas. */
 interface Gestures {
   move: boolean;
   wheelZoom: boolean;

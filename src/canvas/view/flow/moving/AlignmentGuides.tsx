@@ -10,7 +10,7 @@ export function AlignmentGuides() {
   return guides.length > 0 && <Lines guides={guides} />;
 }
 
-/** They are drawn in the pixels of the pane: one pixel wide at any zoom. */
+/** The guide lines are drawn in the pixels of the pane: one pixel wide at any zoom. */
 function Lines({ guides }: { guides: readonly AlignmentGuide[] }) {
   const viewport = useViewport();
   return guides.map(({ axis, position }) => (

@@ -76,7 +76,8 @@ export function endNodeDrag({ isCancelled = false } = {}): void {
   const { rootIds, offset } = drag;
   drag = undefined;
   alignmentGuideStore.set([]);
-  // Both before the next paint: the nodes are never seen back at their start.
+  // The drag's frame ends and the document changes before the next paint, so the nodes are never seen back at their
+  // start.
   projection.applyFrame(undefined);
   if (!isCancelled && !peekCanvasReadonly() && (offset.x !== 0 || offset.y !== 0)) {
     undoRouter.recordCanvasPositionHistory();

@@ -8,7 +8,7 @@ import { clearedContext, createColorResolver, oncePerFrame } from './painting';
 import { paintOverview } from './paintOverview';
 import { createTinyPictures } from './tinyPictures';
 
-/** What nodes hold, and pictures that were made, show this much later at most. */
+/** Changed nodes and finished thumbnails wait this long at most before the overview shows them. */
 const contentDelayMs = 250;
 
 function startOverview(canvas: HTMLCanvasElement): () => void {

@@ -44,7 +44,7 @@ export function createTinyPictures(onMade: () => void) {
   }
 
   return {
-    /** Nothing until it is made. */
+    /** The tiny picture of a source; nothing until it is made. */
     get(source: string): ImageBitmap | undefined {
       const picture = pictures.get(source);
       if (picture === undefined) wanted.add(source);

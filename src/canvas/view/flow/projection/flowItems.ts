@@ -35,13 +35,13 @@ export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Poi
 
 const flowEdges = new WeakMap<CanvasConnection, FlowEdge>();
 
-/** What the kit raises a selected node by, and the connections of one in a group with it. */
+/** The kit raises a selected node by this z-index. It raises the connections too when that node is in a group. */
 const raise = 1000;
 const isRaisedInGroup = ({ node }: Placed) => node.selected && node.parentId;
 
 export function toFlowEdge({ connection, ...ends }: Link, emphasis: EdgeEmphasis): FlowEdge {
   const { id, source, target, selected, animated = false } = connection;
-  // Only a chosen connection lies over the nodes, so that its scissors can be reached.
+  // Connections lie under the nodes, but for a selected one, so that its scissors can be reached.
   const isRaised = isRaisedInGroup(ends.source) || isRaisedInGroup(ends.target);
   const zIndex = (selected ? raise : 0) - (isRaised ? raise : 0);
   const earlier = flowEdges.get(connection);

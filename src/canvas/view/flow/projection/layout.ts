@@ -25,7 +25,7 @@ export interface Layout {
   placed: Placed[];
   byId: ReadonlyMap<string, Placed>;
   links: Link[];
-  /** Nothing on an empty canvas. */
+  /** The box around all nodes; nothing on an empty canvas. */
   bounds: Box | undefined;
 }
 

@@ -29,7 +29,9 @@ export function withAncestors(layout: Layout, ids: Iterable<string>): Placed[] {
   return wanted.size === 0 ? [] : layout.placed.filter(({ id }) => wanted.has(id));
 }
 
-/** What can be seen of an area: its nodes, and the connections that may cross it with both their ends. */
+/**
+ * The visible part of the canvas: the nodes in an area, and the connections that may cross it, with both their ends.
+ */
 export function excerptOf(layout: Layout, area: Box, boxOf: BoxOf, alsoIds: Iterable<string>): Excerpt {
   const ids = new Set(alsoIds);
   for (const item of layout.placed) if (overlaps(boxOf(item), area)) ids.add(item.id);

@@ -22,11 +22,11 @@ export interface DragFrame {
   offset: Point;
 }
 
-/** What the node-graph kit gets. */
+/** The nodes and connections that the node-graph kit gets. */
 export interface Projected {
   nodes: Node[];
   edges: FlowEdge[];
-  /** So many nodes are in view that they are painted as one picture, and the kit has only those at hand. */
+  /** Too many nodes are in view: they are painted as one picture, and the kit gets only those in use. */
   isOverview: boolean;
   hydrating: boolean;
   stagedCount: number;

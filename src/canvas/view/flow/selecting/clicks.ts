@@ -31,7 +31,7 @@ function backUpSelection(exceptId?: string) {
   if (nodeIds.length > 0) sendWindowEvent('orvex_move_selection_to_backup', { nodeIds });
 }
 
-/** What the user was looking for is selected when it is shown: keys and tools would else mean what is out of sight by then. */
+/** Selects the node that a search leads to: keys and tools would otherwise still mean nodes out of sight. */
 export function selectFoundNode(nodeId: string): void {
   if (referencePickStore.getState().active || focusEditorStore.getState().active) return;
   backUpSelection(nodeId);

@@ -8,7 +8,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { hasMedia } from './nodeTraits';
 
-/** What the selection's bars need to know of a node. */
+/** The facts of a node that the selection's bars need. */
 export interface SelectedToolbarNode {
   id: string;
   type: CanvasNode['type'];

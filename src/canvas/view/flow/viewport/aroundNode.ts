@@ -1,10 +1,10 @@
 /**
- * What stands around a selected node, in pixels of the screen. Above it a bar clears the name, and at the sides the
- * handles.
+ * Gaps between a selected node and the bars and panels around it, in pixels of the screen. The node's name fits into
+ * the gap above, and its handles into those at the sides.
  */
 export const floatingGaps = { above: 34, below: 12, left: 36, right: 36 };
 
-/** What a node's toolbar takes, with the gap to what follows. */
+/** The height of a node's toolbar, with the gap above it. */
 export const barHeight = 44;
 
 /** From the canvas's upper edge to a node that has its name, its toolbar and the selection's bar above it. */

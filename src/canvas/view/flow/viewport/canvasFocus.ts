@@ -26,7 +26,9 @@ function seenAs(nodeId: string): Placed | undefined {
   return byId.get(nodeId) ?? byId.get(resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? '');
 }
 
-/** What a selected node has above it. The selection's bar may still be on its way. */
+/**
+ * The height of the name and the bars above a selected node. The selection's bar counts, though it may not show yet.
+ */
 const headHeight = (room: Box) => Math.max(floatingGaps.above + barHeight, headRoom - room.y);
 
 /** At the user's own zoom, or from as far away as it takes to see all of the box and its toolbar. */
@@ -37,7 +39,7 @@ function farEnough(box: Box, viewport: CanvasViewport, room: Box): CanvasViewpor
   return zoomedAt(viewport, centreOf(onScreen(box, viewport)), canvasViewport.allowedZoom(zoom));
 }
 
-/** With the bars that a selected node has around it, as far as there is room for them. */
+/** The box with the bars that a selected node has around it, as far as there is room for them. */
 function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   const spare = (length: 'width' | 'height', most: number) =>
     clamp(room[length] - 2 * revealMargin - box[length] * zoom, 0, most) / zoom;
@@ -57,7 +59,7 @@ function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   const room = canvasViewport.clearBox();
   const view = isFinished ? farEnough(box, viewport, room) : viewport;
   const next = revealing(withBars(box, view, room), view, room);
-  // What isn't finished may lie under its own bars.
+  // Only a finished node moves the view for the sake of its bars.
   const { x, y } = isFinished ? next : revealing(box, viewport, room);
   if (Math.hypot(x - viewport.x, y - viewport.y) >= 1) canvasViewport.moveShrunk(next, durationMs);
 }

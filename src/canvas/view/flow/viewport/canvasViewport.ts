@@ -126,18 +126,18 @@ function boundsOf(nodeIds: readonly string[]): Box | undefined {
 }
 
 /**
- * What the user sees of the canvas, frame by frame; the document has the viewport only once the view rests. Ask here and
+ * The visible part of the canvas, frame by frame; the document has the viewport only once the view rests. Ask here and
  * not the node-graph kit, which knows only the nodes near the view.
  */
 export const canvasViewport = {
-  /** Hears of every frame of a pan or zoom, and of another size. */
+  /** The listener hears of every frame of a pan or zoom, and of every new size of the pane. */
   subscribe: listeners.add,
   current,
   destination,
   size,
   /** The part of the pane that nothing covers. */
   clearBox,
-  /** The same part, in the canvas's own coordinates. */
+  /** The part that nothing covers, in the canvas's own coordinates. */
   clearView: () => onCanvas(clearBox(), current()),
   /** Where cards lie, in the canvas's own coordinates. They move with it, so no pan brings out what is under them. */
   coveredByCards: () => coverPlaces('card').map(place => onCanvas(onPane(place), current())),

@@ -3,7 +3,7 @@ import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { centreOf } from '../boxes';
 
-/** Only a canvas that needs it to be seen whole goes below `usual`. */
+/** The zoom goes below `usual` only where the whole canvas wouldn't fit otherwise. */
 export const zoomLimits = { smallest: 0.01, usual: 0.1, largest: 4 };
 
 export function visibleBox({ x, y, zoom }: CanvasViewport, { width, height }: Size): Box {
@@ -25,7 +25,7 @@ export function onCanvas(part: Box, { x, y, zoom }: CanvasViewport): Box {
   };
 }
 
-/** Some room of the pane, from its corner when it tells no other place. */
+/** A part of the pane. Without a place it begins in the pane's corner. */
 type Room = Size & Partial<Point>;
 
 export function centredOn(point: Point, zoom: number, { x = 0, y = 0, width, height }: Room): CanvasViewport {
@@ -47,7 +47,7 @@ export function fitted(
   return centredOn(centreOf(box), clamp(zoom, zoomLimits.smallest, maxZoom), room);
 }
 
-/** What lies under this point of the pane stays there. */
+/** The viewport at another zoom. The part of the canvas under the given point of the pane stays there. */
 export function zoomedAt(viewport: CanvasViewport, point: Point, zoom: number): CanvasViewport {
   const factor = zoom / viewport.zoom;
   return { x: point.x - (point.x - viewport.x) * factor, y: point.y - (point.y - viewport.y) * factor, zoom };

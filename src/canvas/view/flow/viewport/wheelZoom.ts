@@ -61,7 +61,8 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
 
   function setZooming(isZooming: boolean) {
     if (isZooming) corner = canvas.getBoundingClientRect();
-    // Only a graphics card stretches a finished layer for nothing. The processor takes longer for that than to draw anew.
+    // A graphics card stretches a finished layer at no cost. The processor takes longer for stretching than for drawing
+    // anew.
     canvas.classList.toggle('canvas-zoom-mode', isZooming && hasGraphicsCard());
     setGesture('wheelZoom', isZooming);
   }

@@ -45,10 +45,7 @@ function layOutInWorker(graphs: LayoutGraph[]): Promise<LayoutBox[]> {
   }).finally(() => worker.terminate());
 }
 
-/**
- * What was tidied needs more room than before. Where it would cover others, it goes as a whole to the nearest place that is
- * free, as whatever comes onto the canvas does.
- */
+/** Tidied nodes need more room. Where they would cover others, they move together to the nearest free place. */
 export function keepClear(boxes: readonly LayoutBox[], siblings: readonly Member[]): LayoutBox[] {
   const ids = new Set(boxes.map(({ id }) => id));
   const occupied = siblings.filter(({ id }) => !ids.has(id));

@@ -11,7 +11,7 @@ export interface LayoutBox extends Box {
 export interface LayoutGraph {
   /** In the order in which unconnected ones shall follow each other. */
   boxes: LayoutBox[];
-  /** Both ends are among the boxes. */
+  /** Connections whose ends are both among the boxes. */
   links: [source: string, target: string][];
 }
 
@@ -20,7 +20,7 @@ const gaps = { rank: 140, node: 70, component: 120 };
 const mostUntangled = 400;
 const packedAspect = 16 / 9;
 
-/** What hangs on the same box follows each other in the order of the boxes. Left alone, the library turns it round. */
+/** Keeps boxes that are linked to the same one in their given order, which the library would otherwise reverse. */
 function siblingOrder({ boxes, links }: LayoutGraph): { left: string; right: string }[] {
   const places = new Map(boxes.map(({ id }, place) => [id, place]));
   const families = [
@@ -93,7 +93,7 @@ function layOutComponent(component: LayoutGraph): LayoutBox[] {
     : untangle(component);
 }
 
-/** What is connected flows from left to right; these blocks fill lines. The whole keeps its top left corner. */
+/** Connected boxes flow from left to right, as blocks that fill lines. The whole keeps its top left corner. */
 export function layOutGraph(graph: LayoutGraph): LayoutBox[] {
   const corner = boxAround(graph.boxes);
   if (!corner) return [];

@@ -9,7 +9,7 @@ import { GroupToolbar } from '../toolbar/GroupToolbar';
 import { SelectionPlus } from './SelectionPlus';
 import { SelectionToolbar } from './SelectionToolbar';
 
-/** What stands around several selected nodes or a selected group, and the dialogs that it opens. */
+/** The frame and the bars around several selected nodes or a selected group, and the dialogs that they open. */
 export function SelectionLayer() {
   return (
     <>

@@ -12,7 +12,7 @@ import styles from './selection.module.css';
 
 const openCollage = (nodeIds: string[]) => sendWindowEvent('orvex_open_collage_editor', { nodeIds });
 
-/** What can be done with several nodes at once. */
+/** The bar with the actions on several nodes at once. */
 export function SelectionToolbar() {
   const nodes = useSelectedToolbarNodes();
   useKeymap();

@@ -8,7 +8,7 @@ import type { ConnectDropMenuState } from '../../menus/openMenu';
 
 export type ContentKind = 'image' | 'video' | 'audio' | 'text';
 
-/** What a node can give to another; nothing while it is empty. */
+/** The kind of content that a node can give to another; nothing while the node is empty. */
 export function selectionContentKind(data: CanvasNodeData): ContentKind | undefined {
   return getNodeMediaKind(data) ?? (data.mode === 'TEXT' && hasNodeContent(data) ? 'text' : undefined);
 }
@@ -42,7 +42,7 @@ export function collectSelectionSources(
   return sources;
 }
 
-/** What the menu of new nodes offers for these sources. */
+/** The request that opens the menu of new nodes for these sources. */
 export function menuRequestFor({
   sourceIds,
   contentIds,

@@ -8,7 +8,7 @@ import styles from './dialogs.module.css';
 interface TagInputProps {
   value: readonly string[];
   onChange(tags: string[]): void;
-  /** What is typed and not yet a tag. */
+  /** The text that is typed and not yet a tag. */
   draft: string;
   onDraftChange(draft: string): void;
   suggestions: readonly string[];

@@ -20,7 +20,7 @@ export interface MetaFormInputs {
   /** Offered as covers. */
   canvasNodes?: readonly CanvasNode[];
   allTags: readonly string[];
-  /** Its failure is shown in the form; its success closes the dialog. */
+  /** Saves the toolbox. The form shows a failure; success closes the dialog. */
   onSubmit(meta: ToolboxMeta, cover: CoverChoice): Promise<void>;
   onClose(): void;
 }

@@ -67,7 +67,7 @@ function SaveDialog({ groupId }: { groupId: string }) {
     >
       <div className={styles.form}>
         <Tabs value={tab} tabs={tabs} onChange={next => !isSaving && setTab(next)} />
-        {/* Both stay, so that a look at the other tab loses nothing that was typed. */}
+        {/* Both tabs stay mounted, so that a look at the other one loses nothing that was typed. */}
         <div hidden={tab !== 'create'}>
           <ToolboxMetaForm
             {...shared}
