@@ -24,7 +24,7 @@ const Bar = latePart(
   async () => (await import('./canvas/result/PromptReverseResultActions')).PromptReverseResultActions,
 );
 
-/** What analyses pictures and films comes when it is first needed. */
+/** The code for the analysis is loaded when it is first needed. */
 const startLate = (begin: () => Promise<void>) =>
   void begin().catch(() => toast.error('提示词反推未能启动，请重试'));
 const start = (request: PromptReverseRequest) =>

@@ -1,19 +1,19 @@
 import type { PromptReverseSceneMode } from '@/platform/features/promptReverse/ruleLibrary';
 import type { PromptReverseModels } from '@/platform/features/promptReverse/tuning';
 
-/** JSON that models wrote: any field may be missing or of any type, and fields nobody knows are carried along. */
+/** A JSON object that a model has written. Any field may be missing or of any type, and unknown fields are kept. */
 export type Fields = Record<string, unknown>;
 
 export type ReverseMediaKind = 'image' | 'video';
 
-/** What the user chooses for a run. */
+/** The user's options for a run. */
 export interface PromptReverseOptions {
   sceneMode: PromptReverseSceneMode;
   targetModel: string;
   subtitlesEnabled: boolean;
-  /** Looks at the material and writes the prompts, in place of the configured models. */
+  /** A model that both analyses the material and writes the prompts, in place of the configured ones. */
   analysisModel?: string;
-  /** Of films only. A request has it when it is on, a film's result always. */
+  /** Whether to analyse a film's music. A request has this field only when it is true, a film's result always. */
   bgmEnabled?: boolean;
 }
 
@@ -54,7 +54,7 @@ export interface SubtitleSegment {
   evidence: string;
 }
 
-/** One shot of a film, in the film's own time. What the models wrote is tested by whoever reads it. */
+/** One shot of a film, in the film's own time. Its fields come from models, so every reader must check them. */
 export interface Storyboard extends Fields {
   number?: unknown;
   start_ms?: unknown;
@@ -65,7 +65,7 @@ export interface Storyboard extends Fields {
   camera_movement?: unknown;
   subject_movement?: unknown;
   motion_evidence?: unknown;
-  /** Of an older form, which has a single phase. */
+  /** The confidence in the older form, which has a single phase. */
   motion_confidence?: unknown;
   motion_phases?: unknown;
   action?: unknown;
@@ -74,7 +74,7 @@ export interface Storyboard extends Fields {
   scene?: unknown;
   visible_texts?: unknown;
   dialogue_segments?: unknown;
-  /** Only when subtitles were looked for. */
+  /** The subtitles, if the user wanted them. */
   subtitles?: unknown;
   subtitle_uncertainties?: unknown;
   sound_effects?: unknown;
@@ -100,7 +100,7 @@ export interface SourceGeometry {
   orientation: string;
 }
 
-/** All that is known of a picture or a film. A picture has no storyboards. */
+/** The analysis of a picture or a film. A picture has no storyboards. */
 export interface Analysis extends Fields {
   duration_ms?: unknown;
   storyboards?: unknown;
@@ -150,11 +150,11 @@ export interface AudioReview {
   model?: string;
 }
 
-/** What the audio stage tells those who write the prompts. */
+/** The results of the audio stage, from which the prompts are written. */
 export interface AudioRecord {
   has_audio: boolean | null;
   bgm_enabled: boolean;
-  /** None when the review failed. */
+  /** The confirmed segments; none when the review failed. */
   segments: VoiceSegment[];
   review?: AudioReview;
   bgm?: Fields;
@@ -172,16 +172,16 @@ export interface PromptReference {
 }
 
 export interface KeyframeReference extends PromptReference {
-  /** Its place among the extracted frames. */
+  /** The index among the extracted frames. */
   frameIndex: number;
-  /** Empty when it comes from a checkpoint. */
+  /** The picture as a data URL; empty for one from a checkpoint. */
   dataUrl: string;
   width: number;
   height: number;
   qualityScore: number;
 }
 
-/** A model's answer: as it was read, and its own words. */
+/** A model's answer, as parsed JSON and as the original text. */
 export interface ModelAnswer {
   json: Fields;
   raw: string;
@@ -199,7 +199,7 @@ export type PromptVariant = 'pure' | 'referenced';
 
 export interface PromptVersion {
   storyboards: PromptStoryboard[];
-  /** What the node shows. Citations stand in it as "@【参考图1】": `shownPrompt` makes the node's text. */
+  /** The prompt for the node, with citations as "@【参考图1】". `shownPrompt` makes the node's text from this. */
   displayText: string;
 }
 
@@ -211,7 +211,7 @@ export type VideoPrompts = Record<PromptVariant, PromptVersion>;
 
 export interface StageLogEntry {
   stage: string;
-  /** Since the analysis began. */
+  /** The time since the analysis began. */
   atMs: number;
   detail: string;
 }
@@ -244,7 +244,7 @@ export interface StoredReference {
 
 export interface VideoReverseResult extends ResultBase {
   mediaKind: 'video';
-  /** Null while only the analysis is ready. */
+  /** The prompts; null while only the analysis is ready. */
   prompts: VideoPrompts | null;
   references: StoredReference[];
   audio: {
@@ -253,12 +253,12 @@ export interface VideoReverseResult extends ResultBase {
     segments: VoiceSegment[];
     transcriptionModel: string | null;
   };
-  /** What the prompts were written from, for writing them again. */
+  /** The sound's record that the prompts were written from, for writing them anew. */
   adapterAudio?: AudioRecord;
   stageLog: StageLogEntry[];
 }
 
-/** Stands as JSON in a result node's `promptReverse`. */
+/** A finished result, stored as JSON in the node's `promptReverse`. */
 export type PromptReverseResult = ImageReverseResult | VideoReverseResult;
 
 export interface CheckpointKeyframe {
@@ -270,11 +270,11 @@ export interface CheckpointKeyframe {
   width: number;
   height: number;
   qualityScore: number;
-  /** The stored picture; null when it couldn't be stored. Never a data URL. */
+  /** The stored picture's address, never a data URL; null when storing failed. */
   path: string | null;
 }
 
-/** What a finished analysis leaves for the writing of its prompts. */
+/** A finished analysis, from which the prompts can be written. */
 export interface FinishedAnalysis {
   bgmEnabled: boolean;
   analysis: Analysis;
@@ -284,18 +284,18 @@ export interface FinishedAnalysis {
   rawAnalysis: string;
 }
 
-/** What a film's run has paid for. Stands as JSON in a result node's `promptReverseCheckpoint`. */
+/** All paid answers of a film's run, stored as JSON in the result node's `promptReverseCheckpoint`. */
 export interface PromptReverseCheckpoint {
-  /** The film's address: what was seen in another film is worth nothing. */
+  /** The film's address: the checkpoint is of no use for another film. */
   videoUrl: string;
   options: PromptReverseOptions;
   keyframes: CheckpointKeyframe[];
   windowsTotal: number;
-  /** By `intervalKey`. */
+  /** The windows' answers, by `intervalKey`. */
   windows: Record<string, ModelAnswer>;
   shots: Record<string, ModelAnswer>;
   aux: {
-    /** Of the single questions on movement and sound, by the question's name. */
+    /** The answers to single questions on movement and sound, by the question's name. */
     answers?: Record<string, ModelAnswer>;
     motion?: ModelAnswer;
     performance?: ModelAnswer;

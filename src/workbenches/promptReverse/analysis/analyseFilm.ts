@@ -13,7 +13,7 @@ import type { FilmParts } from './takeApart';
 import { analyseWindows } from './windows/analyseWindows';
 import { mergeWindowAnswers } from './windows/mergeWindowAnswers';
 
-/** The checks stop then; what remains is done without them. */
+/** The time limit of the checks. The rest of the analysis goes on without those that aren't done. */
 const checksMs = 45 * 60_000;
 
 const skipTexts: Record<StoppingError['code'], string> = {
@@ -26,11 +26,14 @@ interface FilmToAnalyse extends Omit<FilmParts, 'probe'> {
 }
 
 export interface AnalysedFilm extends FinishedAnalysis {
-  /** The account ran empty, or the network went, when the analysis was nearly done: the run ends after it is shown. */
+  /**
+   * The account ran empty, or the network failed, when the analysis was nearly done. The run shows its analysis first
+   * and ends then.
+   */
   deferred?: StoppingError;
 }
 
-/** Looks at a film and listens to it. Everything that was paid for is in the checkpoint at once. */
+/** Analyses a film's pictures and sound. Every paid answer is saved in the checkpoint at once. */
 export async function analyseFilm(run: FilmRun, film: FilmToAnalyse): Promise<AnalysedFilm> {
   const { options, probe, checkpoint, signal } = run;
   const { frames, cuts, windows } = film;

@@ -16,7 +16,7 @@ const defaultTools = {
   supportsAudioInput: (model: string) => getModelFileCapabilities(model).supports.audio,
 };
 
-/** Drawing, which needs a page, and what else tests replace. */
+/** Functions that tests replace, such as drawing, which needs a page. */
 export type RunTools = typeof defaultTools;
 export type RunDeps = AnalysisDeps & Partial<RunTools>;
 
@@ -41,7 +41,7 @@ export interface FilmRun {
 export interface SeenFilm {
   frames: readonly ExtractedFrame[];
   cuts: readonly number[];
-  /** Of the frame at this place of the list. */
+  /** The quality of the frame at this index of the run's list. */
   quality(index: number): number;
 }
 
@@ -51,7 +51,8 @@ export const askModel = (
 ): Promise<ModelAnswer> => orderAnalysis(orders, { ...question, signal }, deps);
 
 /**
- * The answer to the question of this name, as the document keeps it for other devices; else it is asked for.
+ * Answers a named question. A stored answer in the checkpoint is used first: it travels with the document to other
+ * devices.
  */
 export async function askOnce(
   { checkpoint: { aux }, saveCheckpoint }: Pick<FilmRun, 'checkpoint' | 'saveCheckpoint'>,

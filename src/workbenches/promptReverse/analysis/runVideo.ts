@@ -26,7 +26,7 @@ interface Prepared {
   references: KeyframeReference[];
 }
 
-/** Takes the film apart and analyses it, but for what the checkpoint still knows. */
+/** Splits the film into frames and analyses it. Parts that the checkpoint has are reused. */
 async function prepare(
   { media, cfg, options, signal, orders, onProgress, onKeyframesReady }: VideoRun,
   kit: Pick<FilmRun, 'checkpoint' | 'saveCheckpoint' | 'log' | 'tools' | 'deps'>,
@@ -60,7 +60,7 @@ async function analyseAndWrite(run: VideoRun, deps: RunDeps): Promise<VideoRunRe
   const log = (stage: string, detail: string) =>
     void stageLog.push({ stage, atMs: Date.now() - startedAt, detail });
   const checkpoint: PromptReverseCheckpoint = reusableCheckpoint(run.checkpoint, run.videoUrl, options);
-  // A run that is cut off now must know its options when it goes on.
+  // The checkpoint is saved at the start: a resumed run needs its options.
   onCheckpoint(checkpoint);
 
   const { film, references } = await prepare(run, {
@@ -99,8 +99,8 @@ async function analyseAndWrite(run: VideoRun, deps: RunDeps): Promise<VideoRunRe
 }
 
 /**
- * Turns a film into prompts. What was paid for goes to `onCheckpoint` at once; a run that gets it back goes on from
- * there.
+ * Turns a film into prompts. Every paid answer goes to `onCheckpoint` at once, and a run that is given this checkpoint
+ * goes on from there.
  */
 export const runVideo: RunVideo = async (run, deps = {}) => {
   const { media, signal } = run;

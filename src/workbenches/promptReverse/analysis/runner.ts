@@ -3,5 +3,5 @@ import { readSourcePicture } from '../media/sourcePicture';
 import { runImage } from './runImage';
 import { runVideo } from './runVideo';
 
-/** All that a run needs besides the canvas; tests replace its members. */
+/** The functions that a run needs besides the canvas. Tests replace them. */
 export const promptReverseRunner = { runImage, runVideo, createMediaBridge, readSourcePicture };

@@ -18,7 +18,7 @@ import type { RunDeps } from './filmRun';
 
 export interface ReverseProgress {
   stage: 'preparing' | 'frames' | 'visual' | 'audio' | 'prompts';
-  /** Stands on the result's node. */
+  /** The text on the result's node. */
   label: string;
   detail: string;
   completed?: number;
@@ -34,7 +34,7 @@ interface RunBase {
 }
 
 export interface ImageRun extends RunBase {
-  /** JPEG, upright and without the file's own facts. */
+  /** The picture as a JPEG data URL, upright and without metadata. */
   imageDataUrl: string;
   width: number;
   height: number;
@@ -55,13 +55,13 @@ export interface VideoRun extends RunBase {
   /** The address by which the checkpoint knows the film. */
   videoUrl: string;
   media: MediaBridge;
-  /** As `readCheckpoint` gives it. The run itself leaves out what no longer holds. */
+  /** An earlier run's checkpoint, from `readCheckpoint`. The run itself drops the parts that no longer hold. */
   checkpoint?: PromptReverseCheckpoint;
-  /** Called at the start, and whenever something was paid for. */
+  /** Called at the start, and after every paid answer. */
   onCheckpoint(checkpoint: PromptReverseCheckpoint): void;
-  /** Answers the stored address of each picture, in order; null for one that couldn't be stored. */
+  /** Stores the key frames and answers their addresses in order; null for one that couldn't be stored. */
   onKeyframesReady(references: KeyframeReference[]): Promise<(string | null)[]>;
-  /** Is awaited before the prompts are written. */
+  /** Called with the finished analysis, and awaited before the prompts are written. */
   onAnalysisReady(analysis: Analysis): Promise<void> | void;
 }
 
@@ -72,13 +72,13 @@ export interface VideoRunResult {
   ruleKey: string;
   ruleVersion: string;
   models: Pick<PromptReverseModels, 'vision' | 'text'>;
-  /** "fallback": written here, since the model's answer couldn't be used. */
+  /** "fallback" means that the studio wrote the prompts itself, since the model's answer couldn't be used. */
   promptSource: 'adapter' | 'fallback';
   rawAnalysis: string;
   rawAdapter: string;
   stageLog: StageLogEntry[];
   audio: { review: AudioReview | null; segments: VoiceSegment[]; transcriptionModel: string | null };
-  /** What the prompts were written from. */
+  /** The sound's record that the prompts were written from. */
   adapterAudio: AudioRecord;
 }
 

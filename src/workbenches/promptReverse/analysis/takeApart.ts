@@ -9,13 +9,13 @@ import { parseSceneScores, selectSceneCuts } from './planning/sceneCuts';
 
 export interface FilmParts extends SeenFilm {
   probe: MediaProbe;
-  /** Whether somebody looked for cuts: a film without any is one shot then. */
+  /** Whether scene detection has run. If so, a film without cuts is a single shot. */
   isSceneDetected: boolean;
 }
 
 type Kit = Pick<FilmRun, 'cfg' | 'media' | 'tools' | 'signal' | 'progress' | 'log'>;
 
-/** Finds a film's cuts, and takes the frames that the models will see. */
+/** Finds a film's cuts, and takes the frames for the models. */
 export async function takeApart({ cfg, media, tools, signal, progress, log }: Kit): Promise<FilmParts> {
   progress({ stage: 'preparing', label: '准备分析', detail: '正在读取素材信息。' });
   const probe = await media.probe();

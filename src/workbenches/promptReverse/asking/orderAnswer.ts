@@ -9,15 +9,15 @@ import type { Fields, ModelAnswer } from '../records';
 import { type AnalysisDeps, type AnalysisQuestion, requestAnalysisJson } from './requestAnalysisJson';
 import { cancelledText, checkCancelled, PromptReverseError } from './reverseError';
 
-/** With what a run pays for its questions. */
+/** The part of the book of orders that pays for a run's questions. */
 export type Orders = Pick<OrderRun, 'order'>;
 
-/** The answer is all that there is to have. */
+/** The request's answer is the result itself: there is no task to fetch it from later. */
 export const answerOrder: OrderKind<never, ModelAnswer> = { name: 'promptReverse.answer' };
 
 /**
- * Asks once for what is paid for: whoever asks the same again gets the answer that there is. One that comes after its run
- * was stopped waits for the next run.
+ * Asks a paid question only once: the same question gets the answer that was kept. An answer that arrives after its run
+ * was stopped is kept for the next run.
  */
 export async function orderAnswer(
   orders: Orders,
@@ -30,7 +30,7 @@ export async function orderAnswer(
     ask(payment).catch(error => {
       failure = error;
       const message = errorMessage(error);
-      // Refused, or answered with what is of no use: that order is over.
+      // A refused request and a useless answer both end the order, so that the next attempt orders anew.
       throw mayBeCharged(error) ? new Error(message) : new TaskFailedError(message);
     });
   checkCancelled(signal, cancelledText);
@@ -44,11 +44,14 @@ export async function orderAnswer(
 
 export interface OrderedQuestion extends Omit<AnalysisQuestion, 'order'> {
   signal: AbortSignal;
-  /** Throws at an answer that can't be used: that one isn't kept. */
+  /** Throws if an answer can't be used. Such an answer isn't kept. */
   check?(answer: Fields): void;
 }
 
-/** Asks a model about the medium of the run. Its pictures are that medium's, and need not tell questions apart. */
+/**
+ * Asks a model about the medium of the run. Questions are told apart by their words alone, since all pictures are of
+ * that medium.
+ */
 export async function orderAnalysis(
   orders: Orders,
   { signal, check, ...question }: OrderedQuestion,

@@ -6,7 +6,7 @@ import { PromptReverseError } from './reverseError';
 
 export const invalidReplyText = 'AI 返回内容不是有效 JSON。';
 
-/** The JSON object in a model's answer, which may stand in a code fence or between explanations. */
+/** Reads the JSON object in a model's answer, which may stand in a code fence or between explanations. */
 export function parseAnalysisReply(text: string): Fields {
   const inside = withoutCodeFence(text);
   const whole = parseJson(inside);

@@ -18,22 +18,22 @@ export interface AnalysisQuestion {
   model: string;
   system: string;
   user: string;
-  /** JPEG data URLs. */
+  /** The pictures as JPEG data URLs. */
   images?: readonly string[];
-  /** A WAV file's data URL. */
+  /** The sound as the data URL of a WAV file. */
   audio?: string;
   temperature: number;
-  /** Of one attempt. */
+  /** The time limit of one attempt. */
   timeoutMs: number;
-  /** One when missing. */
+  /** The most attempts; 1 by default. */
   maxAttempts?: number;
   signal?: AbortSignal;
   order: PaidOrder;
-  /** Hears the number of the attempt that is about to start. */
+  /** Called with the attempt's number before each repetition. */
   onRetry?: (attempt: number) => void;
 }
 
-/** What tests replace. */
+/** Functions that tests replace. */
 export interface AnalysisDeps {
   send?: typeof requestTextCompletion;
   sleep?: (ms: number) => Promise<void>;
@@ -48,7 +48,9 @@ const blockedText = '素材或生成的内容未通过模型的安全审核，�
 const refusal =
   /^(很?抱歉|对不起|不好意思|i['’]?m sorry|i am sorry|sorry|i can(?:['’]t|not)|i(?:['’]m| am) (?:not able|unable))|^[^{]{0,40}(无法|不能|拒绝)(协助|分析|处理|提供|完成)|内容(违规|不合规|被拦截)/i;
 
-/** Only whole answers are judged: an analysis may well quote somebody who is sorry. */
+/**
+ * Whether an answer is a refusal. Only answers without JSON can be: an analysis may well quote somebody who is sorry.
+ */
 export const isRefusal = (answer: string) => !answer.includes('{') && refusal.test(answer);
 
 const transientStatuses = new Set([408, 425, 429, 500, 502, 503, 504, 520, 522, 524, 529]);
@@ -71,7 +73,7 @@ function judge(error: unknown, isTimeout: boolean): Failure {
       ? as('AI_CONTENT_BLOCKED', blockedText)
       : as('AI_RESPONSE_INVALID', invalidReplyText);
   }
-  // A web page, as a wrong address or a proxy sends it.
+  // The answer is a web page, as a wrong address or a proxy sends it.
   if (error instanceof SyntaxError) return as('AI_RESPONSE_INVALID', invalidReplyText);
   if (isTimeout) return as('AI_REQUEST_TIMEOUT', describeUnknownOutcome('AI 服务响应超时'), true);
   if (mayBeCharged(error)) return as('AI_REQUEST_FAILED', humanizeErrorText(error));
@@ -91,7 +93,7 @@ function judge(error: unknown, isTimeout: boolean): Failure {
 const aborted = (signal?: AbortSignal) =>
   new Promise<void>(resolve => signal?.addEventListener('abort', () => resolve(), { once: true }));
 
-/** Asks a model of the maker's gateway for a JSON object. Whatever goes wrong is a `PromptReverseError`. */
+/** Asks a model of the maker's gateway for a JSON object. Every failure is a `PromptReverseError`. */
 export async function requestAnalysisJson(
   question: AnalysisQuestion,
   {
@@ -132,7 +134,7 @@ export async function requestAnalysisJson(
     const limit = AbortSignal.timeout(timeoutMs);
     try {
       const said = await send([message], options, signal ? AbortSignal.any([signal, limit]) : limit);
-      // A model's reasoning holds braces too.
+      // The reasoning is removed first, as it may contain braces too.
       const raw = splitThinking(said ?? '').answer.trim();
       if (isRefusal(raw)) throw new PromptReverseError('AI_CONTENT_BLOCKED', blockedText);
       return { json: parseAnalysisReply(raw), raw };

@@ -3,7 +3,7 @@ import { maskSecrets } from '@/common/redact';
 import { humanizeErrorText } from '@/models/errors/errorText';
 
 export type ReverseErrorCode =
-  /** No key, no address or no model. */
+  /** The key, the address or the model is missing. */
   | 'AI_CONFIG_INCOMPLETE'
   | 'AI_QUOTA_EXHAUSTED'
   /** The account has no channel for the model. */
@@ -17,7 +17,7 @@ export type ReverseErrorCode =
   | 'AI_REQUEST_FAILED'
   | 'AI_REQUEST_TIMEOUT'
   | 'AI_CONTENT_BLOCKED'
-  /** No JSON object, or one that fails a check. */
+  /** The answer has no JSON object, or one that fails a check. */
   | 'AI_RESPONSE_INVALID'
   | 'TASK_CANCELLED'
   | 'MEDIA_READ_FAILED'
@@ -26,14 +26,14 @@ export type ReverseErrorCode =
   /** A prompt cites a picture that it wasn't given. */
   | 'REFERENCE_NOT_BOUND';
 
-/** Callers branch on the code; the user reads the message as it stands. */
+/** An error of the analysis. Callers branch on its code; the message is shown to the user unchanged. */
 export class PromptReverseError extends Error {
   override name = 'PromptReverseError';
 
   constructor(
     readonly code: ReverseErrorCode,
     message: string,
-    /** Of the HTTP answer, where there was one. */
+    /** The status of the HTTP answer, if there was one. */
     readonly status?: number,
     cause?: unknown,
   ) {
@@ -41,7 +41,7 @@ export class PromptReverseError extends Error {
   }
 }
 
-/** The same failure, said with more context. */
+/** The same error with another message, which has more context. */
 export const reworded = (error: PromptReverseError, message: string): PromptReverseError =>
   new PromptReverseError(error.code, message, error.status, error);
 
@@ -54,7 +54,7 @@ const fallbackCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
   'AI_SERVICE_UNAVAILABLE',
 ]);
 
-/** A smaller request, or a text written here, may still succeed. */
+/** Whether a smaller request, or a text written by the studio itself, may still succeed. */
 export const canFallBack = (error: unknown): error is PromptReverseError =>
   error instanceof PromptReverseError && fallbackCodes.has(error.code);
 
@@ -65,12 +65,12 @@ export const isReverseError = <Code extends ReverseErrorCode>(
 
 export const cancelledText = '任务已取消。';
 
-/** "已取消" when the run has been stopped. */
+/** Throws "已取消" when the run has been stopped. */
 export function checkCancelled(signal: AbortSignal | undefined, message = '已取消'): void {
   if (signal?.aborted) throw new PromptReverseError('TASK_CANCELLED', message, undefined, signal.reason);
 }
 
-/** For failures whose own words may leave the user without a next step. */
+/** What the user can do after a failure whose message doesn't tell that. */
 const nextSteps: Partial<Record<ReverseErrorCode, string>> = {
   AI_RESPONSE_INVALID: '请点「重试」，或更换分析模型。',
   AI_MODEL_UNAVAILABLE: '请更换分析模型后重试。',
@@ -83,7 +83,7 @@ const nextSteps: Partial<Record<ReverseErrorCode, string>> = {
 
 const asksForSomething = /请(?!求)/;
 
-/** What the user reads of a failure, whoever threw it. */
+/** The text of any error for the user. */
 export function reverseFailureText(error: unknown): string {
   if (error instanceof PromptReverseError) {
     const { code, message } = error;

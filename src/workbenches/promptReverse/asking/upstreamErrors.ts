@@ -4,7 +4,7 @@ import { filledText } from '@/common/texts';
 import { parseJson } from '@/models/tasks/readFields';
 import { PromptReverseError, type ReverseErrorCode } from './reverseError';
 
-/** The service's own words, with the names that it gives the failure in front. */
+/** The service's own message, after its names for the failure. */
 function saidIn(body: unknown): unknown {
   if (!isRecord(body)) return undefined;
   const { error } = body;
@@ -25,7 +25,7 @@ const maskKeys = (text: string) =>
 
 const maxLength = 400;
 
-/** What an upstream's refusal says, short and without secrets. */
+/** The message of an upstream's refusal, short and without secrets. */
 export function scrubUpstreamError(body: string): string {
   const said = saidIn(parseJson(body)) || body;
   const text = typeof said === 'string' ? said : JSON.stringify(said);
@@ -68,7 +68,7 @@ function kindOf(status: number, text: string): [ReverseErrorCode, string] {
   return ['AI_REQUEST_FAILED', `AI 服务请求失败（HTTP ${status}），请稍后重试。`];
 }
 
-/** `text` is what the service said, scrubbed. */
+/** Makes an error from an HTTP status and the service's scrubbed message. */
 export function reverseErrorFromStatus(status: number, text: string): PromptReverseError {
   const [code, message] = kindOf(status, text);
   return new PromptReverseError(code, text ? `${message} 服务返回：${text}` : message, status);

@@ -8,7 +8,7 @@ import { parseRuleLibrary } from './ruleLibrary';
 import { parseModels, parsePromptReversePrompts, parseVideoPrompts } from './templates';
 import { parseTuning } from './tuning';
 
-/** All that steers one run and is neither code nor the material. */
+/** The settings of one run. */
 export interface PromptReverseConfig {
   enabled: boolean;
   models: PromptReverseModels;

@@ -33,7 +33,7 @@ const isTarget = (kind: ReverseMediaKind, value: unknown): value is string =>
     ? value === promptReverseVideoTarget
     : (promptReverseImageTargets as readonly unknown[]).includes(value);
 
-/** The options as a run may use them; nothing when they can't be used. */
+/** Checks options and completes them; nothing when they can't be used. */
 export function validateReverseOptions(
   kind: ReverseMediaKind,
   value: unknown,
@@ -55,7 +55,7 @@ export function validateReverseOptions(
 
 const readRemembered = () => readJsonSetting(settingsKeys.promptReverseOptions, isRecord, {});
 
-/** The ones that the user started with last. */
+/** The options of the user's last run. */
 export const defaultReverseOptions = (kind: ReverseMediaKind): PromptReverseOptions =>
   validateReverseOptions(kind, readRemembered()[kind]) ?? builtInOptions[kind];
 
@@ -63,7 +63,7 @@ export const rememberReverseOptions = (kind: ReverseMediaKind, options: PromptRe
   void writeJsonSetting(settingsKeys.promptReverseOptions, { ...readRemembered(), [kind]: options });
 
 const isKind = (value: unknown): value is ReverseMediaKind => value === 'image' || value === 'video';
-/** A start request as somebody sent it. Options that it leaves out, as the agent does, take the user's last ones. */
+/** Checks a request to start. Missing options, as in the agent's requests, are taken from the user's last run. */
 export function validateReverseRequest(detail: unknown): PromptReverseRequest | undefined {
   if (!isRecord(detail)) return undefined;
   const { mediaKind } = detail;

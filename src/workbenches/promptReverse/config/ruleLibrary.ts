@@ -36,7 +36,7 @@ function isLibrary(value: unknown): value is PromptRuleLibrary {
   return areWhole && new Set(entries.map(({ key }) => String(key))).size === entries.length;
 }
 
-/** The delivered library; the built-in one when anything about it is wrong. */
+/** Reads the delivered library. Any fault in it leads to the built-in one. */
 export const parseRuleLibrary = (value: unknown): PromptRuleLibrary =>
   isLibrary(value) ? value : promptReverseRuleLibrary;
 
@@ -48,7 +48,7 @@ export interface RuleScope {
   targetModel: string;
 }
 
-/** Delivered lists can be of any type. */
+/** Whether a list has a name. A delivered list can be of any type. */
 const names = (list: unknown, name: string) => Array.isArray(list) && list.includes(name);
 
 function entriesFor({ entries }: PromptRuleLibrary, { sceneMode, targetModel }: RuleScope) {
@@ -81,7 +81,7 @@ export const selectLibraryRules = (library: PromptRuleLibrary, scope: RuleScope)
     ),
   }));
 
-/** Which rules shaped a prompt. A result keeps this. */
+/** The rules that a prompt was written by, as its result stores them. */
 export const ruleIdentity = (library: PromptRuleLibrary, scope: RuleScope) => ({
   ruleKey: entriesFor(library, scope)
     .map(({ key }) => key)

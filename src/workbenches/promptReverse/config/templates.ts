@@ -7,7 +7,7 @@ import {
   promptReverseVideoPrompts,
 } from '@/platform/features/promptReverse/videoPrompts';
 
-/** Each text as it was delivered, or the built-in one where none was. */
+/** The delivered texts. Missing ones are replaced by the built-in ones. */
 function textsOf<Texts extends Record<string, string>>(value: unknown, builtIn: Texts): Texts {
   const given = isRecord(value) ? value : {};
   const texts = Object.entries(builtIn).map(([key, text]) => [

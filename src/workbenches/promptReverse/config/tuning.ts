@@ -3,7 +3,7 @@ import { type PromptReverseTuning, promptReverseTuning } from '@/platform/featur
 
 type Bounds = [least: number, most: number];
 
-/** A number outside of these would stop every run, or cost far more than anybody expects. */
+/** The allowed range of each number. Others would stop every run, or cost far more than anybody expects. */
 const groupBounds: Record<keyof Omit<PromptReverseTuning, 'frames' | 'asrLanguage'>, Bounds> = {
   timeoutMs: [5000, 1_800_000],
   temperature: [0, 2],
@@ -37,7 +37,7 @@ function numbersOf<Numbers extends Record<string, number>>(
   return Object.fromEntries(numbers) as Numbers;
 }
 
-/** Each number as it was delivered, within what a run can bear, or the built-in one. */
+/** Reads the delivered numbers, limited to their ranges. Missing ones are replaced by the built-in ones. */
 export function parseTuning(value: unknown): PromptReverseTuning {
   const given = isRecord(value) ? value : {};
   const group = <Name extends keyof typeof groupBounds>(name: Name) =>

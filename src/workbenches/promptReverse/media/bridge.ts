@@ -1,28 +1,28 @@
 export interface MediaProbe {
   durationMs: number;
-  /** Of the picture as it is shown: already turned. */
+  /** The size of the film as it is shown, after any rotation. */
   width: number;
   height: number;
   rotation: number;
-  /** Null when it can't be told. */
+  /** Whether the film has sound; null when that can't be told. */
   hasAudio: boolean | null;
   videoCodec: string;
   audioCodec: string;
 }
 
 export interface ExtractedFrame {
-  /** Its place in the list that was asked for, from 0. */
+  /** The frame's index in the requested list. */
   index: number;
   tsMs: number;
-  /** JPEG */
+  /** The frame as a JPEG data URL. */
   dataUrl: string;
   width: number;
   height: number;
 }
 
-/** `bytes` is the file's size; the address is empty when that is more than was allowed. */
+/** The film's sound. `bytes` is the file's size; `dataUrl` is empty when that is larger than was allowed. */
 export interface ExtractedAudio {
-  /** WAV */
+  /** The sound as a WAV data URL. */
   dataUrl: string;
   bytes: number;
 }
@@ -30,13 +30,13 @@ export interface ExtractedAudio {
 /** All that an analysis needs of one film, from the host's media program or from a player in the page. */
 export interface MediaBridge {
   probe(): Promise<MediaProbe>;
-  /** What the media program printed of scene scores; null where no scene detection ran to its end. */
+  /** The media program's output with the scene scores; null when scene detection didn't run to its end. */
   sceneScoresOutput(): Promise<string | null>;
   extractFrames(
     timesMs: readonly number[],
     options: { scaleMax: number; onProgress?: (done: number, total: number) => void },
   ): Promise<ExtractedFrame[]>;
-  /** Null without a sound track, and in the browser edition. */
+  /** Answers the film's sound; null without a sound track, and in the browser edition. */
   extractAudio(options: { maxBytes: number }): Promise<ExtractedAudio | null>;
   cancel(): Promise<void>;
   cleanup(): Promise<void>;
@@ -44,7 +44,7 @@ export interface MediaBridge {
 
 export interface MediaSource {
   videoUrl: string;
-  /** Of this run alone. */
+  /** An id that belongs to this run alone. */
   jobId: string;
   signal: AbortSignal;
 }

@@ -8,7 +8,7 @@ import { checkCancelled, PromptReverseError, type ReverseErrorCode } from '../as
 import type { CreateMediaBridge } from './bridge';
 import { parseProbe } from './parseProbe';
 
-/** "关键帧提取失败。", or with what the user can do about it: "关键帧提取失败：磁盘空间不足，请清理后重试". */
+/** Throws an error that begins with `text` and ends with advice, if there is any: "关键帧提取失败：磁盘空间不足，请清理后重试". */
 const failAs = (code: ReverseErrorCode, text: string) => (error: unknown) => {
   const advice = explainMediaFailure(
     (error instanceof MediaJobError && error.answer.error) || errorMessage(error),
@@ -21,7 +21,7 @@ async function measure(dataUrl: string) {
   return { width, height };
 }
 
-/** Has the host's media program take the film apart. */
+/** Opens a film with the host's media program. */
 export const createHostBridge: CreateMediaBridge = ({ videoUrl, jobId, signal }) => {
   const { process } = platformHost;
   const cancel = async () => void (await process.promptReverseCancel({ jobId }));
@@ -29,7 +29,7 @@ export const createHostBridge: CreateMediaBridge = ({ videoUrl, jobId, signal })
   if (!signal.aborted) signal.addEventListener('abort', cancelQuietly, { once: true });
 
   const enqueue = createSerialQueue();
-  /** One step after the other, whoever asks: each call for frames removes those of the one before. */
+  /** Does one step after the other, since each extraction of frames removes those of the one before. */
   const step = <Result>(work: () => Promise<Result>): Promise<Result> =>
     enqueue(jobId, () => {
       checkCancelled(signal);

@@ -1,21 +1,21 @@
 import { PromptReverseError } from '../asking/reverseError';
 import type { MediaProbe } from './bridge';
 
-/** A whole number of milliseconds; 0 for what is no length. */
+/** A length in whole milliseconds; 0 if the value is none. */
 export const normaliseDuration = (ms: unknown): number =>
   typeof ms === 'number' && Number.isFinite(ms) ? Math.max(0, Math.trunc(ms)) : 0;
 
 export const unreadableFilm = (cause?: unknown) =>
   new PromptReverseError('MEDIA_READ_FAILED', '无法读取视频的时长或画面尺寸。', undefined, cause);
 
-/** Reads what the media program says about one film when it opens it. */
+/** Reads the media program's description of a film. */
 export function parseProbe(text: string): MediaProbe {
   const [, hours, minutes, seconds] = /Duration:\s*(\d+):(\d+):(\d+(?:\.\d+)?)/i.exec(text) ?? [];
   const [line, videoCodec, storedWidth, storedHeight] =
     /Video:\s*([^\s,]+).*?\b(\d{2,5})x(\d{2,5})\b.*/i.exec(text) ?? [];
   if (!seconds || !line || !videoCodec) throw unreadableFilm();
   const [, wide = 1, high = 1] = /\bSAR (\d+):(\d+)/i.exec(line) ?? [];
-  // Pixels that aren't square are stretched when the film is shown.
+  // The film may have pixels that aren't square, which players stretch.
   const pixelShape = Number(wide) / Number(high) || 1;
   const [width, height] = [Math.round(Number(storedWidth) * pixelShape), Number(storedHeight)];
   const rotation = Math.round(

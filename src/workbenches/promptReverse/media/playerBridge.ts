@@ -20,7 +20,7 @@ async function measureFilm(address: string) {
   return { durationMs: normaliseDuration(Math.round(duration * 1000)), width, height };
 }
 
-/** Lets a hidden player show the film. It hears nothing and sees no cuts. */
+/** Opens a film with a hidden player, which can neither find cuts nor extract the sound. */
 export const createPlayerBridge: CreateMediaBridge = ({ videoUrl, signal }) => {
   let opening: Promise<VideoFrameGrabber> | undefined;
   let isClosed = false;
@@ -42,7 +42,7 @@ export const createPlayerBridge: CreateMediaBridge = ({ videoUrl, signal }) => {
       const grabber = await openGrabber();
       return await grabber.grab({ at: tsMs / 1000 }, { maxWidth, mime: 'image/jpeg', quality: 0.82 });
     } catch (error) {
-      // A player that failed once mostly fails again: the next picture gets another.
+      // A player that has failed once mostly fails again, so the next frame gets a new one.
       closeGrabber();
       throw error;
     }

@@ -6,14 +6,14 @@ import { openPixelCanvas } from '@/storage/media/pixels/pixelCanvas';
 import { PromptReverseError } from '../asking/reverseError';
 
 export interface SourcePicture {
-  /** A JPEG that was encoded anew: upright, with nothing but its pixels. */
+  /** The picture as a newly encoded JPEG: upright and without metadata. */
   dataUrl: string;
-  /** Of the source. */
+  /** The size of the source. */
   width: number;
   height: number;
 }
 
-/** The picture at an address, as the models may see it. */
+/** Reads a picture and prepares it for the models. */
 export async function readSourcePicture(address: string): Promise<SourcePicture> {
   const picture = await canvasSafeImageSource(address).catch(error => {
     throw new PromptReverseError(
@@ -28,7 +28,7 @@ export async function readSourcePicture(address: string): Promise<SourcePicture>
     const scale = scaleWithin({ width, height }, seenByModels);
     const context = openPixelCanvas({ width: width * scale, height: height * scale });
     const { canvas } = context;
-    // What is transparent would otherwise turn black.
+    // Transparent parts would otherwise turn black.
     context.fillStyle = '#fff';
     context.fillRect(0, 0, canvas.width, canvas.height);
     context.drawImage(source, 0, 0, canvas.width, canvas.height);

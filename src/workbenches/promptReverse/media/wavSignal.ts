@@ -1,9 +1,9 @@
-/** What a film's sound says of itself, before any model has heard it. The models read it as it is. */
+/** Measurements of a film's sound, made without a model. The models get this record as it is. */
 export interface SignalProfile {
   has_audible_signal: boolean;
   sustained_signal: boolean;
   music_status: 'present' | 'absent' | 'uncertain';
-  /** 0 to 1, as are all shares. */
+  /** From 0 to 1, as all shares here. */
   music_confidence: number;
   duration_ms: number;
   active_ratio: number;
@@ -35,7 +35,7 @@ const share = (part: number, whole: number) => (whole > 0 ? part / whole : 0);
 const rmsOf = (samples: Int16Array) =>
   Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / Math.max(1, samples.length));
 
-/** Nothing for a file that holds no 16-bit samples. */
+/** Reads a WAV file; nothing if it has no 16-bit samples. */
 function parseWav(bytes: Uint8Array): Wav | undefined {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const nameAt = (at: number) => String.fromCharCode(...bytes.subarray(at, at + 4));
@@ -64,7 +64,7 @@ function parseWav(bytes: Uint8Array): Wav | undefined {
   return undefined;
 }
 
-/** The mean of all channels. */
+/** Mixes all channels into one. */
 function toMono({ samples, channels }: Wav): Int16Array {
   if (channels === 1) return samples;
   return Int16Array.from({ length: samples.length / channels }, (_, frame) => {
@@ -82,7 +82,7 @@ function longestRun(flags: readonly boolean[]): number {
   return longest;
 }
 
-/** Finds the beat in the loudness of tenths of a second. */
+/** Finds the tempo from the loudness of each tenth of a second. */
 function findTempo(levels: readonly number[]): Pick<SignalProfile, 'tempo_bpm' | 'tempo_confidence'> {
   const mean = levels.reduce((sum, level) => sum + level, 0) / levels.length;
   const centred = levels.map(level => level - mean);
@@ -106,7 +106,7 @@ interface MusicSigns {
   hasSpeech: boolean;
   durationMs: number;
   activeShare: number;
-  /** Loud parts outside of speech. */
+  /** The share of loud parts outside of speech. */
   loudShare: number;
   longestLoudMs: number;
   nonSpeechBlocks: number;

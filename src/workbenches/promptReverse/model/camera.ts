@@ -15,7 +15,7 @@ const isUncertain = /无法|不能确认|未能|不确定|未识别/;
 
 const unknownCamera = '未识别明确运镜';
 
-/** Leaves of a model's description of the camera what the camera does. */
+/** Reduces a model's description of the camera to the camera's movement. */
 export function normaliseCameraMovement(value: unknown): string {
   const kept: string[] = [];
   for (const part of textOf(value)

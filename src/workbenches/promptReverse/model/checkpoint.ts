@@ -7,7 +7,7 @@ import type {
   PromptReverseResult,
 } from '../records';
 
-/** The same for the same stretch of a film. */
+/** The key of a stretch of a film in the checkpoint. */
 export const intervalKey = ({ startMs, endMs }: Interval): string => `${startMs}-${endMs}`;
 
 export const emptyCheckpoint = (
@@ -37,7 +37,10 @@ export function readCheckpoint(text: unknown): PromptReverseCheckpoint | undefin
   };
 }
 
-/** The address by which a checkpoint knows a node's film. It may have been reversed before it was stored as a file. */
+/**
+ * The address by which a checkpoint knows a node's film. The film may have been analysed before it was stored as a
+ * file.
+ */
 export const knownAddressOf = (
   video: string,
   sourceUrl: unknown,
@@ -45,8 +48,8 @@ export const knownAddressOf = (
 ): string => (saved && saved.videoUrl === sourceUrl ? saved.videoUrl : video);
 
 /**
- * What of a checkpoint still holds. Nothing does for another film; with other options the models would have been asked
- * something else, except where they only checked movement.
+ * The usable part of a checkpoint. Nothing holds for another film. With other options only the checks in `aux` hold,
+ * since the windows' questions would differ.
  */
 export function reusableCheckpoint(
   saved: PromptReverseCheckpoint | undefined,

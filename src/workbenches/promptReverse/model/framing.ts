@@ -6,7 +6,7 @@ const showsAll = /全景|远景|全身|(由|从)[^；]+(到|至)/;
 const framings = [
   {
     shot: /头胸部|头部与胸|头部胸像|(面部|脸部|头部|头像).{0,4}特写|特写.{0,6}(面部|脸部|头部)/,
-    /** What a shot so close can't show. */
+    /** Descriptions that contradict this framing. */
     others: /(画面|镜头).{0,8}(脚部|双脚|小腿).{0,8}(局部|特写)|(脚部|双脚)特写/,
     conflict: '镜头描述为头胸部，表演阶段却描述脚部特写',
   },

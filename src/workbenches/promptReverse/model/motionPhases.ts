@@ -13,7 +13,7 @@ const unusable: Record<MotionField, string> = {
 };
 
 const isUncertain = (text: string) => /无法|不能确认|未确认|未识别|不确定|证据不足/.test(text);
-/** A thin evidence is still a view of its own. */
+/** Whether a text states nothing about the movement. One that only calls the evidence weak still states something. */
 const hasNoView = (text: string) => text === '' || /无法|不能确认|未确认|未识别|不确定/.test(text);
 
 const confidences: Confidence[] = ['low', 'medium', 'high'];
@@ -59,7 +59,7 @@ const valuesOf = (phases: readonly MotionPhase[], field: MotionField) => [
   ...new Set(phases.map(phase => phase[field]).filter(text => text !== '')),
 ];
 
-/** One account of what moves in a span, from all who looked at it. */
+/** Merges all descriptions of the movement in a span into one. */
 function mergeSpan(primary: MotionPhase[], fallback: MotionPhase[]) {
   const candidates = primary.length > 0 ? primary : fallback;
   const notes: string[] = [];
@@ -98,8 +98,8 @@ const overlaps = (start: number, end: number) => (phase: MotionPhase) =>
   phase.end_ms > start && phase.start_ms < end;
 
 /**
- * Gapless phases from start to end. Where the first list says nothing, or nothing sure, the fallback's word holds, but
- * isn't trusted; contradictions are marked and never settled here.
+ * Merges two lists of phases into one without gaps. Where the first says nothing certain, the fallback is used, but
+ * isn't trusted. Contradictions are only marked.
  */
 export function mergeMotionPhases(
   phases: unknown,
@@ -119,7 +119,7 @@ export function mergeMotionPhases(
   });
 }
 
-/** `legacy`: a storyboard without phases counts as one. */
+/** The motion phases of a storyboard. With `legacy`, a storyboard without phases counts as a single phase. */
 export function storyboardMotionPhases(
   storyboard: Storyboard,
   { legacy = false }: { legacy?: boolean } = {},

@@ -1,7 +1,7 @@
 import type { Fields } from '../records';
 import { textOf } from './values';
 
-/** What a check of the acting describes, in the order in which prompts tell it. */
+/** The aspects of acting that a check describes, in the order of the prompts. */
 export const performanceFields = [
   ['facial_expression', '表情'],
   ['eyes_and_gaze', '视线'],
@@ -14,7 +14,7 @@ export const performanceFields = [
 const placeholder =
   /^(?:无|暂无|未知|不详|不可见|看不清|未确认|未见变化|无法(?:判断|辨认|确认|识别)|n\/?a|none|null|unknown|-+)$/i;
 
-/** The fields of a phase that say something, with their labels. */
+/** The filled fields of a phase, with their labels. */
 export const performanceTexts = (phase: Fields): { field: string; label: string; text: string }[] =>
   performanceFields.flatMap(([field, label]) => {
     const text = textOf(phase[field]);

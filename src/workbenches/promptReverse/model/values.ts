@@ -2,7 +2,7 @@ import { canonicalJson } from '@/common/canonicalJson';
 import { isRecord } from '@/common/isRecord';
 import type { Fields } from '../records';
 
-/** How the fields that models write are read. Every reader goes by these rules. */
+/** These functions read fields that models have written, and give all readers the same rules. */
 
 function finiteNumber(value: unknown): number | undefined {
   if (typeof value !== 'number' && typeof value !== 'string') return undefined;
@@ -17,7 +17,7 @@ export function timeValue(value: unknown): number | undefined {
   return time === undefined ? undefined : Math.round(time);
 }
 
-/** As `timeValue`, but what isn't a whole number from 0 on is no time. Subtitles are read so. */
+/** As `timeValue`, but accepts only whole numbers from 0 on. Used for subtitles. */
 export function strictTimeValue(value: unknown): number | undefined {
   const time = finiteNumber(value);
   return time !== undefined && Number.isInteger(time) && time >= 0 ? time : undefined;
@@ -43,7 +43,7 @@ export const isEmptyValue = (value: unknown): boolean =>
   (Array.isArray(value) && value.length === 0) ||
   (isRecord(value) && Object.keys(value).length === 0);
 
-/** Gives absent fields their defaults. A field that is there stays, whatever stands in it. */
+/** Gives missing fields their defaults. Existing fields stay, whatever their value is. */
 export function setDefaults(fields: Fields, defaults: Fields): void {
   for (const [name, value] of Object.entries(defaults)) {
     if (fields[name] === undefined) fields[name] = structuredClone(value);
@@ -60,7 +60,7 @@ export function withoutRepeats<Value>(values: readonly Value[]): Value[] {
   return values.filter(value => seen.size < seen.add(canonicalJson(value)).size);
 }
 
-/** Adds a text to a list field, which it makes where there is none; once. */
+/** Adds a text to a list field if the list doesn't have it yet. A missing list is created. */
 export function addText(fields: Fields, name: string, text: string): void {
   const texts = Array.isArray(fields[name]) ? fields[name] : [];
   if (!texts.includes(text)) fields[name] = [...texts, text];
@@ -69,7 +69,7 @@ export function addText(fields: Fields, name: string, text: string): void {
 export const addSubtitleUncertainty = (fields: Fields, text: string): void =>
   addText(fields, 'subtitle_uncertainties', text);
 
-/** Six significant digits: every time in seconds that stands in a text is written so. */
+/** Formats a number with up to six significant digits, as all times in seconds are written. */
 export function formatSignificant(value: number): string {
   if (!Number.isFinite(value)) return String(value);
   if (value === 0) return '0';
@@ -82,10 +82,10 @@ export function formatSignificant(value: number): string {
 
 export const secondsText = (ms: number): string => formatSignificant(ms / 1000);
 
-/** "1.5-3" */
+/** A span in seconds: "1.5-3". */
 export const spanText = (startMs: number, endMs: number): string =>
   `${secondsText(startMs)}-${secondsText(endMs)}`;
 
-/** Of a span in milliseconds, to two decimals. */
+/** The seconds of a span in milliseconds, to two decimals. */
 export const estimatedSeconds = (startMs: number, endMs: number): number =>
   Math.round((endMs - startMs) / 10) / 100;

@@ -39,7 +39,7 @@ export function buildAdapterUserText(request: AdapterRequest): string {
     prompt_library_version: String(ruleLibrary.library_version),
     prompt_library_rules: selectLibraryRules(ruleLibrary, { sceneMode, targetModel }),
     target_model: targetModel,
-    // Nothing else of a reference leaves this machine, least of all its picture.
+    // No other field of a reference leaves this machine, least of all its picture.
     allowed_references: references.map(({ token, name, role, source, timestamp_ms }) => ({
       token,
       name,

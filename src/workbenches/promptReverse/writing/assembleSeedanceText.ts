@@ -34,7 +34,7 @@ function shotText({ number, estimated_seconds: seconds, prompt }: PromptStoryboa
   return `分镜 ${name}｜预估 ${numberOr(seconds, 0) || '-'} 秒\n${textOf(prompt)}`;
 }
 
-/** A whole film's prompt, as one text. */
+/** Joins a film's prompts into one text. */
 export function assembleSeedanceText(
   prompts: readonly PromptStoryboard[],
   analysis: Analysis,

@@ -2,7 +2,7 @@ import type { SourceGeometry } from '../records';
 
 const knownRatios = ['21:9', '16:9', '3:2', '4:3', '5:4', '1:1', '4:5', '3:4', '2:3', '9:16', '9:21'];
 
-/** Sizes that codecs round don't have exactly the ratio that they were made for. */
+/** The tolerance for a usual ratio, since codecs round sizes. */
 const tolerance = 0.03;
 
 function ratioLabel(width: number, height: number): string {
@@ -16,7 +16,7 @@ function ratioLabel(width: number, height: number): string {
   return ratio > 1 ? `${Number(ratio.toFixed(2))}:1` : `1:${Number((1 / ratio).toFixed(2))}`;
 }
 
-/** The frame of a picture or film, as requests and prompts name it. */
+/** The size and ratio of a picture or film, as requests and prompts name them. */
 export const sourceGeometry = (width: number, height: number): SourceGeometry => ({
   width,
   height,

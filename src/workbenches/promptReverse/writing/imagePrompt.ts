@@ -11,7 +11,7 @@ import { lightingFacts, speaksOfLighting } from './lighting';
 import { normalisePhrases, stripSubtitleWording, withPlainNegation } from './phrases';
 import type { ImageStageInput, ImageStageResult } from './stages';
 
-/** Stands for the picture that was analysed. */
+/** The reference to the analysed picture itself. */
 export const sourceImageReference: PromptReference = {
   token: '@【原图】',
   name: '原图',
@@ -28,7 +28,7 @@ interface ClosingTexts {
   geometryTemplate: string;
 }
 
-/** Adds the light and the frame that the model's prompt leaves out. Finishing a finished prompt changes nothing. */
+/** Adds the lighting and framing that the model's prompt leaves out. Applied twice, it adds nothing more. */
 export function finishImagePrompt(
   prompt: string,
   analysis: Analysis,

@@ -2,7 +2,7 @@ import { isRecord } from '@/common/isRecord';
 import type { Fields } from '../records';
 import { normalisePhrases } from './phrases';
 
-/** What a lighting profile describes, and how a prompt speaks of it. */
+/** The aspects of a lighting profile, with the words by which a prompt mentions them. */
 const aspects = [
   {
     key: 'direction',
@@ -18,7 +18,7 @@ const aspects = [
 export const speaksOfLighting = (text: string): boolean =>
   /光线|光影|光照|打光|照明|灯光|逆光|侧光|顺光|顶光|柔光|阳光|日光|窗光|自然光/.test(text);
 
-/** What a profile says of each aspect, in a fixed order. */
+/** The profile's text for each aspect, in a fixed order. */
 export function lightingFacts(profile: unknown): { text: string; isIn(prompt: string): boolean }[] {
   if (!isRecord(profile)) return [];
   return aspects.flatMap(({ key, label, pattern }) => {

@@ -2,11 +2,11 @@ import { textOf } from '../model/values';
 import { editAroundQuotes } from './quotes';
 
 const notes = /[（(](?:运动细节待核查|观察依据|未确认项)[：:][^\n）)]*[）)]/g;
-/** Only where a clause begins: a sign may well say 禁止吸烟. */
+/** Matches negations at the beginning of a clause. Elsewhere they may be quoted: a sign may well say 禁止吸烟. */
 const negation =
   /(^|[，,、；;。：:（(\s])(?:请勿|切勿|严禁|禁止|不要|不得(?![不已])|不可(?!见|思议|避免|或缺))/g;
 
-/** Says that something isn't known, or speaks of the analysis and not of the picture. */
+/** Matches remarks on doubts or on the analysis, which say nothing about the picture. */
 const aside =
   /无法|不能确认|未能|未确认|未识别|未核实|不确定|难以(?:确认|判断|辨认)|证据不足|有冲突|待核查|^缺少.*证据|本时段缺少|^(?:根据|从)(?:画面|图片|抽帧|关键帧)(?:分析|判断|推测|可知)|^(?:分析|核查)(?:显示|表明|结果)|^(?:未知|不详|暂无|n\/?a|none|unknown)$/i;
 
@@ -14,7 +14,7 @@ const isAside = (piece: string) => piece.split(/[，,]/).every(part => aside.tes
 
 export const withPlainNegation = (text: string): string => text.replace(negation, '$1不');
 
-/** One clean list of phrases, joined by "；", out of what models write about a thing. */
+/** Makes one clean list of phrases, joined by "；", from a model's text or list. */
 export function normalisePhrases(value: unknown): string {
   const text = Array.isArray(value) ? value.map(textOf).filter(Boolean).join('；') : textOf(value);
   const pieces = text
@@ -43,7 +43,10 @@ function tidy(text: string): string {
     .replace(/[ \t]+\n/g, '\n');
 }
 
-/** Models draw a subtitle as soon as a prompt speaks of one, even where it says that there is none. */
+/**
+ * Removes all mentions of subtitles, unless they are wanted. Models draw a subtitle even where a prompt says that there
+ * is none.
+ */
 export function stripSubtitleWording(
   value: string,
   { subtitlesEnabled }: { subtitlesEnabled: boolean },

@@ -24,7 +24,7 @@ const isPromptStoryboard = (value: unknown): value is PromptStoryboard =>
   !isEmptyValue(value.estimated_seconds) &&
   typeof value.prompt === 'string';
 
-/** The two versions of a model's answer, once they fit each other. */
+/** Reads both versions of the prompts from a model's answer. Refuses versions that don't match each other. */
 export function readBothVersions(
   { pure_version: pure, referenced_version: referenced }: Fields,
   allowed: readonly string[],
@@ -48,7 +48,7 @@ export function readBothVersions(
 
 const inHundredths = (seconds: unknown) => Math.round(numberOr(seconds, 0) * 100);
 
-/** Refuses prompts that tell other shots than the analysis does. */
+/** Refuses prompts whose shots differ from those of the analysis. */
 export function checkAgainstAnalysis(prompts: readonly PromptStoryboard[], analysis: Analysis): void {
   const { storyboards } = analysis;
   if (!Array.isArray(storyboards) || storyboards.length !== prompts.length) {
@@ -60,7 +60,7 @@ export function checkAgainstAnalysis(prompts: readonly PromptStoryboard[], analy
     if (Math.trunc(numberOr(prompt.number, 0)) !== Math.trunc(numberOr(shot.number, 0))) {
       throw invalid('提示词分镜编号与素材分析不一致。');
     }
-    // In whole hundredths: as fractions, 4.1 and 3.99 would lie further apart than 0.11.
+    // Compared in whole hundredths: as fractions, 4.1 and 3.99 would differ by more than 0.11.
     if (Math.abs(inHundredths(prompt.estimated_seconds) - inHundredths(shot.estimated_seconds)) > 11) {
       throw invalid('提示词分镜秒数与素材分析不一致。');
     }
@@ -72,7 +72,7 @@ const speaksOfMusic = /BGM|背景音乐|无配乐|无音乐/i;
 const speaksOfRendering = /渲染(与特效|方式|风格|质感|表现)?/;
 const speaksOfColour = /调色与滤镜|滤镜(分析|特征|风格)?|调色/;
 
-/** Refuses prompts that say too little to make the film again. */
+/** Refuses prompts that are too short or lack required parts. */
 export function checkPromptQuality(prompts: readonly PromptStoryboard[], variant: PromptVariant): void {
   for (const [index, { number, prompt }] of prompts.entries()) {
     const version = variant === 'referenced' ? '带参考图版' : '纯反推版';
@@ -91,7 +91,7 @@ export function checkPromptQuality(prompts: readonly PromptStoryboard[], variant
 
 const shotHeader = /分镜\s*\d+\s*[｜|]\s*预估\s*(?:[\d.]+|-)\s*秒/;
 
-/** The last look at a version before the user sees it. */
+/** The last check of a version before the user sees it. */
 export function validateSeedanceText({
   text,
   variant,

@@ -1,7 +1,7 @@
 /** Words between quotation marks; straight marks hold on one line. */
 export const quotePattern = /“[^”]*”|‘[^’]*’|"[^"\n]*"/g;
 
-/** Edits a text, but not what stands in it between quotation marks. */
+/** Edits a text without changing quoted words. */
 export function editAroundQuotes(text: string, name: string, edit: (text: string) => string): string {
   const quotes: string[] = [];
   const marked = text.replace(quotePattern, quote => `@@${name}${quotes.push(quote) - 1}@@`);

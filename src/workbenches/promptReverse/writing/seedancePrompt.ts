@@ -72,7 +72,7 @@ async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<
   return { versions: read(json), promptSource: 'adapter', rawAdapter: raw };
 }
 
-/** Prompts from the analysis alone; nothing when it doesn't tell every shot. */
+/** Writes prompts from the analysis alone; nothing when that doesn't describe every shot. */
 function writeLocally(input: VideoStageInput, reason: string): WrittenPrompts | undefined {
   const { analysis, references, cfg } = input;
   const { videoPrompts } = cfg;
@@ -117,7 +117,7 @@ async function writeVersions(input: VideoStageInput, deps?: AnalysisDeps): Promi
 
 /**
  * Writes a film's prompts in both versions from its analysis. Costs one request. When the model's answer can't be used,
- * the prompts are written here, and the analysis gets a warning.
+ * the studio writes the prompts itself, and the analysis gets a warning.
  */
 export async function buildSeedancePrompt(
   input: VideoStageInput,

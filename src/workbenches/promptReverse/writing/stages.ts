@@ -3,7 +3,7 @@ import type { PromptReverseConfig } from '../config/config';
 import type { Analysis, AudioRecord, PromptReference, PromptReverseOptions, VideoPrompts } from '../records';
 
 interface StageInput {
-  /** A stage of a film adds its warning to it when it had to write the prompts itself. */
+  /** The analysis. It gets a warning when the studio had to write a film's prompts itself. */
   analysis: Analysis;
   options: PromptReverseOptions;
   cfg: PromptReverseConfig;

@@ -11,7 +11,7 @@ export interface Check {
   run: FilmRun;
   frames: readonly ExtractedFrame[];
   cuts: readonly number[];
-  /** When no further question may begin. */
+  /** The time after which no further question may begin. */
   deadlineAt: number;
 }
 
@@ -29,10 +29,10 @@ const outputSchema = {
   global_motion_summary: '',
 };
 
-/** A window's frames couldn't be made. */
+/** Thrown when a window's frames couldn't be made. */
 export class FramesMissing extends Error {}
 
-/** Has the model look at a stretch's frames for what moves. */
+/** Asks the model what moves in the frames of a window. */
 export async function askAboutMotion(
   { run, cuts }: Check,
   frames: readonly ExtractedFrame[],
@@ -74,7 +74,7 @@ export async function askAboutMotion(
   });
 }
 
-/** The window's frames: those that the run has, and as many more as it takes to see movement. */
+/** The window's frames: those that the run has already, and additional ones to show movement. */
 export async function framesOf({ run, frames }: Check, window: Interval): Promise<ExtractedFrame[]> {
   const times = motionTimes(window, run.probe.durationMs);
   const [first = 0, last = 0] = [times[0], times.at(-1)];

@@ -6,7 +6,7 @@ import { stopsAllQuestions } from './stopping';
 import { verifyMotion } from './verifyMotion';
 import { verifyPerformance } from './verifyPerformance';
 
-/** An answer, why there is none, or null when nothing was asked. */
+/** A check's answer, the error that prevented it, or null when nothing was asked. */
 export type CheckResult = ModelAnswer | PromptReverseError | null;
 
 export interface CheckResults {
@@ -27,8 +27,8 @@ const asReverseError = (error: unknown) =>
     : new PromptReverseError('AI_REQUEST_FAILED', errorMessage(error), undefined, error);
 
 /**
- * Checks movement and acting while the windows are analysed. The acting's turn comes when either of them is done. A
- * check never throws: what it couldn't find out is part of the results.
+ * Checks movement and acting while the windows are analysed. The check of the acting begins when the windows or the
+ * movement are done. A check never throws: its error is part of the results.
  */
 export function launchChecks({ run, ...film }: Check, windowsDone: Promise<unknown>): RunningChecks {
   const stopping = new AbortController();
@@ -59,7 +59,7 @@ export function launchChecks({ run, ...film }: Check, windowsDone: Promise<unkno
       const first = await Promise.race([motion, windowsDone]);
       if (signal.aborted || stopsAllQuestions(first)) return null;
     } catch {
-      // The windows have failed, and the run with them.
+      // The analysis of the windows has failed, which ends the run.
       return null;
     }
     return once('performance', verifyPerformance);

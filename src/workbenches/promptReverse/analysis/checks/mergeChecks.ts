@@ -45,7 +45,7 @@ function mergeMotion(analysis: Analysis, { segments, warnings, global_motion_sum
 
 const faceFields = ['facial_expression', 'eyes_and_gaze', 'mouth'];
 
-/** What a shot's people do with their faces, phase by phase. */
+/** The facial expressions in a shot, phase by phase. */
 const faceText = (phases: readonly Fields[]) =>
   phases
     .flatMap(phase => {
@@ -98,12 +98,12 @@ function mergeActing(analysis: Analysis, { segments, global_performance_summary 
 }
 
 interface MergedChecks {
-  /** Ends the run as soon as its analysis is safe. */
+  /** An error that ends the run, but only after its analysis has been saved. */
   deferred?: StoppingError;
   raw: { motion_analysis?: string; performance_analysis?: string };
 }
 
-/** Corrects an analysis by what the checks saw. What they couldn't tell becomes a warning. */
+/** Corrects an analysis by the checks' answers. A failed check becomes a warning. */
 export function mergeChecks(analysis: Analysis, results: CheckResults): MergedChecks {
   const merged: MergedChecks = { raw: {} };
   function screen(result: CheckResult, prefix: string): ModelAnswer | undefined {

@@ -3,9 +3,9 @@ import { pickSpread } from '../planning/spread';
 
 const windowMs = 8000;
 const stepMs = 750;
-/** A film up to so long is looked at as a whole. */
+/** Films up to this length are checked as one window. */
 const wholeMs = 16_000;
-/** Each costs a request. Longer films are checked here and there. */
+/** The most windows of a film, since each costs a request. In longer films, the windows have gaps between them. */
 const mostWindows = 32;
 
 export function motionWindows(durationMs: number): Interval[] {

@@ -18,7 +18,7 @@ const spanOf = ({ start_ms, end_ms }: Fields) => ({
   end: timeValue(end_ms) ?? 0,
 });
 
-/** The phase in pieces, of which those during a contradicting action say so. */
+/** Cuts a phase into pieces, and marks those during which a contradicting action was seen. */
 function markConflicts(phase: MotionPhase, actions: readonly Fields[]): MotionPhase[] {
   const { start_ms: start, end_ms: end, subject_movement: movement } = phase;
   const inner = actions.flatMap(action => Object.values(spanOf(action))).filter(at => at > start && at < end);
@@ -67,7 +67,7 @@ const showsStillSubject = (shot: Storyboard) => {
   return phases.length > 0 && phases.every(({ subject_movement: movement }) => isStill(movement));
 };
 
-/** Marks where one check saw a still subject and the other a moving one; neither is believed over the other. */
+/** Marks the times at which one check saw a still subject and the other a moving one. Neither is preferred. */
 export function reconcileSubjectMotion(analysis: Analysis): void {
   const shots: Storyboard[] = recordsIn(analysis.storyboards);
   for (const shot of shots) reconcileShot(analysis, shot);

@@ -4,8 +4,8 @@ import { isReverseError, type PromptReverseError } from '../../asking/reverseErr
 export type StoppingError = PromptReverseError & { code: 'AI_QUOTA_EXHAUSTED' | 'AI_REQUEST_FAILED' };
 
 /**
- * No further question would be answered: the account is empty, or there is no network. The run keeps what it has, ends
- * and can go on later, instead of making do with less.
+ * Whether an error stops all questions: the account is empty, or there is no network. Such a run saves its answers and
+ * ends, to go on later, instead of finishing with gaps.
  */
 export const stopsAllQuestions = (error: unknown): error is StoppingError =>
   isReverseError(error, 'AI_QUOTA_EXHAUSTED') ||

@@ -14,7 +14,7 @@ import { motionWindows } from './motionWindows';
 import { parseMotionSegments } from './parseMotionSegments';
 import { stopsAllQuestions } from './stopping';
 
-/** The model would say the same of every window. */
+/** Errors that every further window would meet too. */
 const hopelessCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
   'AI_CONFIG_INCOMPLETE',
   'AI_AUTH_FAILED',
@@ -24,7 +24,7 @@ const hopelessCodes: ReadonlySet<ReverseErrorCode> = new Set<ReverseErrorCode>([
 
 const summaryOf = ({ json }: ModelAnswer) => textOf(json.global_motion_summary);
 
-/** Looks at the film's movement in closely spaced frames. What can't be looked at leaves a warning. */
+/** Checks the film's movement in closely spaced frames. Windows that can't be checked leave a warning. */
 export async function verifyMotion(check: Check): Promise<ModelAnswer> {
   const { run, frames, deadlineAt } = check;
   const { signal, probe } = run;
@@ -53,7 +53,7 @@ export async function verifyMotion(check: Check): Promise<ModelAnswer> {
       return { ...answer, json: { ...answer.json, segments: read(answer.json) } };
     });
 
-  /** Whether the remaining windows may be asked about. */
+  /** Notes a window's failure, and answers whether the remaining windows may still be checked. */
   function noteFailure(error: unknown, window: Interval): boolean {
     const span = spanText(window.startMs, window.endMs);
     if (error instanceof FramesMissing) {

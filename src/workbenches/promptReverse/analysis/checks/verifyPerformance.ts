@@ -10,7 +10,7 @@ const outputSchema = {
   global_performance_summary: '',
 };
 
-/** Looks at the faces and bodies of a film's people. Costs one request. */
+/** Checks the facial expressions and actions in a film. Costs one request. */
 export async function verifyPerformance({ run, frames, cuts, deadlineAt }: Check): Promise<ModelAnswer> {
   const { cfg, probe, tools, signal } = run;
   const { videoPrompts, tuning } = cfg;

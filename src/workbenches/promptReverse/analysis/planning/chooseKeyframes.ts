@@ -5,8 +5,8 @@ import { besideCutMs } from './planFrames';
 const keyframes = 3;
 
 /**
- * The best frame of each third. Those beside a cut are there to show the cut: they can be blurred by it, and two thirds
- * that meet there would both show the same shot.
+ * Chooses the best frame of each third. Frames beside a cut are avoided: they can be blurred, and two of them from
+ * neighbouring thirds would show the same shot.
  */
 export function chooseKeyframes({ frames, cuts, quality }: SeenFilm): ExtractedFrame[] {
   const count = Math.min(keyframes, frames.length);

@@ -2,10 +2,10 @@ import { clamp } from '@/common/numbers';
 import type { PromptReverseTuning } from '@/platform/features/promptReverse/tuning';
 import { pickSpread } from './spread';
 
-/** So far before and after a cut stands another frame. */
+/** The distance of the additional frames before and after each cut. */
 export const besideCutMs = 100;
 
-/** The times of the frames that the models will see: spread over the film, and on both sides of its cuts. */
+/** The times of the frames for the models: spread over the film, and on both sides of its cuts. */
 export function planFrames(
   durationMs: number,
   cuts: readonly number[],

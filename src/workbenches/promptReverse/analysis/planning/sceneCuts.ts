@@ -6,7 +6,7 @@ export interface SceneScore {
   score: number;
 }
 
-/** The scores in what the media program printed. A frame's time stands in a line before its score. */
+/** Reads the scene scores from the media program's output. A frame's time stands in a line before its score. */
 export function parseSceneScores(output: string): SceneScore[] {
   const scores: SceneScore[] = [];
   let time: number | undefined;
@@ -23,7 +23,7 @@ export function parseSceneScores(output: string): SceneScore[] {
 
 const edgeMs = 300;
 
-/** The times at which the film cuts: the strongest changes that keep their distance. */
+/** The times of the film's cuts: the strongest changes that keep a minimum distance. */
 export function selectSceneCuts(
   scores: readonly SceneScore[],
   durationMs: number,

@@ -19,7 +19,7 @@ export const cutsWithin = ({ startMs, endMs }: Interval, cuts: readonly number[]
     .filter(cut => cut > startMs && cut < endMs)
     .sort((one, other) => one - other);
 
-/** Splits a film into stretches that are analysed by one request each. They begin at cuts where these are near. */
+/** Splits a film into windows, each of which is analysed by one request. A window begins at a cut if one is near. */
 export function splitWindows(
   duration: number,
   cuts: readonly number[],

@@ -1,4 +1,4 @@
-/** So many of a list, spread evenly from its first to its last. A single one is the middle. */
+/** Picks `count` items, spread evenly from the first to the last. A single one is the middle. */
 export function pickSpread<Item>(items: readonly Item[], count: number): Item[] {
   if (items.length <= count) return [...items];
   if (count <= 1) {

@@ -4,7 +4,7 @@ import type { Analysis, Fields, Interval } from '../../records';
 import type { BgmResult } from './detectBgm';
 import { musicPromptText } from './musicText';
 
-/** What all shots say of the music; nothing when the result can't be trusted. */
+/** The description of the music for all shots; nothing when the result can't be trusted. */
 function bgmText({ branch, payload }: BgmResult, guidance: string): string {
   if (branch === 'no_bgm') return '无 BGM';
   if (branch === 'bgm_uncertain') return textOf(payload.message) || '未能确认是否存在 BGM';
@@ -25,7 +25,7 @@ function segmentText({ music_status: status, description }: Fields, music: strin
   return `${said}；仅在本区间保留可辨音乐及原有强弱变化，不延伸到无音乐或未确认区间`;
 }
 
-/** When the music of a shot enters and ends. */
+/** Describes the music in a shot, with the times at which it enters and ends. */
 function timedText(
   { startMs, endMs }: Interval,
   segments: readonly Fields[],

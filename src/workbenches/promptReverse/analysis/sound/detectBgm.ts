@@ -22,7 +22,7 @@ const silenceTexts: Record<MusicStatus, string> = {
   uncertain: '未能确认是否存在 BGM；不自动补配乐。',
 };
 
-/** Where no music may be written: there is none, or nobody knows what it is like. */
+/** The result when prompts may not describe music: there is none, or its style is unknown. */
 export function withoutBgm(profile: HeardProfile): BgmResult {
   const { music_status: status } = profile;
   const text = silenceTexts[status];
@@ -48,7 +48,7 @@ export function withoutBgm(profile: HeardProfile): BgmResult {
   };
 }
 
-/** Adds to the segments how their speakers sound. */
+/** Adds descriptions of the speakers' voices to the segments. */
 function describeSpeakers(segments: readonly VoiceSegment[], profiles: unknown): void {
   for (const profile of recordsIn(profiles)) {
     const [speaker, timbre, gender] = [profile.speaker, profile.timbre, profile.voice_gender].map(textOf);
@@ -72,7 +72,7 @@ function verdictOf(answer: Fields): MusicStatus {
   return musicPromptText(answer, '') ? 'present' : 'uncertain';
 }
 
-/** Tells whether a film has music, and what it is like. A film without an audible sound costs no request. */
+/** Finds out whether a film has music, and its style. A film without an audible sound costs no request. */
 export async function detectBgm(
   run: FilmRun,
   { file, dataUrl }: FilmSound,
@@ -133,7 +133,7 @@ export async function detectBgm(
   return { bgm: withoutBgm(judged), error };
 }
 
-/** As the sound's record keeps it. */
+/** The result in the form of the sound's record. */
 export const bgmRecord = ({ branch, payload }: BgmResult): Fields => ({
   branch,
   song_name: '',
@@ -142,5 +142,5 @@ export const bgmRecord = ({ branch, payload }: BgmResult): Fields => ({
   ...payload,
 });
 
-/** For when the music was never listened to. */
+/** The result when the music was never analysed. */
 export const unknownBgm = (): BgmResult => withoutBgm({ music_status: 'uncertain' });

@@ -20,7 +20,7 @@ const labelled = (music: Fields) =>
 
 const request = /^\s*请?(?:生成|创作|制作)一段(?:(?:贴合原视频|与原视频[^的]*)的?)?/;
 
-/** A description of the music, where the model may have written an order for it. */
+/** Turns a model's text into a description of the music: the model may have written an instruction to compose it. */
 function cleanMusicText(value: string): string {
   const text = value.replace(/\s+/g, ' ').trim();
   const described = text.includes('风格：') ? text.slice(text.indexOf('风格：')) : text.replace(request, '');
@@ -35,7 +35,7 @@ function cleanMusicText(value: string): string {
     .trim();
 }
 
-/** What an answer says of the music, with how loud it may be; the empty text when it says nothing. */
+/** The description of the music in an answer, with the guidance on its volume. Empty when the answer has none. */
 export function musicPromptText(payload: unknown, guidance: string): string {
   if (!isRecord(payload)) return '';
   const music = isRecord(payload.music_prompt) ? payload.music_prompt : {};

@@ -10,10 +10,10 @@ import { isKnownRole, isKnownType, normalizeVoiceSegments } from './voiceSegment
 const passes = 2;
 const unreadableText = '音频核查响应格式无效';
 
-/** So long a film's sound may run on after its last picture. */
+/** How far a film's sound may run past its last picture. */
 const overrunMs = 1000;
 
-/** The entries, of which those that end with the sound end with the film. */
+/** Shortens entries that end with the sound to the film's end. */
 const cutToFilm = (entries: readonly unknown[], durationMs: number): unknown[] =>
   entries.map(entry => {
     const end = isRecord(entry) ? numberOr(entry.end_ms, 0) : 0;
@@ -23,7 +23,7 @@ const cutToFilm = (entries: readonly unknown[], durationMs: number): unknown[] =
 
 const describedFields = ['speaker', 'tone', 'speech_rate', 'evidence'];
 
-/** What is missing or contradictory about the segments that a model heard. */
+/** Lists the missing and contradictory fields of the segments that a model heard. */
 function segmentProblems(given: readonly unknown[], durationMs: number): string[] {
   return given.flatMap(segment => {
     if (!isRecord(segment)) return ['部分语段时间或文本无效，请核查'];
@@ -52,7 +52,7 @@ function readEvent(event: unknown, durationMs: number): SoundEvent | string {
 const isUnattributed = ({ type, source_role }: VoiceSegment) =>
   type === 'unknown' || (type === 'singing' && source_role === 'unknown');
 
-/** A model's answer as a review. It is verified only when it is whole and at one with itself. */
+/** Reads a model's answer as a review. It counts as verified only if it is complete and free of contradictions. */
 export function readReview(
   answer: Fields,
   { durationMs, expectsSpeech, model }: { durationMs: number; expectsSpeech: boolean; model: string },
@@ -99,7 +99,7 @@ export const failedReview = (warnings: string[], segments: VoiceSegment[] = []):
   warnings,
 });
 
-/** Has a model compare what was transcribed with the sound itself, and look again at what it left open. */
+/** Has a model compare the transcription with the sound itself, and asks again about points that it left open. */
 export async function reviewAudio(
   run: FilmRun,
   sound: FilmSound,

@@ -11,15 +11,15 @@ import { type BgmResult, bgmRecord, detectBgm, unknownBgm, withoutBgm } from './
 import { failedReview, reviewAudio } from './reviewAudio';
 import { type FilmSound, transcribeForReverse } from './transcribeForReverse';
 
-/** What the models take. A plain WAV reaches it after 2 minutes and 43 seconds. */
+/** The largest sound that the models take. A plain WAV reaches this after 2 minutes and 43 seconds. */
 const maxBytes = 5 * 1024 * 1024;
 
 export interface HeardSound {
   audio: AudioRecord;
-  /** To be looked at. Where the review failed, nobody has confirmed them. */
+  /** The segments for the user to read. If the review has failed, they are unconfirmed. */
   segments: VoiceSegment[];
   transcriptionModel: string | null;
-  /** Ends the run as soon as its analysis is safe. */
+  /** An error that ends the run, but only after its analysis has been saved. */
   deferred?: StoppingError;
 }
 
@@ -35,8 +35,8 @@ const silentReview: AudioReview = {
 const failed = (message: string) => new PromptReverseError('AUDIO_REVIEW_FAILED', message);
 
 /**
- * Finds out what is said, sung and heard in a film, and writes it into its shots. Whatever fails leaves the shots
- * without speech, and a warning.
+ * Analyses the speech, song and sounds of a film, and writes them into its shots. After a failure, the shots have no
+ * speech, and the analysis gets a warning.
  */
 export async function runAudioStage(
   run: FilmRun,
@@ -65,7 +65,7 @@ export async function runAudioStage(
     return heard;
   }
 
-  /** `review` is what was found out in spite of the failure. */
+  /** Ends the stage after a failure. `review` has the results up to then. */
   function endDegraded(warning: string, review = failedReview([warning])): HeardSound {
     warn(warning);
     if (wantsBgm) warn('音频未完成分析，BGM 未确认，提示词不自动补配乐。');

@@ -10,19 +10,19 @@ import { askModel, askOnce, type FilmRun } from '../filmRun';
 import { isKnownType, normalizeVoiceSegments } from './voiceSegments';
 
 export interface FilmSound {
-  /** WAV */
+  /** The sound as a WAV data URL. */
   dataUrl: string;
   file: Blob;
 }
 
 export interface Transcription {
   segments: VoiceSegment[];
-  /** Null when nobody could transcribe it. */
+  /** The model that transcribed the sound; null when none could. */
   model: string | null;
   warnings: string[];
 }
 
-/** Speech recognition's sentences. They tell neither who speaks nor how. */
+/** The sentences from speech recognition, which tell neither the speaker nor his tone. */
 async function recognise(
   { cfg, tools }: FilmRun,
   { file }: FilmSound,
@@ -58,7 +58,7 @@ async function recognise(
     .filter(({ text }) => text);
 }
 
-/** The words of a film: from speech recognition, or from the model that listens, where that heard none. */
+/** Transcribes a film: by speech recognition, or by the listening model if that heard nothing. */
 export async function transcribeForReverse(run: FilmRun, sound: FilmSound): Promise<Transcription> {
   const { cfg, probe, signal } = run;
   const { models, tuning, videoPrompts } = cfg;

@@ -8,7 +8,7 @@ const roles = new Set(['foreground', 'background_singing', 'unknown']);
 export const isKnownType = (type: unknown): boolean => types.has(textOf(type));
 export const isKnownRole = (role: unknown): boolean => roles.has(textOf(role));
 
-/** Two segments that overlap by so much of the shorter one, and say the same, are one. */
+/** The overlap, as a share of the shorter segment, from which two segments with the same words count as one. */
 const sameShare = 0.65;
 
 function isSame(one: VoiceSegment, other: VoiceSegment): boolean {
@@ -43,7 +43,7 @@ function readSegment(given: Fields, durationMs: number): VoiceSegment | undefine
   };
 }
 
-/** What a model heard, in the order of its time, without what it heard twice or can't have heard. */
+/** The segments that a model heard, in order of time, without repetitions and impossible ones. */
 export function normalizeVoiceSegments(list: unknown, durationMs: number): VoiceSegment[] {
   const kept: VoiceSegment[] = [];
   for (const given of recordsIn(list)) {

@@ -11,7 +11,7 @@ import { buildWindowUserText } from './windowText';
 
 const moreTimeMs = 30_000;
 
-/** The clearest frame of a shot, and another one for a second attempt. */
+/** The clearest frame of a shot, followed by another one for a second attempt. */
 function framesOfShot({ frames, quality }: SeenFilm, shot: Interval): ExtractedFrame[] {
   const [best] = pickWindowFrames(frames, shot, [], { count: 1, quality });
   if (!best) throw new PromptReverseError('VIDEO_FRAME_EXTRACT_FAILED', '当前分镜没有可用关键帧。');
@@ -55,7 +55,7 @@ async function analyseShot(run: FilmRun, film: SeenFilm, shot: Interval): Promis
   throw new PromptReverseError('AI_REQUEST_FAILED', '当前分镜未能完成分析。');
 }
 
-/** Looks at a window shot by shot, where a sheet of it was refused. Each shot's answer is kept at once. */
+/** Analyses a window shot by shot, after the model has refused its sheet. Each shot's answer is saved at once. */
 export async function analyseShots(run: FilmRun, film: SeenFilm, window: Interval): Promise<ModelAnswer> {
   const { checkpoint, signal } = run;
   const answers: ModelAnswer[] = [];

@@ -37,7 +37,7 @@ async function analyseSheet(run: FilmRun, film: SeenFilm, window: Interval): Pro
 
 const seconds = (ms: number) => (ms / 1000).toFixed(1);
 
-/** Looks at a film window by window. Each answer is kept at once, and one that was kept costs nothing again. */
+/** Analyses a film window by window. Each answer is saved at once, and a saved one isn't paid for again. */
 export async function analyseWindows(
   run: FilmRun,
   film: SeenFilm,

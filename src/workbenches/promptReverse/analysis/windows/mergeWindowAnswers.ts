@@ -15,10 +15,10 @@ const mergedLists = [
   'warnings',
 ];
 
-/** They say what was asked, not what was seen. */
+/** Fields that repeat the question and say nothing about the film. */
 const echoes = ['frame_manifest', 'shot_boundaries_ms', 'motion_frame_manifest', 'detail_frame_manifest'];
 
-/** One analysis out of the answers on a film's windows or shots. */
+/** Merges the answers on a film's windows or shots into one analysis. */
 export function mergeWindowAnswers(answers: readonly Fields[], durationMs: number): Analysis {
   if (answers.length === 0) {
     throw new PromptReverseError('AI_RESPONSE_INVALID', 'AI 没有返回任何视频分析结果。');

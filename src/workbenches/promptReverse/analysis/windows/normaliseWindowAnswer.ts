@@ -12,7 +12,7 @@ import {
 import type { Fields, Interval, Storyboard } from '../../records';
 
 const shortestMs = 100;
-/** By so much an answer's last time may miss the window's end. */
+/** How far an answer's last time may lie from the window's end. */
 const toleranceMs = 500;
 
 const timedLists = ['action_phases', 'dialogue_segments', 'motion_phases', 'subtitles'] as const;
@@ -67,12 +67,12 @@ function shiftShot(shot: Storyboard, window: Interval): void {
   for (const list of timedLists) {
     const entries = shot[list];
     if (!Array.isArray(entries)) continue;
-    // What isn't a record stays, to be reported later.
+    // Entries that are no records stay, and are reported later.
     shot[list] = entries.map(entry => (recordsIn([entry])[0] ? shiftEntry(list, entry, window) : entry));
   }
 }
 
-/** Makes the shots follow each other without gaps. Those beyond the room that the window has are left out. */
+/** Makes the shots follow each other without gaps. Shots for which the window has no room are left out. */
 function placeShots(shots: readonly Storyboard[], { startMs, endMs }: Interval): Storyboard[] {
   const kept = shots.slice(0, Math.max(1, Math.floor((endMs - startMs) / shortestMs)));
   let cursor = startMs;
@@ -95,7 +95,7 @@ function placeShots(shots: readonly Storyboard[], { startMs, endMs }: Interval):
 
 interface Placement {
   window: Interval;
-  /** The answer's times were moved as a whole. */
+  /** Whether all times of the answer were shifted. */
   isShifted: boolean;
 }
 
@@ -129,7 +129,7 @@ function clipList(shot: Storyboard, list: TimedList, { window, isShifted }: Plac
     .sort((one, other) => one.start_ms - other.start_ms);
 }
 
-/** Brings the answer on one window into the film's own time, and gives its shots what each must have. */
+/** Converts a window's answer to the film's own time, and completes the required fields of its shots. */
 export function normaliseWindowAnswer(answer: Fields, { startMs, endMs }: Interval): Fields {
   const start = Math.max(0, Math.trunc(startMs));
   const window = { startMs: start, endMs: Math.max(start + 1, Math.trunc(endMs)) };

@@ -5,11 +5,11 @@ import { pickSpread } from '../planning/spread';
 
 interface Choice {
   count: number;
-  /** Of the frame at this place of the run's list. */
+  /** The quality of the frame at this index of the run's list. */
   quality(index: number): number;
 }
 
-/** The first of those for which the measure is highest. */
+/** The item with the highest measure; the first of several. */
 const bestBy = <Item>(items: readonly Item[], measure: (item: Item) => number): Item | undefined => {
   let best: { item: Item; value: number } | undefined;
   for (const item of items) {
@@ -22,7 +22,9 @@ const bestBy = <Item>(items: readonly Item[], measure: (item: Item) => number): 
 const nearestTo = (frames: readonly ExtractedFrame[], { startMs, endMs }: Interval) =>
   bestBy(frames, ({ tsMs }) => -Math.abs(tsMs - (startMs + endMs) / 2));
 
-/** The frames that stand for a stretch of the film, in the order of their time: one of each shot, then the gaps. */
+/**
+ * Picks the frames that represent a window, in order of time: first one of each shot, then others in the largest gaps.
+ */
 export function pickWindowFrames(
   frames: readonly ExtractedFrame[],
   window: Interval,

@@ -6,9 +6,9 @@ import type { Fields, Interval, PromptReverseOptions } from '../../records';
 interface WindowQuestion {
   durationMs: number;
   window: Interval;
-  /** Of the sheet's cells. */
+  /** Describes the sheet's cells. */
   frameManifest?: readonly object[];
-  /** Of a single frame, where there is no sheet. */
+  /** Describes the single frame that is sent instead of a sheet. */
   detailFrameManifest?: readonly object[];
   shotBoundariesMs?: readonly number[];
   options: Pick<PromptReverseOptions, 'sceneMode' | 'subtitlesEnabled'>;

@@ -11,7 +11,7 @@ interface GoalFieldsProps {
   onChange(change: Partial<Goal>): void;
 }
 
-/** What the prompts are written for. */
+/** Chooses the target model and the scene mode that the prompts are written for. */
 export const GoalFields = ({ mediaKind, goal, onChange }: GoalFieldsProps) => (
   <>
     <div className={styles.field}>

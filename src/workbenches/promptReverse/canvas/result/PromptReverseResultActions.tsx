@@ -16,7 +16,7 @@ const versions: { variant: PromptVariant; label: string; name: string }[] = [
   { variant: 'pure', label: '纯反推', name: '纯反推版' },
 ];
 
-/** What can be done with a finished result: its other version, new prompts, and a film made from it. */
+/** The actions for a finished result: show its other version, write new prompts, or make a film from it. */
 export function PromptReverseResultActions({ node: { id, data } }: { node: NodeView }) {
   const result = useMemo(() => readReverseResult(data.promptReverse), [data.promptReverse]);
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);

@@ -13,7 +13,7 @@ interface RegeneratePromptPopoverProps {
   onClose(): void;
 }
 
-/** Chooses what the prompts are written for this time. */
+/** Chooses the target of new prompts for a result, and starts writing them. */
 export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: RegeneratePromptPopoverProps) {
   const { mediaKind, options } = result;
   const [goal, setGoal] = useState({ sceneMode: options.sceneMode, targetModel: options.targetModel });

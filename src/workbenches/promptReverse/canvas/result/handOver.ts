@@ -28,7 +28,7 @@ function filmRatio(geometry: unknown): string | null {
   return filmRatios.reduce((best, label) => (distance(label) < distance(best) ? label : best));
 }
 
-/** What a new film takes over from the one that was reversed. */
+/** The settings of a new film, taken from the analysed one. */
 export function videoReverseParams({ analysis, displayText }: { analysis: Analysis; displayText: string }) {
   const told = [...displayText.matchAll(/分镜\s*\d+｜预估\s*([\d.]+)\s*秒/g)];
   const sum = told.reduce((total, [, seconds]) => total + Number(seconds), 0);
@@ -43,7 +43,7 @@ export function videoReverseParams({ analysis, displayText }: { analysis: Analys
   };
 }
 
-/** The key frames that a film's result cites; nothing for any other node. */
+/** The key frames of a film's result; nothing for any other node. */
 export function reverseReferencesOf(
   data: CanvasNodeData,
 ): { nodeId: string | null; name: string }[] | undefined {
@@ -80,7 +80,7 @@ export function readVideoReverseResult(
   return prompt ? { prompt, keyframeIds, names: references.map(({ name }) => name) } : isEmpty;
 }
 
-/** The console binds its mentions in the text: every "@参考图1" gets the id of its key frame. */
+/** Writes mentions in the console's form: every "@参考图1" gets the id of its key frame. */
 function bindReferences({ prompt, mentionedNodes }: ReversedVideo): string {
   const names = Object.keys(mentionedNodes);
   if (names.length === 0) return prompt;
@@ -91,7 +91,7 @@ function bindReferences({ prompt, mentionedNodes }: ReversedVideo): string {
   );
 }
 
-/** All that a new film needs of a result. */
+/** Reads all that a new film needs from a result. */
 export function readReversedVideo(node: CanvasNode, nodes: CanvasNode[]): ReversedVideo | { error: string } {
   const read = readVideoReverseResult(node, nodes);
   if ('error' in read) return read;
@@ -112,7 +112,7 @@ export function readReversedVideo(node: CanvasNode, nodes: CanvasNode[]): Revers
   };
 }
 
-/** Fills the console with a film's prompt and its key frames. Answers why it can't. */
+/** Fills the console with a film's prompt and its key frames. Answers the reason when that isn't possible. */
 export function sendReverseResultToVideo(node: CanvasNode, nodes: CanvasNode[]): string | undefined {
   const reversed = readReversedVideo(node, nodes);
   if ('error' in reversed) return reversed.error;

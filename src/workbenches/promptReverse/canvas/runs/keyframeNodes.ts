@@ -11,11 +11,11 @@ export const keyframeNodeId = (resultId: string, index: number): string => `${re
 export interface FilmKeyframes {
   /** The film's node. */
   sourceId: string;
-  /** Each as a node holds it; nothing for one that is known to its node alone. */
+  /** The pictures as node data; null for a picture that only its node has. */
   pictures: readonly (CanvasNodeData | null)[];
 }
 
-/** Puts key frames beside their result, but for those that are there. Their film may have been deleted meanwhile. */
+/** Adds the missing key frames beside their result. Their film may have been deleted meanwhile. */
 export function addKeyframes(resultId: string, { sourceId, pictures }: FilmKeyframes): void {
   const [result, source] = [contentNode(resultId), contentNode(sourceId)];
   if (!result) return;

@@ -6,18 +6,21 @@ import type { CanvasNode, ContentNode, Point, Size } from '@/canvas/model/record
 const gap = 24;
 const keyframeCount = 3;
 
-/** A key frame takes the shape of its film. */
+/** The size of a key frame's node, which has the shape of the film. */
 export const keyframeSize = (film: ContentNode | undefined): Size => sizeLikeMediumOf(film) ?? newNodeSize;
 
 const columnHeight = ({ height }: Size) => keyframeCount * (height + gap) - gap;
 
-/** The key frames stand in a column beside their film, and the text beside their middle. */
+/**
+ * The place of the text relative to the first key frame: they form a column beside the film, and the text lies beside
+ * its middle.
+ */
 const textOffset = (frame: Size): Point => ({
   x: frame.width + gap,
   y: Math.round((columnHeight(frame) - newNodeSize.height) / 2),
 });
 
-/** Where the text goes, so that there is room for the key frames. */
+/** The place for the text that leaves room for the key frames. */
 export function placeFilmResult(nodes: CanvasNode[], film: ContentNode): Point {
   const frame = keyframeSize(film);
   const block = { width: frame.width + gap + newNodeSize.width, height: columnHeight(frame) };
@@ -26,7 +29,7 @@ export function placeFilmResult(nodes: CanvasNode[], film: ContentNode): Point {
   return { x: x + offset.x, y: y + offset.y };
 }
 
-/** The place of a key frame, from 0, beside the text. */
+/** The place of a key frame beside the text. The index counts from 0. */
 export function keyframePosition(text: Point, frame: Size, index: number): Point {
   const offset = textOffset(frame);
   return { x: text.x - offset.x, y: text.y - offset.y + index * (frame.height + gap) };

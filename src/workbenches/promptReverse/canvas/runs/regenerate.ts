@@ -19,7 +19,7 @@ import { localPromptsText, switchedOffText, waitingFields } from './startReverse
 export interface RegenerateRequest {
   nodeId: string;
   sceneMode?: PromptReverseSceneMode;
-  /** Of pictures only. */
+  /** The new target model. Only for pictures. */
   targetModel?: string;
 }
 
@@ -62,7 +62,7 @@ async function writePicturePrompt({ analysis }: PromptReverseResult, input: Stag
   };
 }
 
-/** Writes the prompts of a node that holds the result to write them from. `subject` is the node that it comes from. */
+/** Writes the prompts of a node that holds the analysis. `subject` is the node from which that comes. */
 function writeAnew(
   nodeId: string,
   subject: string,
@@ -73,7 +73,7 @@ function writeAnew(
   const variant = contentNode(nodeId)?.data.promptReverseVariant;
   return runInNode({
     nodeId,
-    // The source may be reversed meanwhile: this only writes.
+    // The run is noted for its own node, so that the source can be analysed meanwhile.
     sourceId: nodeId,
     modelId: cfg.models.text,
     entry: 'readapt',
@@ -100,7 +100,7 @@ function openConfig(options: PromptReverseOptions): PromptReverseConfig | undefi
   return cfg.enabled && !isCanvasReadonly() ? cfg : undefined;
 }
 
-/** Writes a result's prompts anew into a node beside it. Costs one request, and leaves the old node as it is. */
+/** Writes a result's prompts anew into a node beside it. Costs one request, and doesn't change the old node. */
 export async function regeneratePromptReverse(request: RegenerateRequest): Promise<void> {
   const old = contentNode(request.nodeId);
   const record = old?.data.status === 'success' ? readReverseResult(old.data.promptReverse) : undefined;
@@ -128,7 +128,7 @@ export async function regeneratePromptReverse(request: RegenerateRequest): Promi
     refNodeIds: sourceIds,
     textOrigin: 'ai' as const,
     promptReverseReadaptOf: old.id,
-    // From this it is tried again, also when the old node is gone.
+    // The node has its own copy of the analysis, so that a retry works without the old node.
     promptReverse: JSON.stringify(wanted),
     autoName: autoName?.trim() || autoNameFrom(promptReverseViewMode, contentNode(sourceIds[0])),
     ...(record.mediaKind === 'video' && { promptReverseVariant: variant }),
@@ -140,7 +140,10 @@ export async function regeneratePromptReverse(request: RegenerateRequest): Promi
   await writeAnew(nodeId, old.id, wanted, cfg);
 }
 
-/** Tries again in a node whose prompts couldn't be written. One of an earlier version knows only where it comes from. */
+/**
+ * Retries in a node whose prompts couldn't be written. Nodes of earlier versions have no analysis, only the id of the
+ * old node.
+ */
 export async function retryRegenerate(nodeId: string): Promise<void> {
   const { promptReverseReadaptOf, promptReverse } = contentNode(nodeId)?.data ?? {};
   const oldId = String(promptReverseReadaptOf);

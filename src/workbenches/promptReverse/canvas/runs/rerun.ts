@@ -28,7 +28,7 @@ export function findResumableReverseNode(nodes: readonly CanvasNode[], sourceId:
   return newest?.id;
 }
 
-/** What "重试" starts; nothing when the source is gone. */
+/** The request that "重试" starts; nothing when the source is gone. */
 export function resolveRerunRequest(
   resultId: string,
   nodes: readonly CanvasNode[],
@@ -53,7 +53,7 @@ export function resolveRerunRequest(
   };
 }
 
-/** Whether a film's new run finds something that was paid for before. */
+/** Whether a new run for a film could reuse paid answers of an earlier one. */
 export function wouldGoOn(
   { id, data }: Pick<ContentNode, 'id' | 'data'>,
   options: PromptReverseOptions,

@@ -7,14 +7,14 @@ import { addKeyframes, type FilmKeyframes } from './keyframeNodes';
 export const isReverseResult = ({ mode, viewModeName }: CanvasNodeData): boolean =>
   mode === 'TEXT' && viewModeName === promptReverseViewMode;
 
-/** What a run has for the node that waits for it. */
+/** A run's results for the node that waits for them. */
 export interface ReverseOutcome {
   patch: CanvasNodeData;
-  /** They stand beside it. */
+  /** The key frames, which are placed beside the node. */
   keyframes?: FilmKeyframes;
 }
 
-/** Goes on while its project is closed, and ends when the user deletes the node that waits for it. */
+/** The work of a run. It goes on while the project is closed, and ends when the user deletes the waiting node. */
 export const reverseWork: NodeWorkKind<ReverseOutcome> = {
   name: 'promptReverse',
   endsWith: 'node',
@@ -22,7 +22,7 @@ export const reverseWork: NodeWorkKind<ReverseOutcome> = {
   onLanded: (nodeId, _, { keyframes }) => keyframes && addKeyframes(nodeId, keyframes),
   settle(data, { isRunning }) {
     if (!isReverseResult(data)) return undefined;
-    // Loading a project takes all that is half-done for interrupted.
+    // Loading a project marks unfinished nodes as interrupted, also those whose run still goes on.
     const { status } = data;
     if (status === 'error' && isRunning()) return { ...clearedErrorFields, status: 'loading' };
     if (status !== 'loading' || isRunning()) return undefined;

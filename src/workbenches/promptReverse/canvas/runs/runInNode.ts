@@ -15,29 +15,29 @@ export interface RunTools {
   projectId: string;
   signal: AbortSignal;
   showLabel(label: string): void;
-  /** Shows what is there already. It stays when the run fails. */
+  /** Shows results so far. They stay when the run fails. */
   keep(outcome: ReverseOutcome): void;
   /**
-   * Pays for questions about a medium or an analysis, until the node has what `body` answers. After a failure the next run
-   * on the same gets the answers that there are, whichever node it is for.
+   * Pays for questions about a medium or an analysis, and writes the answered outcome into the node. After a failure,
+   * the next run for the same subject gets the answers that were paid for, whichever node it is for.
    */
   pay(subject: string, body: (orders: Orders) => Promise<ReverseOutcome>): Promise<void>;
 }
 
 export interface NodeRun {
-  /** Waits for the result. */
+  /** The node that waits for the result. */
   nodeId: string;
-  /** The node whose medium is reversed. */
+  /** The node whose medium is analysed. */
   sourceId: string;
   modelId: string;
-  /** Where the user has started it. */
+  /** The place where the user has started the run. */
   entry: string;
   work(run: RunTools): Promise<void>;
-  /** What stands on the failed node; the user's text of the failure when missing. */
+  /** The failed node's message; the error's own text by default. */
   describeFailure?(text: string): string;
 }
 
-/** The nodes whose media are being reversed, in all projects. */
+/** The nodes whose media are being analysed, in all projects. */
 const sources = new Set<string>();
 const runKey = (sourceId: string) => `${currentProject()?.id} ${sourceId}`;
 
@@ -55,7 +55,7 @@ const deleted = {
   errorText: '用户删除了反推节点',
 } as const;
 
-/** Runs until the node holds a result or a failure. Never rejects: the user reads of a failure there. */
+/** Runs until the node has a result or a failure. Never rejects: the node shows the failure to the user. */
 export async function runInNode(run: NodeRun): Promise<void> {
   const { nodeId, sourceId, modelId, entry, work, describeFailure = text => text } = run;
   const uid = startTaskTelemetry({
@@ -76,7 +76,7 @@ export async function runInNode(run: NodeRun): Promise<void> {
     const tools: RunTools = {
       projectId,
       signal,
-      /** Many steps report the same one. */
+      /** Many steps report the same label, so only changes are written. */
       showLabel(next) {
         if (next === label || leftOriginProject(projectId)) return;
         label = next;
@@ -84,7 +84,7 @@ export async function runInNode(run: NodeRun): Promise<void> {
       },
       keep({ patch, keyframes }) {
         Object.assign(kept, patch);
-        // While the project is closed it would pile up.
+        // While the project is closed, interim results would pile up.
         if (keyframes || !leftOriginProject(projectId)) void land({ patch, keyframes });
       },
       pay: (subject, body) =>

@@ -27,7 +27,10 @@ import { type FilmKeyframes, keyframeNodeId } from './keyframeNodes';
 import { placeFilmResult } from './layoutKeyframes';
 import { isBeingReversed, runInNode, writeResult } from './runInNode';
 
-/** Text nodes are given up after some minutes. Here every request has a limit of its own. */
+/**
+ * The time after which the node counts as given up. Other text nodes have some minutes; here every request has a limit
+ * of its own.
+ */
 const reverseBudgetMs = 6 * 3_600_000;
 
 interface StartedRun {
@@ -45,7 +48,7 @@ export const waitingFields = (cfg: PromptReverseConfig, loadingLabel: string): C
   apiModel: cfg.models.text,
 });
 
-/** Adds the node that waits for the text. Nothing on a read-only canvas, where the user has read why. */
+/** Adds the node that waits for the text. Nothing on a read-only canvas, which the user is told. */
 function addResultNode({ request, source, cfg }: StartedRun): string | undefined {
   const id = createNewNodeId();
   const { nodes } = openDocument;
@@ -214,10 +217,10 @@ function reverseFilm(run: StartedRun, video: string): Promise<void> | undefined 
             prompt: shownPrompt(prompts.referenced.displayText),
             promptReverse: JSON.stringify(record),
             promptReverseVariant: 'referenced',
-            // Every save would carry it.
+            // The checkpoint is of no more use, and would be part of every save.
             promptReverseCheckpoint: undefined,
           },
-          // A resumed run may find them gone from the canvas.
+          // The user may have deleted key frames before the run was resumed.
           keyframes: keyframes(stored ?? []),
         };
       }),
@@ -227,7 +230,10 @@ function reverseFilm(run: StartedRun, video: string): Promise<void> | undefined 
 export const localPromptsText = '模型适配未完成，提示词已由本地规则生成';
 export const switchedOffText = '提示词反推功能未开放';
 
-/** Reverses a node's picture or film into a text beside it. Ends with the run, and never rejects. */
+/**
+ * Analyses a node's picture or film and writes prompts into a text node beside it. Ends with the run, and never
+ * rejects.
+ */
 export async function startPromptReverse(
   request: PromptReverseRequest,
   runner = promptReverseRunner,

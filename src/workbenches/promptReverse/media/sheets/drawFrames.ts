@@ -18,7 +18,7 @@ async function withFrame<Result>(
   }
 }
 
-/** A sheet as a JPEG data URL. Only one frame is decoded at a time. */
+/** Draws a sheet as a JPEG data URL. To save memory, only one frame is decoded at a time. */
 export async function renderSheet(
   sheet: SheetPlan,
   { jpegQuality }: { jpegQuality: number },
@@ -49,7 +49,7 @@ export async function renderSheet(
 
 const widestReference = 1920;
 
-/** A frame as a key frame of its own. */
+/** Draws a single frame as a key frame. */
 export const referenceImage = (address: string) =>
   withFrame(address, async ({ source, width: sourceWidth, height: sourceHeight }) => {
     const isWide = sourceWidth > widestReference;
@@ -62,7 +62,7 @@ export const referenceImage = (address: string) =>
     return { dataUrl: await encodeCanvas(context.canvas, 'image/jpeg', 0.95), width, height };
   });
 
-/** How sharp and well lit a frame is; the higher, the better. 0 for one that can't be read. */
+/** Measures how sharp and well lit a frame is; higher is better. 0 for an unreadable frame. */
 export async function scoreFrameQuality(address: string): Promise<number> {
   const size = { width: qualitySide, height: qualitySide };
   return withFrame(address, ({ source }) => measureQuality(drawPixels(source, size).data)).catch(() => 0);

@@ -1,4 +1,4 @@
-/** Frames are judged on a square of so many pixels: enough to tell a blurred one. */
+/** The side of the square on which frames are judged: enough to notice a blurred one. */
 export const qualitySide = 160;
 
 const meanOf = (values: Uint8Array) => values.reduce((sum, value) => sum + value, 0) / values.length;
@@ -11,7 +11,7 @@ function luminanceOf(rgba: Uint8ClampedArray): Uint8Array {
   });
 }
 
-/** What differs from its eight neighbours. A pixel at the border keeps its brightness. */
+/** How much each pixel differs from its eight neighbours. Pixels at the border keep their brightness. */
 function detailOf(luminance: Uint8Array, side: number): Uint8ClampedArray {
   const detail = new Uint8ClampedArray(luminance);
   for (let y = 1; y < side - 1; y++) {
@@ -26,7 +26,7 @@ function detailOf(luminance: Uint8Array, side: number): Uint8ClampedArray {
   return detail;
 }
 
-/** The quality of a square picture: its detail, and some more for a middle brightness. */
+/** The quality of a square picture: the amount of detail, plus a bonus for a medium brightness. */
 export function measureQuality(rgba: Uint8ClampedArray): number {
   const luminance = luminanceOf(rgba);
   const detail = new Uint8Array(detailOf(luminance, Math.sqrt(luminance.length)));

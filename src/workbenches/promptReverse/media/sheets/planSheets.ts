@@ -2,26 +2,26 @@ import { clamp } from '@/common/numbers';
 import { PromptReverseError } from '../../asking/reverseError';
 import type { ExtractedFrame } from '../bridge';
 
-/** How a family of sheets looks. All lengths are in pixels. */
+/** The layout of a kind of sheets. All lengths are in pixels. */
 export interface SheetLayout {
   cellWidth: number;
   minImageHeight: number;
   maxImageHeight: number;
-  /** Of the strip under each picture. */
+  /** The height of the strip under each picture. */
   labelHeight: number;
   columns: number;
   rowsPerSheet: number;
   jpegQuality: number;
-  /** Tells the model on which of the attached pictures a frame is. */
+  /** Whether the manifest names the attached picture that shows a frame. */
   attachImageNumber?: boolean;
-  /** Of the label in its strip. */
+  /** The place of the label in its strip. */
   labelOffset?: { x: number; y: number };
 }
 
 /** Tells the model which cell of which sheet shows which moment. */
 export interface FrameManifestEntry {
   sheet_number: number;
-  /** From 1. */
+  /** The cell's number, from 1. */
   cell: number;
   frame_number: number;
   timestamp_ms: number;
@@ -43,7 +43,7 @@ export interface SheetPlan {
   manifest: FrameManifestEntry[];
 }
 
-/** Many small frames in their order: movement shows between neighbours. */
+/** The layout for movement: many small frames in order, since movement shows between neighbours. */
 export const motionLayout: SheetLayout = {
   cellWidth: 320,
   minImageHeight: 180,
@@ -55,7 +55,7 @@ export const motionLayout: SheetLayout = {
   attachImageNumber: true,
 };
 
-/** Fewer and larger ones: faces and hands must be seen. */
+/** The layout for acting: fewer and larger frames, on which faces and hands can be seen. */
 export const performanceLayout: SheetLayout = {
   cellWidth: 480,
   minImageHeight: 270,
@@ -80,7 +80,7 @@ const cellAt = (position: number, { columns, cellWidth, rowHeight }: Grid) => ({
   y: Math.floor(position / columns) * rowHeight,
 });
 
-/** All frames, in the order of their time, on as many sheets as they need. */
+/** Places all frames in order of time, on as many sheets as needed. */
 export function planSheets(frames: readonly ExtractedFrame[], layout: SheetLayout) {
   const { cellWidth, labelHeight, columns, rowsPerSheet, jpegQuality, labelOffset } = layout;
   const [first] = frames;
@@ -128,7 +128,7 @@ function windowCell({ width, height }: ExtractedFrame) {
   return shape > 1.3 ? { cellWidth: 320, imageHeight: 180 } : { cellWidth: 240, imageHeight: 240 };
 }
 
-/** At most `count` frames of one stretch of the film, numbered as in the whole run. */
+/** Places at most `count` frames of a window on one sheet, numbered as in the whole run. */
 export function planWindowSheet(frames: readonly ExtractedFrame[], count: number): SheetPlan {
   const [first] = frames;
   if (!first) throw new PromptReverseError('VIDEO_FRAME_EXTRACT_FAILED', '分析时间段没有可用关键帧。');

@@ -5,7 +5,7 @@ import { holdsNearly } from './similarity';
 
 const notSubtitle = /非字幕|不是字幕|不属于字幕|non[- ]?subtitles?/gi;
 const subtitle = /字幕|subtitles?|closed captions?|lyrics?/i;
-/** Belongs to what was filmed, also when somebody reads it out. */
+/** Labels of text on filmed things. Such text is no caption, even if somebody reads it out. */
 const belongsToThing = /商品文字|包装文字|产品文字|品牌|商标|logo|招牌|店招|路牌|门牌|水印|台标|吊牌/i;
 const liesOverPicture = /底部|下方|左下|右下|叠加|叠字|悬浮|bottom|overlay/i;
 
@@ -14,14 +14,14 @@ export const isMarkedAsNoCaption = (label: string): boolean =>
 
 const speaksOfSubtitle = (label: string): boolean => subtitle.test(label.replace(notSubtitle, ''));
 
-/** What is left to compare when marks, spaces and case don't count. */
+/** A text reduced to letters and digits in lower case, for comparisons. */
 export const comparable = (text: string): string =>
   text
     .normalize('NFKC')
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
 
-/** Whether a text in the picture only repeats what is being said. */
+/** Whether a text in the picture is a caption: marked as one, or a repetition of the speech. */
 export function isCaptionText(visible: unknown, { dialogue_segments: segments }: Storyboard): boolean {
   const { purpose, location, type, text } = isRecord(visible) ? visible : { text: visible };
   const label = [purpose, location, type].map(textOf).join(' ');
@@ -46,7 +46,7 @@ export function isCaptionText(visible: unknown, { dialogue_segments: segments }:
   });
 }
 
-/** Every text of the picture that is a caption, each once. */
+/** All captions in the film, each once. */
 export function captionTexts(analysis: Analysis): string[] {
   const found = recordsIn(analysis.storyboards).flatMap(shot => {
     const visible = Array.isArray(shot.visible_texts) ? shot.visible_texts : [];

@@ -4,25 +4,25 @@ import { captionTexts, comparable, isMarkedAsNoCaption } from './captionTexts';
 
 const note = '(?:\\s*(?:（[^（）\\n]*）|\\([^()\\n]*\\)))?';
 const screenLabel = `(?:画面文字|画面中的文字|屏幕文字|可见文字|叠加文字|画面字幕|标题文字)${note}\\s*[：:]`;
-/** Any other label ends what the last one spoke of. */
+/** Labels that end the passage on words in the picture. */
 const otherLabel = `(?:对白与旁白|对白/旁白|对白|旁白|演唱与歌词|演唱/歌词|演唱|歌词|人声|音效|环境声|音频风格|BGM|场景|商品文字|包装文字|渲染与滤镜|运镜|主体运动)${note}\\s*[：:]`;
 
 const lastPlace = (text: string, label: string): number =>
   [...text.matchAll(new RegExp(label, 'gi'))].at(-1)?.index ?? -1;
 
-/** Whether the text right before a place speaks of words in the picture. */
+/** Whether a text ends within a passage on words in the picture. */
 function isAfterScreenLabel(before: string): boolean {
   const cell = (/[^\n|]*$/.exec(before)?.[0] ?? '').replace(quotePattern, '');
   const screen = lastPlace(cell, screenLabel);
   return screen >= 0 && screen > lastPlace(cell, otherLabel);
 }
 
-/** With the note behind it, and with the mark that parts it from the next one. */
+/** A quote with the note behind it and the punctuation before the next one. */
 const quoteWithNote = new RegExp(`(${quotePattern.source})(${note})(?:[、，,]|；(?=[“‘"]))?`, 'g');
 
 const escaped = (character: string) => character.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
-/** The same words without quotation marks, up to the end of their clause. */
+/** Finds a caption's words without quotation marks, up to the end of their clause. */
 function unquotedCaption(text: string): RegExp {
   const words = [...text]
     .filter(character => /[\p{L}\p{N}]/u.test(character))
@@ -34,7 +34,7 @@ function unquotedCaption(text: string): RegExp {
   );
 }
 
-/** Takes the captions out of a prompt's words on the picture. What somebody says stays. */
+/** Removes captions from a prompt's passages on words in the picture. Quoted speech stays. */
 export function removeCaptionQuotes(prompt: string, analysis: Analysis): string {
   const captions = captionTexts(analysis).filter(text => comparable(text) !== '');
   if (captions.length === 0) return prompt;

@@ -1,11 +1,11 @@
 interface Block {
-  /** Where it begins in each text. */
+  /** The block's start in each text. */
   a: number;
   b: number;
   length: number;
 }
 
-/** The longest run of characters that both ranges hold; the first of several. */
+/** The longest run of characters that both ranges share; the first of several. */
 function longestBlock(a: string[], b: string[], from: Block, to: Block): Block {
   let best: Block = { a: from.a, b: from.b, length: 0 };
   let lengths = new Uint32Array(to.b - from.b + 1);

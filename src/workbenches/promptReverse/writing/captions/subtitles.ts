@@ -7,7 +7,7 @@ const placeholder =
 
 type Checked = { segment: SubtitleSegment; reason?: undefined } | { segment?: undefined; reason: string };
 
-/** A subtitle as it may stand in a prompt, cut to its shot; or why it may not. */
+/** Checks a subtitle and cuts it to its shot. Answers the reason when prompts may not use it. */
 export function validateSubtitle(value: unknown, [shotStart, shotEnd]: [number, number]): Checked {
   if (!isRecord(value)) return { reason: '字幕段结构无效' };
   const text = textOf(value.text);
@@ -24,13 +24,13 @@ export function validateSubtitle(value: unknown, [shotStart, shotEnd]: [number, 
   return { segment: { text, start_ms: from, end_ms: to, location, style, evidence } };
 }
 
-/** A shot's time; nothing when it isn't sure. */
+/** A shot's start and end; nothing when they are missing or invalid. */
 export function confirmedSpan({ start_ms, end_ms }: Storyboard): [number, number] | undefined {
   const [start, end] = [timeValue(start_ms), timeValue(end_ms)];
   return start === undefined || end === undefined || end <= start ? undefined : [start, end];
 }
 
-/** What is unsure about a shot's subtitles. `number` is the shot's. */
+/** The doubts about a shot's subtitles, as warnings. `number` is the shot's. */
 export const subtitleWarnings = (shot: Storyboard, number: number): string[] =>
   textsIn(shot.subtitle_uncertainties).map(text =>
     text.startsWith(`分镜 ${number}：`) ? text : `分镜 ${number}：${text}`,

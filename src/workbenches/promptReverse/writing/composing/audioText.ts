@@ -28,7 +28,7 @@ function voiceLine(segment: Fields, withTimes: boolean): string {
   return `${time}${labels[kindOf(segment)]}：“${textOf(segment.text)}”${speaker && `（${speaker}）`}`;
 }
 
-/** All that is heard in a shot. What the check of the sound left open is said to be open. */
+/** Describes all sounds of a shot. Points that the check of the sound left open are described as open. */
 export function audioText(shot: Storyboard, { bgmMixingGuidance }: { bgmMixingGuidance: string }): string {
   const status = textOf(shot.audio_review_status);
   const isOpen = status === 'failed' || status === 'partial';

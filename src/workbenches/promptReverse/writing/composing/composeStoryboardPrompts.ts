@@ -41,8 +41,8 @@ const withoutDoubledMarks = (text: string) =>
     .replace(/。{2,}/g, '。');
 
 /**
- * Writes each shot's prompt anew from what is known, in a fixed order: a model forgets, adds and contradicts. Changes
- * the prompts in place, and pairs them with the shots by their position.
+ * Writes each shot's prompt anew from the analysis, in a fixed order, since models forget, add and contradict. Changes
+ * the prompts in place, and pairs them with the shots by position.
  */
 export function composeStoryboardPrompts(
   prompts: readonly unknown[],

@@ -10,7 +10,7 @@ function phaseTimes({ start_ms, end_ms }: Fields): [number, number] {
   return [start, Math.max(start, Math.round(numberOr(end_ms, start)))];
 }
 
-/** "0-1.5 秒，表情：…，动作：…" */
+/** Describes a phase of the acting: "0-1.5 秒，表情：…，动作：…". */
 export function actionPhaseText(phase: Fields): string {
   const said = performanceTexts(phase).map(({ label, text }) => `，${label}：${text}`);
   return `${spanText(...phaseTimes(phase))} 秒${said.join('')}`;
@@ -21,7 +21,7 @@ const usablePhases = (phases: unknown): Fields[] =>
     .filter(phase => performanceTexts(phase).length > 0)
     .sort((one, other) => phaseTimes(one)[0] - phaseTimes(other)[0]);
 
-/** The phases tell the whole shot, so that its summary would only repeat them. */
+/** Whether the phases cover the whole shot. Then the shot's summary would only repeat them. */
 function coverShot(phases: readonly Fields[], shot: Storyboard): boolean {
   const [start, end] = phaseTimes(shot);
   let covered = start;
@@ -35,7 +35,7 @@ function coverShot(phases: readonly Fields[], shot: Storyboard): boolean {
 
 const sentence = (text: string) => (text ? `${text}。` : '');
 
-/** What the model said of the pictures that the prompt may cite. */
+/** The model's sentences on the cited pictures. */
 function bindingText({ prompt }: PromptStoryboard): string {
   const pieces = textOf(prompt)
     .split(/[。；;\n]/)
@@ -67,7 +67,7 @@ function visibleText(shot: Storyboard): string {
   return entries.length > 0 ? `画面文字：${entries.join('；')}。` : '';
 }
 
-/** Who and what is in a shot. Only the words that bind pictures are the model's own. */
+/** Describes the people and things in a shot. Only the sentences on cited pictures are the model's own. */
 export function contentText(prompt: PromptStoryboard, shot: Storyboard): string {
   const phases = usablePhases(shot.action_phases);
   const scene = textOf(shot.scene).replace(/。+$/, '');

@@ -14,7 +14,7 @@ const subjectText = (movement: unknown) => {
   return text && `主体运动：${text}`;
 };
 
-/** What moves in a shot: the camera and the subject, told apart, and by time where it changes. */
+/** Describes the movement in a shot: camera and subject apart, with times where it changes. */
 export function motionText(shot: Storyboard): string {
   const phases = storyboardMotionPhases(shot);
   if (phases.length === 0) {

@@ -7,7 +7,7 @@ const joined = (value: unknown) => listOf(value).map(textOf).filter(Boolean).joi
 
 export function renderFilterText(shot: Storyboard, analysis: Analysis): string {
   const isOnlyShot = !Array.isArray(analysis.storyboards) || analysis.storyboards.length <= 1;
-  /** What is said of a whole film holds for its only shot. */
+  /** The shot's own value, else that of the whole film, if this is its only shot. */
   const orWhole = (value: unknown, whole: unknown) =>
     isEmptyValue(value) && isOnlyShot ? joined(whole) : value;
   const facts: [label: string, value: unknown][] = [

@@ -2,7 +2,7 @@ import { isRecord } from '@/common/isRecord';
 import { numberOr, recordsIn, secondsText, spanText, textOf } from '../../model/values';
 import type { Analysis, Fields, Storyboard } from '../../records';
 
-/** What the sound stage found out, or what a stored result kept of it. */
+/** The results of the audio stage, from a run or from a stored result. */
 export interface HeardAudio {
   review?: unknown;
   bgm_enabled?: unknown;
@@ -37,7 +37,7 @@ const spanOf = ({ start_ms, end_ms }: Fields): [number, number] => [
   numberOr(end_ms, 0),
 ];
 
-/** Gives every shot the voices and sounds of its time, in place of what the eyes guessed. */
+/** Gives every shot the voices and sounds of its time. They replace the guesses that were made from the pictures. */
 export function applyAudioReview(
   analysis: Analysis,
   audio: HeardAudio,

@@ -1,7 +1,7 @@
 import { editAroundQuotes } from '../quotes';
 
 const note = '(?:（[^）]*）|\\([^)]*\\))?';
-/** What may follow a clause on music. */
+/** The labels that may follow a clause on music. */
 const nextLabels =
   '对白与旁白|对白/旁白|对白|旁白|演唱与歌词|演唱/歌词|演唱|人声|声效|音效|环境声|音频风格|原片字幕|字幕|时长|渲染|画面|光影';
 const bgmClause = new RegExp(
@@ -11,7 +11,7 @@ const bgmClause = new RegExp(
 
 const tidyEnds = (text: string) => text.replace(/^[；;，,\s]+|[；;，,\s]+$/g, '');
 
-/** Takes all music out of a prompt, and says so at its end. */
+/** Removes all music from a prompt, and adds `bgmOff` at its end. */
 export function removeBgmClauses(text: string, bgmOff: string): string {
   const rest = editAroundQuotes(tidyEnds(text.replaceAll(bgmOff, '')), 'QUOTE', unquoted =>
     unquoted.replace(bgmClause, ''),
@@ -22,7 +22,7 @@ export function removeBgmClauses(text: string, bgmOff: string): string {
 const isUnsure = /未能确认|无法确认|未确认|未核实|尚未核实|不能确认|不确定|待核查|未识别/;
 const saysNone = /^(?:(?:BGM|背景音乐)\s*[：:]\s*)?(?:无\s*BGM|无配乐|无音乐|无)[。；;，,\s]*$/i;
 
-/** A description of music with how loud it may be; a text that describes none stays as it is. */
+/** Adds guidance on the volume to a description of music. Other texts stay unchanged. */
 export function withMixingGuidance(value: string, guidance: string): string {
   const text = value.trim();
   const advice = guidance.replace(/^[。；;\s]+|[。；;\s]+$/g, '');

@@ -17,7 +17,7 @@ import { normalizeStoryboardTimeline } from './normalizeStoryboardTimeline';
 
 const edgeMs = 300;
 
-/** Cuts at the very edges of a film are no shots of their own. */
+/** The cuts without those at the very edges of the film. */
 export function usableCuts(cuts: readonly number[], durationMs: number): number[] {
   const inside = cuts.map(Math.trunc).filter(cut => cut >= edgeMs && cut <= durationMs - edgeMs);
   return [...new Set(inside)].sort((one, other) => one - other);
@@ -80,7 +80,7 @@ function mergeFields(shot: Storyboard, sources: readonly Storyboard[]): void {
   }
 }
 
-/** A look that changes within the shot is told by its times. */
+/** Merges the lighting seen in a shot. Lighting that changes within the shot is described with times. */
 function mergeLighting(shot: Storyboard, sources: readonly Observed[], start: number, end: number): void {
   const entries = new Map<string, string[]>();
   for (const source of sources) {
@@ -98,7 +98,7 @@ function mergeLighting(shot: Storyboard, sources: readonly Observed[], start: nu
   );
 }
 
-/** The entries of a timed list that lie in the shot, cut to it. */
+/** The entries of a timed list that fall into the shot, cut to its time. */
 function clipEntries(list: unknown, start: number, end: number, isStrict: boolean): Fields[] {
   const finite = (value: unknown, fallback: number) =>
     value === undefined ? fallback : numberOr(value, Number.NaN);
@@ -149,8 +149,8 @@ function buildShot(
 }
 
 /**
- * Makes one storyboard of each shot between two cuts, out of all that was observed in its time. With forced intervals
- * a film without cuts is one shot; otherwise the models' own shots stay then.
+ * Makes one storyboard for each shot between two cuts, from all observations in its time. A film without cuts is a
+ * single shot if intervals are forced; otherwise the models' own shots stay.
  */
 export function fitStoryboardsToShots(
   analysis: Analysis,

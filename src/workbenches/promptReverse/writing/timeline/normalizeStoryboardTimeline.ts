@@ -21,7 +21,7 @@ function endOf({ end_ms, estimated_seconds }: Storyboard, start: number): number
   return start + Math.round(numberOr(estimated_seconds, 0) * 1000);
 }
 
-/** Numbers the shots, gives each its time in the film, and fills in what must always be there. */
+/** Numbers the shots, sets their times in the film, and completes required fields. */
 export function normalizeStoryboardTimeline(analysis: Analysis, durationMs: number): Analysis {
   const shots: Storyboard[] = recordsIn(analysis.storyboards);
   if (shots.length === 0) return analysis;

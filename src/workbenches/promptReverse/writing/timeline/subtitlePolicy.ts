@@ -40,7 +40,10 @@ function readSubtitles(shot: Storyboard, given: unknown) {
   };
 }
 
-/** Leaves only subtitles that the user wants and that were really seen, and no caption among the picture's own texts. */
+/**
+ * Keeps only confirmed subtitles, and only if the user wants them. Removes captions from the lists of text in the
+ * picture.
+ */
 export function applySubtitlePolicy(analysis: Analysis, enabled: boolean): void {
   analysis.excluded_caption_texts = captionTexts(analysis);
   analysis.subtitles_enabled = enabled;
