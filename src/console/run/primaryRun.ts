@@ -37,7 +37,7 @@ async function run(): Promise<void> {
   const wish = currentWish();
   const originId = currentProject()?.id;
   const latest = await neighbours.drawPictures(referencedNodeIds(sent));
-  // Its results would land, and be paid for, in the project that the user has opened meanwhile.
+  // The results would land, and be paid for, in the project that the user has opened meanwhile.
   if (!latest || leftOriginProject(originId)) return;
   const images = wish.images?.map(image => ({ ...image, imageUrl: latest(image.imageUrl, image.nodeId) }));
   if (await handleRun({ ...wish, images })) useCandidates.setState({ lastRunNodeIds });
@@ -74,7 +74,7 @@ export function startPrimaryRun(): () => void {
   usePrimaryRun.setState(usePrimaryRun.getInitialState());
   const stopChat = onWindowEvent('orvex_chat_generate_node', ({ prompt }) => {
     if (!prompt.trim()) return;
-    // It takes no words: the press would order the same lip-sync once more.
+    // Lip-sync takes no words: the press would order the same once more.
     if (isLipSyncTask()) return toast.warning('当前功能是对口型，不使用文字。请先选择要生成图片或视频的模型');
     useConsole.setState({ prompt: expandCapsules(prompt.trim()), mentionedAssets: [] });
     void handlePrimaryRun();

@@ -92,7 +92,7 @@ export async function executeGroupRun(
       } else if (settling.size > 0) await Promise.race(settling);
       else break;
     }
-    // These wait for each other in a ring.
+    // The nodes that are left wait for each other in a ring.
     for (const nodeId of pending) end(nodeId, 'skipped');
     return tally;
   } finally {

@@ -61,7 +61,7 @@ export function evaluateInputs({ mode, modelId, taskType, counts, ...inputs }: T
 export function listMissingInputs(run: TaskInputs): string[] {
   if (run.mode === 'TEXT') return [];
   if (run.taskType !== 'LIP_SYNC') return evaluateInputs(run).missing;
-  // It has no reference slots, and works on one pair.
+  // Lip-sync has no reference slots, and works on one pair.
   const { videos, audios } = run.counts;
   return videos === 1 && audios === 1
     ? []

@@ -9,7 +9,7 @@ import type { RunNodeData } from '../records';
 
 type Settings = Partial<GenerationConfig>;
 
-/** Those that belong to the mode, as far as they are usable: projects come from other people too. */
+/** The settings that belong to the mode, as far as they are usable: projects come from other people too. */
 function ownSettings(values: Readonly<Record<string, unknown>>, mode: NodeMode): Settings {
   const names = modeSettingNames(mode).filter(
     name => typeof values[name] === typeof defaultGenerationConfig[name],

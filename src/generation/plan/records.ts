@@ -34,7 +34,7 @@ export interface RunWish {
   /** What the words may mention. */
   mentionItems?: readonly ReferenceMentionItem[];
   library?: readonly MentionableItem[];
-  /** What they mentioned a moment ago, where that is known. */
+  /** What the words mentioned a moment ago, where that is known. */
   mentionedAssets?: readonly MentionedAsset[];
   favorites?: readonly PromptFavorite[];
   /** The marketplace templates behind a reused recipe. */
@@ -42,7 +42,7 @@ export interface RunWish {
 
   /** The nodes that were selected or are connected, in their order, groups included. */
   sources?: readonly CanvasNode[];
-  /** Those of them that are read as text. */
+  /** The sources that are read as text. */
   texts?: readonly CanvasNode[];
   /** The references as the user sees them numbered, regions included. The words may add others. */
   images?: readonly ImageReference[];
@@ -52,10 +52,10 @@ export interface RunWish {
   isReversed?: boolean;
   /** Regions that the user has framed. They are among the images. */
   focusCrops?: readonly FocusCrop[];
-  /** What a model is to make of them, where their numbers don't say enough. */
+  /** What a model is to make of the regions, where their numbers don't say enough. */
   regionHint?: string;
 
-  /** Why it can't be carried out here, in the user's words. */
+  /** Why the run can't be carried out here, in the user's words. */
   obstacle?: string;
 }
 

@@ -58,7 +58,7 @@ function bindWritten(prompt: string, { mentionedNodes = {} }: CanvasNodeData): s
   return written.length > 0 ? bindMentionIds(prompt, written) : prompt;
 }
 
-/** Also one that this device's library doesn't have. */
+/** A picture that the words mention, also where this device's library doesn't have it. */
 const libraryItemOf = ({ assetId: id, displayName: name, imageUrl: url }: CardAsset): MentionableItem => ({
   ...{ id, name, url, type: 'image' },
 });
@@ -90,7 +90,7 @@ function describeMissingClip(clip: NodeClip | undefined): string | undefined {
     : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
 }
 
-/** Without it, the run would be made, and paid, from something else. */
+/** Without the picture that is still being made, the run would be paid for something else. */
 function describeWaiting(sources: readonly CanvasNode[]): string | undefined {
   const isAwaited = (node: CanvasNode) =>
     isContent(node) && node.data.status === 'loading' && !getNodeMediaKind(node.data);

@@ -172,7 +172,7 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
       throw error;
     }
     const outcome = { nodeId, url, ...stored };
-    // What its run still writes must not bring the link back.
+    // A run that still works on the node must know the file: it would write the link again.
     const data = nodes.isFollowed(nodeId) ? read(place) : undefined;
     if (!data) return work.landOutcome(fetchedMedia, { projectId, nodeId }, outcome);
     const patch = fetchedMedia.merge(data, outcome);

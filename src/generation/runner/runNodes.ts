@@ -95,7 +95,7 @@ export function createRunNodes({
     return projectOf(nodeId) !== projectId() && startedAt > (data.loadingStartedAt ?? 0);
   }
 
-  /** Each time all that was written, since a project that was killed may be older than its node was here. */
+  /** Lands all that the run has written, each time: a project that was killed may be older than its node was here. */
   function writeAway(nodeId: string, node: FollowedNode, patch: NodePatch) {
     const before = node.data;
     node.data = patchData(before, patch);

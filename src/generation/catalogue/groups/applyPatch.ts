@@ -79,8 +79,10 @@ function showGroups(
   const changes = new Map(patch.groups?.map(group => [group.id, group]));
   const order = new Set([...(patch.groupOrder ?? []), ...builtInGroups.keys(), ...changes.keys()]);
   return [...order].flatMap((id): ShownGroup[] => {
-    const [builtIn, change] = [builtInGroups.get(id), changes.get(id)];
-    const [mode, name] = [builtIn?.mode ?? change?.mode, change?.name ?? builtIn?.name];
+    const builtIn = builtInGroups.get(id);
+    const change = changes.get(id);
+    const mode = builtIn?.mode ?? change?.mode;
+    const name = change?.name ?? builtIn?.name;
     if (change?.hidden || !mode || !name) return [];
     const [members, own = []] = [membersOf.get(id), builtIn?.versions];
     const versions = members

@@ -35,7 +35,8 @@ function repair(key: string, hasShape: (value: unknown) => boolean, normalize: (
 
 function withPresentSizes(entries: Record<string, ImageModelParams>) {
   for (const id of modelSettingsMigrationIds) {
-    const [entry, size] = [entries[id], getCatalogModel(id)?.config.defaultSize];
+    const entry = entries[id];
+    const size = getCatalogModel(id)?.config.defaultSize;
     if (entry && size) entry.imageSize = size;
   }
   return entries;

@@ -13,7 +13,7 @@ function refreshImage(reference: ImageReference, data: CanvasNodeData): ImageRef
   const shown = getNodeMedia(data).image;
   if (!shown) return reference;
   const slots = data.images ?? [];
-  // It may have been a link, and be a file by now.
+  // The reference may still name the link of a picture that is a file by now.
   const present = [shown, data.image, ...slots].find(url => url && isSamePicture(url, reference.imageUrl));
   const imageUrl = present ?? (slots[reference.imageIndex ?? -1] || shown);
   if (imageUrl === reference.imageUrl) return reference;
@@ -62,7 +62,8 @@ export function refreshUrlsFromNodes(stored: {
   });
   let refreshed = 0;
   const entries = urls.flatMap((url, position): MediaEntry[] => {
-    const [holder, nodeId] = [holders[position], nodeIds[position]];
+    const holder = holders[position];
+    const nodeId = nodeIds[position];
     if (holder) return [{ url, nodeId: holder.id }];
     if (!nodeId || holders.some(other => other?.id === nodeId)) return [{ url }];
     const node = nodesById(nodes).get(nodeId);

@@ -59,7 +59,7 @@ const removedFields = new Set([
   ...taskFields,
   ...launcherFields,
   ...errorFields,
-  // The run is made from it.
+  // Its words are those of the run now.
   'draftPrompt',
 ]);
 

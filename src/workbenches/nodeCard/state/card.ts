@@ -102,7 +102,7 @@ export function createCard(nodeId: string): Card {
       // An undo on the canvas, another editor, a run or another name has changed the prompt.
       if (now.words !== typed.stored) typed = undefined;
     }
-    // What says the same keeps its identity: the progress of a run draws nothing here.
+    // A field that says the same keeps its identity: the progress of a run draws nothing here.
     const before = store.getState();
     const fields = Object.entries({ ...now, words: typed?.text ?? now.words });
     const changed = fields.filter(([field, value]) => !isEqual(value, before[field as keyof CardState]));

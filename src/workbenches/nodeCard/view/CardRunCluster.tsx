@@ -41,7 +41,7 @@ export function CardRunCluster({
   const { mode, modelId, taskType, settings } = state;
   const isBlocked = useStore(card.store, ({ plan }) => plan.lacks.length > 0);
   const spokenText = useStore(card.store, ({ plan }) => (mode === 'AUDIO' ? plan.record.prompt : ''));
-  // Also those that only the prompt mentions.
+  // Films that only the prompt mentions are paid for too.
   const videoUrls = useStore(
     card.store,
     useShallow(({ plan }) => plan.record.refVideos ?? []),

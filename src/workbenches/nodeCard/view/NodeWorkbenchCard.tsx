@@ -56,7 +56,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   // The keys of an older node stay with the canvas until the user turns to the card: Delete must still delete it.
   const isBlank = !node.data.apiModel && !hasNodeContent(node.data);
   const [isNew] = useState(() => isBlank && isLastAdded(node.id));
-  // Its first card was the one, however late a busy page has brought it.
+  // Only the first card of a new node is a new one, however late a busy page has brought it.
   useEffect(() => noteLastAdded(undefined), []);
   const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: isNew });
   const [storedSize, setStoredSize] = useState(readCardSize);
