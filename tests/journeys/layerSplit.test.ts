@@ -68,7 +68,7 @@ test('layers that find no room on the disk come when there is some, for one paym
   await rename(folder, `${folder}.away`);
   await writeFile(folder, '');
   await splitAll();
-  await page.getByText('暂时取不回来').waitFor();
+  await page.getByText('暂时无法取回').waitFor();
   expect(await statusNow()).toBe('splitting');
   await rm(folder);
   await rename(`${folder}.away`, folder);

@@ -63,7 +63,7 @@ test('a song outlives a kill after its order, and a full disk: it is paid once, 
   await clearFaults(studio);
   await openProject(studio, '歌');
   await page.getByTitle('双击打开音乐工作台').dblclick({ position: { x: 40, y: 80 } });
-  await page.getByText('已生成，暂时取不回来').waitFor(patience);
+  await page.getByText('已生成，暂时无法取回').waitFor(patience);
   await freeDisk();
   await expect.poll(async () => (await library())[0]?.status, { timeout: 60_000 }).toBe('done');
   expect(await sandboxTasks(studio)).toHaveLength(1);

@@ -70,7 +70,7 @@ test('a speech that a full disk kept back, and then a kill, comes when there is 
   await page.keyboard.type('潮水退了。');
   const freeDisk = await fillDisk(studio);
   await button(studio, '生成语音').click();
-  await page.getByText('已生成，暂时取不回来').waitFor(patience);
+  await page.getByText('已生成，暂时无法取回').waitFor(patience);
   await page.goto('about:blank');
   await studio.restart('SIGKILL');
   await freeDisk();
