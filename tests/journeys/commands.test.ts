@@ -128,7 +128,7 @@ test('what is dropped and pasted is there after a restart; what is no medium is 
   await drop(900, 130, { links: [`${downloads}/redirected/sample.png`] });
   await settledWith(4);
   await pasteText('雨夜，一辆车驶过', 560, 420);
-  await pasteText(`${downloads}/plain/sample.png`, 1150, 420);
+  await pasteText(`${downloads}/plain/sample.png`, 1080, 420);
   await settledWith(6);
   const [first] = await nodes();
   await rightClick(first?.id ?? '');

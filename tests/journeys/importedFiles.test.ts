@@ -82,7 +82,7 @@ test('a phone’s files come in upright, with their colours and as what they are
   expect(await readFile(await saved.path())).toEqual(await readFile(photo.path));
 
   await chooseInProjectMenu(studio, '导出项目 (JSON)');
-  await page.getByText('JSON 文件带不走素材').waitFor();
+  await page.getByText('JSON 文件不包含素材').waitFor();
   await button(studio, '取消').click();
 });
 
