@@ -3,7 +3,7 @@ import { encodeCanvas } from '@/storage/media/pixels/encodeCanvas';
 
 const largestFile = 8 * 1024 * 1024;
 
-/** The middle of a picture as an assistant's icon. Fails with a text for the user. */
+/** Makes an assistant's icon from the middle of a picture. Fails with a text for the user. */
 export async function imageToIconDataUrl(file: File, size = 128): Promise<string> {
   if (!file.type.startsWith('image/')) throw new Error('请选择图片文件');
   if (file.size > largestFile) throw new Error('图片过大，请选择 8MB 以内的图片');

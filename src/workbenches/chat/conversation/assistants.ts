@@ -11,7 +11,7 @@ import { storedAssistants } from './storedSettings';
 
 const log = createLog('useMessages');
 
-/** Another tab may have changed the list meanwhile. */
+/** Changes the stored list of assistants. It is read anew, since another tab may have changed it. */
 function changeAssistants(change: (assistants: ChatAssistant[]) => ChatAssistant[]): void {
   const customAssistants = change(storedAssistants.read());
   if (!storedAssistants.write(customAssistants)) {
@@ -23,7 +23,7 @@ function changeAssistants(change: (assistants: ChatAssistant[]) => ChatAssistant
 
 const newId = () => `custom-${Date.now()}`;
 
-/** What the editor shows for an assistant that doesn't exist yet. */
+/** A new assistant, as the editor shows it at first. */
 export const newAssistant = (): ChatAssistant => ({
   id: newId(),
   name: '',
@@ -34,14 +34,14 @@ export const newAssistant = (): ChatAssistant => ({
   isCustom: true,
 });
 
-/** A preset that was picked before is taken as the user has left it. */
+/** Selects a preset assistant. One that was picked before keeps the user's changes. */
 export function addPresetAssistant(preset: ChatAssistant): Promise<void> {
   const stored = storedAssistants.read().find(({ id }) => id === preset.id);
   if (!stored) changeAssistants(assistants => [...assistants, preset]);
   return selectAssistant(stored ?? preset);
 }
 
-/** Stores what the editor gives. A new assistant is selected, and conversations with an older one learn of the change. */
+/** Stores an edited assistant. A new one is selected; conversations with an existing one are updated. */
 export async function upsertAssistant(assistant: ChatAssistant): Promise<void> {
   const isNew = storedAssistants.read().every(({ id }) => id !== assistant.id);
   changeAssistants(assistants => withItem(assistants, assistant));
@@ -61,7 +61,7 @@ export function duplicateAssistant(assistant: ChatAssistant): Promise<void> {
   return selectAssistant(copy);
 }
 
-/** Deletes an assistant with all that was said to it, if the user agrees. */
+/** Deletes an assistant with its conversations, if the user agrees. */
 export async function deleteCustomAssistant(id: string): Promise<void> {
   const name = storedAssistants.read().find(assistant => assistant.id === id)?.name || '此助手';
   const isAgreed = await confirmDialog({
@@ -75,7 +75,10 @@ export async function deleteCustomAssistant(id: string): Promise<void> {
   await deleteAssistantConversations(id);
 }
 
-/** The user has set how long and how free answers may be: from now on, and for an assistant of the user's own for good. */
+/**
+ * Sets the length and temperature of answers. With an assistant they are stored in the conversation, and in the
+ * assistant itself if it is the user's own.
+ */
 export function updateAssistantSettings(maxTokens: number, temperature: number): void {
   const settings = { maxTokens, temperature };
   setParameters(settings);

@@ -7,10 +7,13 @@ import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatal
 import { addParloPrefix, listChatTextModels } from '@/models/text/catalogue/models';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 
-/** The user's choice, which may be off offer by now. */
+/** The user's choice of model, which may no longer be on offer. */
 const useChoice = create(() => ({ modelId: readSetting(settingsKeys.chatModel) }));
 
-/** The user's last choice, else the catalogue's default, else the first; empty without any model. */
+/**
+ * The model to use: the user's choice if it is on offer, else the catalogue's default, else the first; empty without
+ * any model.
+ */
 function usableModel(wanted: string | null): string {
   const catalogue = getCurrentTextModelCatalog();
   const offered = listChatTextModels(catalogue).map(({ id }) => id);
@@ -38,7 +41,7 @@ export function useChatModel() {
 
 export const needsLogin = (): boolean => currentChannel() !== 'tavrel';
 
-/** Where the chat's questions go, under which name of the model, and with whose key; that is empty until there is one. */
+/** The address, model name and key for the chat's questions. The key is empty if the user has none. */
 export function chatAccess(modelId = currentChatModel()) {
   const model = needsLogin() ? addParloPrefix(modelId) : modelId;
   return { model, ...resolveAccessForModel(model) };

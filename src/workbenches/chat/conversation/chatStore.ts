@@ -4,20 +4,23 @@ import { readParameters, storedAssistants } from './storedSettings';
 
 /** A reply that a model is writing. Its message joins the conversation with its first piece. */
 export interface RunningReply {
-  /** The key that its message has, or will have. */
+  /** The key of the reply's message. */
   key: string;
   /** When the question was sent, in ms. */
   since: number;
 }
 
 export interface ChatState {
-  /** All that are stored, in no order, and what is true of them: the disk is read once. The current one is whole. */
+  /**
+   * All stored conversations, in no order. The disk is read only once, so this list is always up to date. Only the
+   * current conversation is sure to have its messages.
+   */
   conversations: readonly ListedConversation[];
-  /** How far the disk has been read for them. */
+  /** The state of reading the conversations from the disk. */
   listing: 'reading' | 'read' | 'failed';
-  /** Null until something is asked. */
+  /** The current conversation; null until the user asks something. */
   currentConversationId: string | null;
-  /** Those of the current conversation. While a reply streams, only its last message is a new object. */
+  /** The messages of the current conversation. While a reply streams, only its last message is a new object. */
   currentMessages: readonly ChatMessage[];
   reply: RunningReply | undefined;
   currentAssistant: ChatAssistant | null;
@@ -43,7 +46,7 @@ export function emptyChat(): ChatState {
   };
 }
 
-/** The chat of this page. It goes on while its drawer is closed, and while no project is open. */
+/** The state of the chat, which lives on while its drawer is closed, and while no project is open. */
 export const useChatController = create<ChatState>(emptyChat);
 
 export const findConversation = (id: string | null): ListedConversation | undefined =>
@@ -58,14 +61,14 @@ export function showConversations(
     const current = conversations.find(({ id }) => id === currentConversationId);
     return {
       conversations,
-      // Another tab may have deleted it: the next question begins a new one.
+      // Another tab may have deleted the current conversation. Then the next question begins a new one.
       currentConversationId: current?.id ?? null,
       currentMessages: current?.messages ?? noMessages,
     };
   });
 }
 
-/** Changes a conversation on the screen; `saveConversation` stores it. One that was deleted stays away. */
+/** Changes a conversation in memory; `saveConversation` stores it. A deleted conversation isn't brought back. */
 export function changeConversation(
   id: string,
   change: (conversation: ListedConversation) => Partial<ListedConversation>,

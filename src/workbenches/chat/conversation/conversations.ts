@@ -27,7 +27,7 @@ async function readConversations(): Promise<void> {
   useChatController.setState({ listing: 'reading' });
   await moveIntoFiles();
   const stored = await conversationManager.listConversations();
-  // A question may have been quicker than the disk.
+  // The user may have asked something before the disk was read.
   const { conversations } = useChatController.getState();
   showConversations({
     conversations: [...conversations, ...stored.filter(({ id }) => !findConversation(id))],
@@ -38,8 +38,8 @@ async function readConversations(): Promise<void> {
 let reading: Promise<void> | undefined;
 
 /**
- * Reads the stored conversations when the chat first opens; from then on the list of the store is the truth. After a
- * failure the next call tries again.
+ * Reads the stored conversations when the chat first opens. From then on the store's list counts. After a failure the
+ * next call tries again.
  */
 export function loadConversations(): Promise<void> {
   reading ??= readConversations().catch(error => {
@@ -50,18 +50,21 @@ export function loadConversations(): Promise<void> {
   return reading;
 }
 
-/** The disk holds another account's conversations now. */
+/** Lets the next call read the disk again, as it has another account's conversations now. */
 export function readConversationsAgain(): void {
   reading = undefined;
 }
 
-/** The assistant that a conversation was held with. Older records name it only in its copy. */
+/**
+ * Whether a conversation was held with this assistant. Older records have no `assistantId`, only a copy of the
+ * assistant.
+ */
 export const belongsToAssistant = (
   { assistantId, assistant }: ListedConversation,
   owner: Pick<ChatAssistant, 'id'> | null,
 ): boolean => (assistantId ?? assistant?.id ?? null) === (owner?.id ?? null);
 
-/** Shows an empty conversation. */
+/** Opens a new, empty conversation. */
 function openNewConversation(assistant: ChatAssistant | null): void {
   const conversation = createConversation(assistant);
   const { conversations } = useChatController.getState();
@@ -74,7 +77,7 @@ function openNewConversation(assistant: ChatAssistant | null): void {
 
 let wanted: string | undefined;
 
-/** Shows a stored conversation, which becomes one of today, unless the user went on while it was read. */
+/** Opens a stored conversation and gives it today's date, unless the user has opened another one while it was read. */
 async function resumeConversation(
   id: string,
   onShown?: (conversation: ChatConversation) => void,
@@ -93,7 +96,7 @@ async function resumeConversation(
   if (conversation.messages.length > 0) void saveConversation(id);
 }
 
-/** Shows a stored conversation, with the assistant that it was held with. */
+/** Opens a stored conversation, and selects its assistant. */
 export async function switchConversation({ id }: Pick<ChatConversation, 'id'>): Promise<void> {
   if (!findConversation(id) || id === useChatController.getState().currentConversationId) return;
   stopGeneration();
@@ -111,14 +114,14 @@ export function newConversation(): void {
   openNewConversation(currentAssistant);
 }
 
-/** Goes on with an assistant, or with none, where the last conversation ended. */
+/** Selects an assistant, or none, and opens the latest conversation with it. */
 export async function selectAssistant(assistant: ChatAssistant | null): Promise<void> {
   const isOther = useChatController.getState().currentAssistant?.id !== assistant?.id;
   if (isOther) stopGeneration();
   applyAssistantSettings(assistant);
   if (!isOther) return;
   showConversations({ currentConversationId: null });
-  // Else it would begin a second conversation beside the one that is still being read.
+  // Without waiting, a new conversation would be created while the latest one is still being read.
   await loadConversations();
   const { currentAssistant, currentConversationId, conversations } = useChatController.getState();
   if (currentAssistant?.id !== assistant?.id || currentConversationId !== null) return;
@@ -157,7 +160,7 @@ export async function deleteAssistantConversations(assistantId: string): Promise
   );
 }
 
-/** The title stays, whatever is said afterwards. */
+/** Gives a conversation a title of the user's own, which later messages don't change. */
 export function renameConversation(id: string, title: string): void {
   changeConversation(id, () => ({ title, isTitled: true, updatedAt: Date.now() }));
   void storeConversation(id);

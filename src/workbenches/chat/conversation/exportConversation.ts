@@ -9,7 +9,7 @@ function asText(message: ChatMessage): string {
   return `[${role.toUpperCase()}] ${new Date(timestamp).toLocaleString('zh-CN')}\n${said}`;
 }
 
-/** Downloads the current conversation as a text, without the model's reasoning. */
+/** Downloads the current conversation as a text file, without the model's reasoning. */
 export function exportConversation(): void {
   const text = useChatController.getState().currentMessages.map(asText).join('\n\n');
   const time = new Date().toLocaleString('zh-CN').replace(/[/:]/g, '-');

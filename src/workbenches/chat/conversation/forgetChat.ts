@@ -4,8 +4,8 @@ import { readConversationsAgain } from './conversations';
 import { stopGeneration } from './replies/reply';
 
 /**
- * When the browser's data goes with its account: after the settings, and before the files. What is still on its way to the
- * disk would come back.
+ * Empties the chat when an account's data is removed from the browser. Call this after removing the settings and before
+ * the files: writes under way would bring conversations back.
  */
 export async function forgetChat(): Promise<void> {
   stopGeneration();

@@ -24,7 +24,7 @@ function placeOf(key: string): Place | undefined {
     : undefined;
 }
 
-/** A message that is still being written ends with that. */
+/** Deletes a message. A reply that is still being written is stopped. */
 export function deleteMessage(key: string): void {
   if (useChatController.getState().reply?.key === key) stopGeneration();
   const place = placeOf(key);
@@ -43,7 +43,9 @@ export function sendMessageToCanvas(key: string): void {
   if (event) sendWindowEvent(event.name, event.detail);
 }
 
-/** Whether a question may be asked again now. The new answer takes the place of all that was said after the old one. */
+/**
+ * Whether a question may be asked again. The user must agree, as the new answer replaces everything after the question.
+ */
 async function mayAskAgain({ messages }: Place, question: number): Promise<boolean> {
   if (useChatController.getState().reply) {
     toast.info('请等当前回答结束，或先停止它');
@@ -60,7 +62,7 @@ async function mayAskAgain({ messages }: Place, question: number): Promise<boole
   });
 }
 
-/** Asks the question again that a reply answered, or that failed. False when the user would rather not. */
+/** Asks the question of a reply or of a failure again. Answers false when the user declines. */
 export async function regenerateMessage(key: string): Promise<boolean> {
   const place = placeOf(key);
   const failed = place?.message.questionKey;
@@ -77,7 +79,7 @@ export async function regenerateMessage(key: string): Promise<boolean> {
   return true;
 }
 
-/** Asks a question again in other words, with the attachments that it had. False when the user would rather not. */
+/** Asks a question again in other words, with the same attachments. Answers false when the user declines. */
 export async function resendMessage(key: string, text: string): Promise<boolean> {
   const place = placeOf(key);
   if (!place || !(await mayAskAgain(place, place.index))) return false;

@@ -4,7 +4,7 @@ import type { ChatMessage } from '@/storage/conversations/records';
 
 type Role = ChatMessage['role'];
 
-/** Names a message in its conversation. Older ones have no id. */
+/** The key of a message in its conversation. Older messages have no id. */
 export const messageKey = ({ id, timestamp, role }: Pick<ChatMessage, 'id' | 'timestamp' | 'role'>): string =>
   id ?? `${timestamp}-${role}`;
 
@@ -15,10 +15,12 @@ export interface ReplyParts {
 
 const parts = new WeakMap<ChatMessage, ReplyParts>();
 
-/** For whoever builds a message from its parts: taking a long one apart again costs milliseconds, in every frame. */
+/**
+ * Notes the parts of a message that was built from them. Splitting a long one again costs milliseconds in every frame.
+ */
 export const rememberParts = (message: ChatMessage, known: ReplyParts): unknown => parts.set(message, known);
 
-/** A reply's reasoning and answer. Each message is read once, so whoever draws may ask as often as it likes. */
+/** A reply's reasoning and answer. The result is cached, so components may call this as often as they like. */
 export function replyParts(message: ChatMessage): ReplyParts {
   const known = parts.get(message);
   if (known) return known;
@@ -27,10 +29,10 @@ export function replyParts(message: ChatMessage): ReplyParts {
   return { reasoning, answer };
 }
 
-/** A notice without the signs that it begins with. */
+/** A notice without the emoji at its beginning. */
 export const stripStatusPrefix = (text: string): string => text.replace(/^(?:❌|⚠|\uFE0F)+\s*/u, '');
 
-/** What a message says when it stands by itself. */
+/** A message's text for use outside the chat: without reasoning or status signs. */
 export function messageTextForCanvas(role: Role, content: string): string {
   if (role === 'user') return content;
   return role === 'system' ? stripStatusPrefix(content) : splitThinking(content).answer;
@@ -41,7 +43,7 @@ interface SendToCanvas {
   detail: WindowEvents['orvex_chat_send_to_canvas'];
 }
 
-/** The event that makes a text node of a message, linked to the nodes that it is about. Nothing without a text. */
+/** The event that makes a text node of a message, linked to the given source nodes. Nothing for an empty text. */
 export function buildSendToCanvasEvent(
   role: Role,
   content: string,
@@ -55,7 +57,7 @@ export function buildSendToCanvasEvent(
   };
 }
 
-/** The canvas nodes that came with the question which the message at `index` answers. */
+/** The canvas nodes attached to the question that the message at `index` answers. */
 export function lastUserAttachmentNodeIds(messages: readonly ChatMessage[], index: number): string[] {
   const question = messages.slice(0, index + 1).findLast(({ role }) => role === 'user');
   const ids = question?.attachments?.flatMap(({ nodeId }) => nodeId ?? []);

@@ -3,14 +3,17 @@ import { conversationManager } from '@/storage/services';
 import { changeMessages, showConversations, useChatController } from './chatStore';
 import { messageKey } from './messageText';
 
-/** What tabs of the browser edition tell each other. Without it, one would write its old copy over another's answers. */
+/**
+ * The messages between tabs of the browser edition. Without them, a tab would overwrite another one's answers with its
+ * old copy.
+ */
 type News = { saved: ChatConversation } | { deletedId: string };
 
 const channel = typeof BroadcastChannel === 'undefined' ? undefined : new BroadcastChannel('orvex_chat');
 
 export const tellOtherTabs = (news: News): void => channel?.postMessage(news);
 
-/** Another tab has gone on in the conversation in which a reply is written here: what was said there joins it. */
+/** Adds another tab's messages to a conversation in which this tab is writing a reply. */
 function joinMessages({ id, messages: theirs }: ChatConversation, ownReply: string): void {
   changeMessages(id, messages => {
     const said = new Map(messages.map(message => [messageKey(message), message]));
@@ -20,7 +23,10 @@ function joinMessages({ id, messages: theirs }: ChatConversation, ownReply: stri
   });
 }
 
-/** A conversation that others have deleted is gone; of two copies, the newer counts, but for one that is written here. */
+/**
+ * Applies another tab's change. Deleted conversations disappear; of two copies the newer counts. A conversation in
+ * which this tab is writing a reply is merged instead.
+ */
 function hear(news: News): void {
   const { conversations, currentConversationId, reply } = useChatController.getState();
   const id = 'saved' in news ? news.saved.id : news.deletedId;

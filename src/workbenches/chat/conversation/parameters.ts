@@ -2,13 +2,16 @@ import type { ChatAssistant } from '@/storage/conversations/records';
 import { useChatController } from './chatStore';
 import { type ChatParameters, defaultParameters, writeParameters } from './storedSettings';
 
-/** What is set for an assistant isn't stored for the others: their answers would end where his do. */
+/**
+ * Sets the parameters of answers. Those set for an assistant aren't stored as the general ones, which would shorten all
+ * other answers too.
+ */
 export function setParameters({ maxTokens, temperature }: ChatParameters): void {
   if (!useChatController.getState().currentAssistant) writeParameters({ maxTokens, temperature });
   useChatController.setState({ currentMaxTokens: maxTokens, currentTemperature: temperature });
 }
 
-/** Makes an assistant the current one, with the parameters that it was left with. */
+/** Selects an assistant with its last parameters. */
 export function applyAssistantSettings(assistant: ChatAssistant | null): void {
   useChatController.setState({ currentAssistant: assistant });
   setParameters(assistant?.settings ?? defaultParameters);

@@ -11,7 +11,7 @@ import { tellOtherTabs } from './otherTabs';
 
 const log = createLog('useMessages');
 
-/** How an assistant stands in a conversation that is held with it. */
+/** The fields that name a conversation's assistant. */
 export const heldWith = (
   assistant: ChatAssistant | null,
 ): Pick<ChatConversation, 'assistant' | 'assistantId'> => ({
@@ -27,28 +27,28 @@ function titleOf({ isTitled, title, assistant, messages = [] }: ListedConversati
 }
 
 interface Saving {
-  /** On the disk at once, and not only when nothing else changes for a while. */
+  /** Writes to the disk at once, instead of waiting for a pause. */
   now?: boolean;
 }
 
 const isWhole = (conversation?: ListedConversation): conversation is ChatConversation =>
   conversation?.messages !== undefined;
 
-/** A conversation whose messages are here already. */
+/** Finds a conversation whose messages are in memory. */
 export function findWhole(id: string): ChatConversation | undefined {
   const conversation = findConversation(id);
   return isWhole(conversation) ? conversation : undefined;
 }
 
-/** Reads the messages too. Undefined when the conversation is gone, or can't be read. */
+/** Reads a conversation with its messages. Undefined when it is gone, or can't be read. */
 export async function readWhole(id: string): Promise<ChatConversation | undefined> {
   const stored = await conversationManager.readConversation(id);
-  // What was changed on the screen meanwhile is newer.
+  // Changes in memory are newer than the stored record.
   if (stored) changeConversation(id, listed => ({ ...stored, ...listed }));
   return findWhole(id);
 }
 
-/** Stores a conversation as it is. */
+/** Stores a conversation without changing its date. */
 export async function storeConversation(id: string, { now = false }: Saving = {}): Promise<void> {
   try {
     const conversation = findWhole(id) ?? (await readWhole(id));
@@ -61,7 +61,7 @@ export async function storeConversation(id: string, { now = false }: Saving = {}
   }
 }
 
-/** Stores a conversation in which something was said, which makes it one of today. */
+/** Stores a conversation after a new message, and gives it today's date. */
 export function saveConversation(id: string, saving?: Saving): Promise<void> {
   const time = Date.now();
   changeConversation(id, conversation => ({
@@ -72,7 +72,7 @@ export function saveConversation(id: string, saving?: Saving): Promise<void> {
   return storeConversation(id, saving);
 }
 
-/** An empty conversation, which isn't shown or stored by that. */
+/** Creates an empty conversation, without showing or storing it. */
 export function createConversation(assistant: ChatAssistant | null): ChatConversation {
   const messages: ChatMessage[] = [];
   let time = Date.now();

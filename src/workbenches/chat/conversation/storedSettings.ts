@@ -4,14 +4,14 @@ import type { ChatAssistant } from '@/storage/conversations/records';
 import { createSettingsList } from '@/storage/settingsList';
 
 export interface ChatParameters {
-  /** How many tokens an answer may have. */
+  /** The most tokens of an answer. */
   maxTokens: number;
   temperature: number;
 }
 
 export const defaultParameters: ChatParameters = { maxTokens: 32_000, temperature: 0.7 };
 
-/** What isn't a number would have every question refused. */
+/** Reads a number from the settings. With anything else, every question would be refused. */
 function readNumber(key: SettingsKey, fallback: number): number {
   const text = readSetting(key);
   return text?.trim() && Number.isFinite(Number(text)) ? Number(text) : fallback;

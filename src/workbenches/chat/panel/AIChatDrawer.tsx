@@ -17,12 +17,12 @@ import { focusComposer, typeIntoComposer } from './composer/typing';
 import { ChatHeader } from './header/ChatHeader';
 import styles from './panel.module.css';
 
-/** React also brings the events of dialogs and menus that were opened from here. */
+/** Whether an event comes from the drawer itself. React also delivers those of dialogs and menus opened from here. */
 const isWithin = ({ target, currentTarget }: { target: EventTarget; currentTarget: Element }) =>
   target instanceof Node && currentTarget.contains(target);
 
 interface AIChatDrawerProps {
-  /** The reading panel needs room beside the conversation, or gives it back. */
+  /** Called when the reading panel opens or closes, as it needs room beside the conversation. */
   onZoomChange(isZoomed: boolean): void;
 }
 
@@ -34,7 +34,7 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
   const [zoomed, setZoomed] = useState<ChatMessage>();
   const [isDropping, setDropping] = useState(false);
   useEffect(() => void loadConversations(), []);
-  // Whoever opens the chat wants to ask something.
+  // The composer gets the focus, as the user has opened the chat to ask something.
   useEffect(() => {
     if (isOpen) focusComposer();
   }, [isOpen]);
@@ -43,7 +43,7 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
     setZoomed(message);
     onZoomChange(message !== undefined);
   }
-  /** The first Escape leaves the field, the next closes what is open. */
+  /** The first Escape leaves the field. The next one closes the reading panel, then the drawer. */
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event) || !isWithin(event)) return;
     if (isTypingTarget(event.target)) panel.current?.focus({ preventScroll: true });

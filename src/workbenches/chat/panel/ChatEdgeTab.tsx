@@ -21,11 +21,11 @@ const AIChatDrawer = latePart(async () => {
 const zoomRoom = 480;
 
 interface ChatEdgeTabProps {
-  /** What stands between it and the right edge, in pixels. */
+  /** The distance from the right edge, in pixels. */
   tabOffset: number;
 }
 
-/** Opens the AI chat, at the right edge of a project. */
+/** The tab at the right edge of a project that opens the AI chat. */
 export function ChatEdgeTab({ tabOffset }: ChatEdgeTabProps) {
   const isOpen = useIsSideDrawerOpen(chatDrawerId);
   const [isZoomed, setZoomed] = useState(false);

@@ -3,7 +3,7 @@ import { Popover, type PopoverProps } from '@/kit/overlays/Popover';
 import { zLayers } from '@/kit/zLayers';
 import styles from './popover.module.css';
 
-/** What each popover of the chat takes. */
+/** The props that all popovers of the chat share. */
 export interface PopoverAnchor {
   open: boolean;
   onClose(): void;

@@ -8,7 +8,7 @@ interface DeleteDialogProps {
   onClose(): void;
 }
 
-/** Asks from within a popover, which stays open meanwhile. */
+/** Asks whether to delete something. A popover under this dialog stays open. */
 export function DeleteDialog({ title, question, onDelete, onClose }: DeleteDialogProps) {
   const footer = (
     <>

@@ -1,6 +1,6 @@
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 
-/** While it shows, the chat counts as open. */
+/** Counts the chat as open while this component is mounted. */
 export function ChatPanelTracking() {
   usePanelTracking('assistant.chat');
   return null;

@@ -30,7 +30,7 @@ interface MessagesProps extends Pick<ThreadActions, 'onZoom'> {
   replyKey?: string;
 }
 
-/** While a reply streams, only its own message is drawn again. */
+/** One message. Memoised, so that a streaming reply draws only its own message again. */
 const Message = memo(function Message({ message, isRunning, dayLine, onZoom }: MessageProps) {
   return (
     <>
@@ -44,10 +44,10 @@ const Message = memo(function Message({ message, isRunning, dayLine, onZoom }: M
   );
 });
 
-/** So many messages fill any screen. */
+/** The number of messages that fill any screen. */
 const firstShown = 30;
 
-/** The messages: the last ones at once, and those before them when the window has nothing else to do. */
+/** The list of messages. The last ones are drawn at once, the older ones when the page is idle. */
 function Messages({ messages, replyKey, onZoom }: MessagesProps) {
   const from = useDeferredValue(0, Math.max(0, messages.length - firstShown));
   const days = dayLines(messages);
@@ -64,7 +64,7 @@ function Messages({ messages, replyKey, onZoom }: MessagesProps) {
     ));
 }
 
-/** The current conversation. */
+/** Shows the current conversation. */
 export function ChatThreadView({ onFillComposer, onZoom }: ThreadActions) {
   const messages = useChatController(state => state.currentMessages);
   const reply = useChatController(state => state.reply);

@@ -11,7 +11,7 @@ interface ZoomReadingPanelProps {
   onCopy(): void;
 }
 
-/** Shows one answer with more room. It keeps its text while it slides away. */
+/** Shows one answer with more room. The text stays while the panel slides away. */
 export function ZoomReadingPanel({ open, content, onClose, onCopy }: ZoomReadingPanelProps) {
   const [shown, setShown] = useState(content);
   if (open && shown !== content) setShown(content);

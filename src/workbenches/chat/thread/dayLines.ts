@@ -1,7 +1,7 @@
 import { formatUnixTime } from '@/account/wallet/dates';
 import { formatDayLabel } from '@/common/dayLabel';
 
-/** For each message, the line above it that tells of a new day; undefined where the day goes on. */
+/** The date line above each message; undefined where the day hasn't changed. */
 export function dayLines(
   messages: readonly { timestamp: number }[],
   now = new Date(),

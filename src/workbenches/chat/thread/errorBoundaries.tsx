@@ -8,13 +8,13 @@ import { ErrorCard } from '@/kit/status/ErrorCard';
 const log = createLog('chat');
 
 interface ErrorBoundaryProps {
-  /** Shows in place of what failed; otherwise the error does, with a way to try again. */
+  /** Shown in place of the failed children. By default the error is shown, with a button to try again. */
   fallback?: ReactNode;
   onError?(error: unknown, info: ErrorInfo): void;
   children: ReactNode;
 }
 
-/** Keeps a failure to draw its children from taking the rest of the page down. */
+/** Catches errors of its children, so that the rest of the page stays. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, { caught?: { error: unknown } }> {
   override state: { caught?: { error: unknown } } = {};
 
@@ -43,7 +43,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { caught?: { er
   }
 }
 
-/** Around the whole chat, inside its drawer. */
+/** Catches errors of the whole chat, inside its drawer. */
 export function ChatErrorBoundary({ children }: { children: ReactNode }) {
   const fallback = (
     <EmptyState icon={<CircleAlert />} title="聊天组件出错" hint="请刷新页面重试，或联系管理员" />

@@ -1,9 +1,12 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 
-/** So near to the end, in pixels, the reader wants to see what comes. */
+/** The distance from the end, in pixels, within which the list follows new text. */
 const near = 80;
 
-/** Keeps the end of a growing list in view until the user scrolls up. A new item, or another list, brings it back. */
+/**
+ * Keeps the end of a growing list in view until the user scrolls up. A new item, or another list, scrolls to the end
+ * again.
+ */
 export function useStickToBottom(count: number, listId: string | null) {
   const viewport = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
@@ -31,7 +34,7 @@ export function useStickToBottom(count: number, listId: string | null) {
       if (!view) return;
       const { scrollTop, scrollHeight, clientHeight } = view;
       const distance = scrollHeight - scrollTop - clientHeight;
-      // A list that gets shorter moves the view up too, but leaves it at the end.
+      // A shrinking list also moves the view up, but to its new end.
       if (scrollTop < lastTop - 1 && distance > 1) sticks.current = false;
       else if (distance <= near) sticks.current = true;
       lastTop = scrollTop;

@@ -13,11 +13,11 @@ const takesLinks = (modelId: string) =>
     resolveTextProtocol(getCurrentTextModelCatalog(), modelId).api,
   );
 
-/** The address with which an attachment travels; none when the model gets its name only. */
+/** The address or data URL that a request carries for an attachment; empty when the model gets only its name. */
 async function travellingUrl({ url, fileType, name }: ChatAttachment, modelId: string): Promise<string> {
   if (!url || !canCarry({ fileType, name }, modelId)) return '';
   const isPicture = fileType === 'image';
-  // Once it is stored it is read like all others: only so the same picture is the same text.
+  // A stored picture is shrunk before it is sent, so this one is too: equal pictures must give equal texts.
   if (isPicture && url.startsWith('data:') && url.length > usualPictureBytes) {
     return shrinkPicture(await localUrlToBlob(url));
   }
@@ -28,16 +28,16 @@ async function travellingUrl({ url, fileType, name }: ChatAttachment, modelId: s
   return canCarry({ fileType, name, size: file.size }, modelId) ? runMediaJob('dataUrl', file) : '';
 }
 
-/** Models see pictures without the names by which the user speaks of them. */
+/** Adds the pictures' names to a message: models don't see them, but the user may mention them. */
 function namePictures(content: string, attachments: readonly ChatAttachment[]): string {
   const names = attachments.flatMap(({ fileType, url, name }) => (fileType === 'image' && url ? name : []));
   return names.length > 0 ? `${content}\n\n图片依次为：${names.join('、')}`.trim() : content;
 }
 
 /**
- * The thread with the bytes of its files, as much of them as a request holds. Every question sends all that came before,
- * so the oldest files go by their names some day: else the conversation could never go on. What several questions are
- * about goes with the newest of them.
+ * The thread with its files, as far as a request has room for them. Every question sends the whole thread, so in long
+ * conversations the oldest files are sent by name only. A file that several questions have is sent once, with the
+ * newest of them.
  */
 export async function fitThread(messages: readonly ChatMessage[], modelId: string): Promise<ChatMessage[]> {
   const room = createRequestRoom();

@@ -5,10 +5,10 @@ import type { ChatAttachment } from '@/storage/conversations/records';
 import { changeMessages } from '../chatStore';
 import { saveConversation } from '../saving';
 
-/** A data URL as a file of the asset store. */
+/** Stores a data URL as a file, and answers its address. */
 async function persistDataUrlAsAsset({ url }: ChatAttachment): Promise<string> {
   const file = await localUrlToBlob(url);
-  // The store knows few kinds of text; the attachment's name still tells which it is.
+  // The store knows few kinds of text files. The attachment's name still tells the right one.
   const extension = extensionForMimeType(file.type) ?? (file.type.startsWith('text/') ? 'txt' : 'bin');
   return (await storeAssetBytes(await file.arrayBuffer(), extension)).url;
 }
@@ -19,7 +19,7 @@ async function keep(attachment: ChatAttachment): Promise<ChatAttachment> {
   return { ...attachment, url };
 }
 
-/** Stores a question whose files are bytes in it: as files, or its conversation would carry them for good. */
+/** Moves a question's attached data into files. Otherwise its conversation would always carry them. */
 export async function keepAttachments(
   conversationId: string,
   messageId: string,

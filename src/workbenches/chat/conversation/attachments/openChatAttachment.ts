@@ -17,7 +17,9 @@ async function openInBrowser(url: string): Promise<void> {
   else log.warn('附件解析失败，不打开', url.replace('asset://', ''));
 }
 
-/** Shows an attachment: a picture large, a web address in the browser. Another file is saved where the user likes. */
+/**
+ * Opens an attachment: a picture in large, a web address in the browser. Other files are saved where the user likes.
+ */
 export async function openChatAttachment({ url, name, fileType }: OpenedAttachment): Promise<void> {
   if (!url) return;
   if (fileType === 'image') return sendWindowEvent('orvex_open_lightbox', { imageUrl: url });
@@ -26,6 +28,6 @@ export async function openChatAttachment({ url, name, fileType }: OpenedAttachme
   await downloadMediaFile('chat', url, name);
 }
 
-/** What a click on an attachment's tile does; nothing for a file of which only the name was sent. */
+/** The action for a click on an attachment's tile; nothing for a file of which only the name was sent. */
 export const attachmentOpener = (attachment: OpenedAttachment): (() => void) | undefined =>
   attachment.url ? () => void openChatAttachment(attachment) : undefined;

@@ -5,24 +5,24 @@ import { resolveTextProtocol } from '@/models/text/catalogue/models';
 import { maxInlineBytes } from '@/models/text/content/attachments';
 import type { ChatAttachment } from '@/storage/conversations/records';
 
-/** What is known of a file that the user is about to send. */
+/** A file that the user is about to send. */
 export interface TravellingFile {
   fileType: ChatAttachment['fileType'];
   name: string;
-  /** In bytes. */
+  /** The file's size in bytes. */
   size?: number;
 }
 
-/** The strictest gateway takes 20 MB in all, and the words need some of it. */
+/** The room for files in a request, in characters. The strictest gateway takes 20 MB, part of which the words need. */
 const requestChars = 18_000_000;
 
-/** Pictures are shrunk; hardly any is larger then. */
+/** The size that hardly any picture exceeds after it was shrunk. */
 export const usualPictureBytes = 1_500_000;
 
-/** How many characters the bytes of a file are in a request. */
+/** The number of characters that a file takes in a request, in base64. */
 const charsOf = (bytes: number) => Math.ceil(bytes / 3) * 4;
 
-/** A request's room for files. Whoever asks first is served first. */
+/** Counts a request's room for files, which is given out in the order of the calls. */
 export function createRequestRoom() {
   let left = requestChars;
   return {
@@ -34,7 +34,10 @@ export function createRequestRoom() {
   };
 }
 
-/** Whether the model can see a picture, and its protocol has a place for any other file. */
+/**
+ * Whether a request to this model can carry a file: its protocol must have a place for that, and a model must see
+ * pictures.
+ */
 export function canCarry({ fileType, name, size = 0 }: TravellingFile, modelId: string): boolean {
   if (fileType === 'image') return getModelFileCapabilities(modelId).supports.image;
   if (size > maxInlineBytes) return false;
@@ -44,8 +47,8 @@ export function canCarry({ fileType, name, size = 0 }: TravellingFile, modelId: 
 }
 
 /**
- * Which of these files reach the model by their names only, in their order: what its protocol can't carry, what is too
- * large, and the first of them when they are too large together. Whoever shows them says so before they are sent.
+ * Tells for each file whether only its name reaches the model: the protocol can't carry it, it is too large, or all
+ * together are, which affects the first ones. The user must see this before he sends them.
  */
 export function travelByName(files: readonly TravellingFile[], modelId: string): boolean[] {
   const room = createRequestRoom();

@@ -3,7 +3,7 @@ import type { ChatMessage } from '@/storage/conversations/records';
 
 const fallback = '对话失败，请稍后重试；若反复出现，请点下方「复制错误详情」发给客服';
 
-/** What stands in the thread in place of an answer that failed. */
+/** The notice that replaces a failed answer. */
 export function buildChatErrorNotice(raw = '', model?: string): Omit<ChatMessage, 'id'> {
   const errorDetail = raw.trim();
   return {
@@ -21,7 +21,7 @@ const warning = (content: string): Omit<ChatMessage, 'id'> => ({
   timestamp: Date.now(),
 });
 
-/** The key of the maker's gateway comes with the login. */
+/** The notice for a missing key. The maker's gateway needs only a login, with which its key comes. */
 export const missingKeyNotice = (needsLogin: boolean) =>
   warning(needsLogin ? '请先登录，再点「重试」' : '请先在系统设置中配置当前供应商的 API Key');
 

@@ -14,18 +14,20 @@ import { saveConversation } from '../saving';
 import { brokenOffNotice, buildChatErrorNotice, missingKeyNotice } from './notices';
 import { createReplyText } from './replyText';
 
-/** So much of a long answer is lost at most when the page is killed. */
+/** The interval at which a growing answer is stored: no more is lost when the page is killed. */
 const saveEveryMs = 5000;
 
 interface Running {
-  /** Ends it with what has arrived. */
+  /** Ends the reply and keeps the text that has arrived. */
   stop(): void;
 }
 
-/** The conversation keeps the text. Each reply is another one: to ask once more is the user's own wish. */
+/**
+ * The order of a reply. It keeps no result: the text is in the conversation, and a repeated question is a new order.
+ */
 const replyOrder: OrderKind<never, true> = { name: 'chat.reply' };
 
-/** By this the chat knows prompts that it can hand to the console. */
+/** Asks for prompts in marked code blocks, which the chat can hand to the console. */
 const promptRule =
   '需要写生图、生视频等提示词时，把每一条单独放进语言标记为 prompt 的代码块（```prompt 标题），代码块里只写提示词本身，说明写在外面。';
 
@@ -33,7 +35,10 @@ let running: Running | undefined;
 
 const withId = (message: Omit<ChatMessage, 'id'>): ChatMessage => ({ id: crypto.randomUUID(), ...message });
 
-/** Behind its question, in the place of what followed that until now. A question that was deleted leaves the rest alone. */
+/**
+ * Places a reply behind its question, where it replaces the earlier answer and all that followed. If the question was
+ * deleted, the reply goes to the end.
+ */
 function placeReply(
   messages: ChatMessage[],
   { questionKey, replaced }: { questionKey: string; replaced: ReadonlySet<string> },
@@ -43,14 +48,14 @@ function placeReply(
   if (place >= 0) return messages.with(place, reply);
   const question = messages.findIndex(message => messageKey(message) === questionKey);
   if (question < 0) return [...messages, reply];
-  // Another tab may have gone on in this conversation meanwhile.
+  // Another tab may have added messages to this conversation.
   const later = messages.slice(question + 1).filter(message => !replaced.has(messageKey(message)));
   return [...messages.slice(0, question + 1), reply, ...later];
 }
 
 /**
- * Has the chat's model answer a question of a conversation. An older answer stays until the new one's first piece is
- * there. Resolves when the reply has ended, however it does; one reply is written at a time.
+ * Has the chat's model answer a question. An older answer stays until the first piece of the new one arrives. Resolves
+ * when the reply has ended, successfully or not. Does nothing while another reply is written.
  */
 export async function answerQuestion(conversationId: string, questionKey: string): Promise<void> {
   if (running) return;
@@ -58,7 +63,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const place = thread.findIndex(message => messageKey(message) === questionKey);
   if (place < 0) return;
   const spot = { questionKey, replaced: new Set(thread.slice(place + 1).map(messageKey)) };
-  // What was said of an earlier failure is settled by trying again.
+  // A new attempt removes the notices on earlier failures.
   changeMessages(conversationId, messages =>
     messages.filter(({ role }, index) => index < place || role !== 'system'),
   );
@@ -123,7 +128,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
   const stops = [
     () => clearInterval(timer),
     joinPendingWrites(save),
-    // The next account doesn't pay for this one's question.
+    // The reply ends when another account logs in, which mustn't pay for it.
     useAuthState.subscribe(
       ({ currentUser }, before) => currentUser?.apiId !== before.currentUser?.apiId && reply.stop(),
     ),
@@ -154,7 +159,7 @@ export async function answerQuestion(conversationId: string, questionKey: string
     );
     return true;
   }
-  // A reply that is stopped ends by itself: nothing of it is left to be asked for.
+  // This signal never aborts: a stopped reply ends its order itself, and nothing is left to fetch.
   const { signal } = new AbortController();
   await orderBook
     .during({ id: 'chat', part: message.id }, { signal, isOwnKey: true }, run =>

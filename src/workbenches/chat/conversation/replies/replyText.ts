@@ -3,8 +3,8 @@ import type { ReplyParts } from '../messageText';
 const thought = /^<think>(.*)<\/think>$/s;
 
 /**
- * Gathers the pieces of a reply. Reasoning arrives in thousands of them, each between marks of its own: they become one,
- * or the marks would outweigh the words.
+ * Gathers the pieces of a reply. Reasoning arrives in thousands of pieces, each with its own tags. They are joined, or
+ * the tags would be longer than the text.
  */
 export function createReplyText() {
   let reasoning = '';
@@ -16,7 +16,7 @@ export function createReplyText() {
       else reasoning += thinking;
     },
     content: (): string => (reasoning ? `<think>${reasoning}</think>${answer}` : answer),
-    /** Nothing when the model has put marks of its own into the answer. */
+    /** The reasoning and the answer; nothing when the model has put its own tags into the answer. */
     parts: (): ReplyParts | undefined => (/<\/?think/.test(answer) ? undefined : { reasoning, answer }),
   };
 }

@@ -4,7 +4,7 @@ import { changeMessages, showConversations, useChatController } from '../chatSto
 import { createConversation, saveConversation } from '../saving';
 import { answerQuestion } from './reply';
 
-/** The conversation that a question goes into; a new one when none is open. */
+/** The conversation for a question; a new one when none is open. */
 function openConversation(): string {
   const { currentConversationId, conversations, currentAssistant } = useChatController.getState();
   if (currentConversationId) return currentConversationId;
@@ -16,7 +16,10 @@ function openConversation(): string {
   return conversation.id;
 }
 
-/** Asks the chat's model. Resolves when its reply has ended; does nothing while another is written. */
+/**
+ * Adds a question to the conversation and has the model answer. Resolves when the reply has ended; does nothing while
+ * another is written.
+ */
 export async function sendMessage(
   content: string,
   attachment?: ChatAttachment,

@@ -18,7 +18,7 @@ interface IconFieldProps {
   onChange(icon: string): void;
 }
 
-/** A picture, or one or two signs. */
+/** Chooses an icon: a picture, or one or two characters. */
 function IconField({ icon, onChange }: IconFieldProps) {
   const input = useRef<HTMLInputElement>(null);
   const [isMaking, setMaking] = useState(false);
@@ -27,7 +27,7 @@ function IconField({ icon, onChange }: IconFieldProps) {
 
   async function take({ target }: ChangeEvent<HTMLInputElement>) {
     const [file] = target.files ?? [];
-    // The same file can be chosen again.
+    // Emptied, so that choosing the same file again is noticed.
     target.value = '';
     if (!file) return;
     setMaking(true);

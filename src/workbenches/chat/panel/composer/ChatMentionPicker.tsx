@@ -40,7 +40,7 @@ function Choices({ onSelect }: { onSelect: OnSelect }) {
 
   function takeFirst(event: KeyboardEvent) {
     if (event.key !== 'Enter' || isComposingKey(event)) return;
-    // The composer has the focus by the time that this would break a line.
+    // The composer gets the focus now, in which this key would break a line.
     event.preventDefault();
     const [item] = items;
     const [asset] = assets;
@@ -106,7 +106,7 @@ function Choices({ onSelect }: { onSelect: OnSelect }) {
   );
 }
 
-/** Chooses what a question is about, among the console's references and the library. */
+/** Chooses a subject for the question, from the console's references and the library. */
 export function ChatMentionPicker({ onSelect, ...anchor }: PopoverAnchor & { onSelect: OnSelect }) {
   return (
     <ChatPopover {...anchor} label="引用节点或资产" placement="top">

@@ -11,14 +11,14 @@ function tokensOf(message: ChatMessage): number {
   return tokens;
 }
 
-/** A reply counts once it is complete: it would be counted anew with every piece. */
+/** The conversation's numbers. A reply is counted when it is complete, as counting with every piece would be slow. */
 function statsOf({ currentMessages, reply }: ChatState): string {
   const complete = reply ? currentMessages.slice(0, -1) : currentMessages;
   const tokens = complete.reduce((sum, message) => sum + tokensOf(message), 0);
   return currentMessages.length > 0 ? formatChatStats(currentMessages.length, tokens) : '';
 }
 
-/** How long the conversation is, all of which goes with each question. */
+/** Shows the length of the conversation, all of which is sent with each question. */
 export const ChatStats = () => (
   <small className={styles.stats} title="消息数 · 估计的文字 token 数，每次提问都会一并发送">
     {useChatController(statsOf)}

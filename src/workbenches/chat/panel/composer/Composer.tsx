@@ -29,11 +29,11 @@ import { focusComposer, setComposerField, typeIntoComposer } from './typing';
 
 interface OpenPicker {
   kind: 'mentions' | 'templates';
-  /** The typed sign, which the choice replaces. */
+  /** The typed character that opened the picker. The choice replaces it. */
   sign?: Trigger;
 }
 
-/** The picker that a sign calls for which was typed just now. */
+/** The picker for the character that was just typed, if there is one. */
 function calledPicker(typed: string | null, { value, selectionStart }: HTMLTextAreaElement) {
   const isCalled = (sign: Trigger | undefined) => sign?.filter === '';
   const mention = findMentionTrigger(value, selectionStart);
@@ -56,7 +56,7 @@ function FilePicker() {
         hidden
         onChange={({ target }) => {
           addComposerFiles([...(target.files ?? [])]);
-          // The same file can be chosen again.
+          // Emptied, so that choosing the same file again is noticed.
           target.value = '';
         }}
       />
@@ -64,7 +64,7 @@ function FilePicker() {
   );
 }
 
-/** Where the next question is written, with all that goes with it. */
+/** The field for the next question, with its attachments and mentions. */
 export function Composer() {
   const { text, mentions: ownMentions, files, reading, takesReferences, isSending, problem } = useComposer();
   const isReplying = useChatController(({ reply }) => reply !== undefined);
@@ -117,7 +117,7 @@ export function Composer() {
         value={text}
         onChange={setComposerText}
         onInput={({ nativeEvent, currentTarget }: InputEvent<HTMLTextAreaElement>) => {
-          // The picker's search field takes the focus, which would break off the word that is being composed.
+          // During composition no picker opens: it would take the focus and break off the word.
           if (!nativeEvent.isComposing) followTyping(nativeEvent.data, currentTarget);
         }}
         onCompositionEnd={({ data, currentTarget }: CompositionEvent<HTMLTextAreaElement>) =>

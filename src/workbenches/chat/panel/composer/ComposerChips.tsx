@@ -11,9 +11,9 @@ const fileIcons = { image: Image, video: Film, audio: Music, document: FileIcon 
 interface AttachedProps {
   name: string;
   picture: ReactNode;
-  /** All that the model gets of it, when that isn't the file itself. */
+  /** Says what the model gets instead of the file; false when the file itself is sent. */
   onlySent: string | false;
-  /** Missing for what comes with the canvas's selection. */
+  /** Removes the chip. Missing for mentions that follow the canvas's selection. */
   onRemove?(): void;
 }
 
@@ -39,14 +39,14 @@ function FilePicture({ type, url }: PendingFile) {
 
 interface ComposerChipsProps {
   files: readonly PendingFile[];
-  /** The user's, then those that come by themselves. */
+  /** The user's own mentions, then the automatic ones. */
   mentions: readonly ChatMention[];
   ownMentions: readonly ChatMention[];
   byName: ReadonlySet<string>;
   reading: number;
 }
 
-/** What goes with the next question. */
+/** The files and mentions of the next question. */
 export function ComposerChips({ files, mentions, ownMentions, byName, reading }: ComposerChipsProps) {
   if (files.length + mentions.length + reading === 0) return null;
   const removal = (mention: ChatMention) =>

@@ -21,14 +21,17 @@ import { focusComposer } from './typing';
 
 const focusFirst = (list: HTMLElement | null) => list?.querySelector('button')?.focus();
 
-/** The first template has the focus: Enter takes it, and who goes on writing does so in the composer. */
+/**
+ * Passes typed keys to the composer. The first template has the focus, so that Enter takes it, but the user may want to
+ * go on writing.
+ */
 function goOnTyping({ key, ctrlKey, metaKey, target }: KeyboardEvent) {
   const isSign = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey;
   if (isSign && !isTypingTarget(target)) focusComposer();
 }
 
 interface TemplatesProps {
-  /** What the composer holds. */
+  /** The composer's text. */
   currentInput: string;
   onInsert(prompt: string): void;
 }
@@ -134,7 +137,7 @@ function Templates({ currentInput, onInsert }: TemplatesProps) {
   );
 }
 
-/** Texts to begin with, and the user's own. */
+/** Offers prompt templates: the built-in ones and the user's own. */
 export function TemplatePopover({ currentInput, onInsert, ...anchor }: PopoverAnchor & TemplatesProps) {
   return (
     <ChatPopover {...anchor} label="提示词模板" placement="top">

@@ -6,7 +6,7 @@ export interface PendingFile {
   id: string;
   file: File;
   type: ChatAttachment['fileType'];
-  /** A data URL; empty for what travels by its name. */
+  /** The file's data URL; empty when only its name is sent. */
   url: string;
 }
 
@@ -54,13 +54,13 @@ const requests = {
   document: '请帮我分析这个文件',
 };
 
-/** What is asked when the user says nothing. */
+/** The question for files that are sent without any words. */
 function requestFor([first, ...others]: readonly PendingFile[], attachments: number): string {
   if (first && others.length === 0) return requests[first.type];
   return !first && attachments === 1 ? '请帮我分析这个提及内容' : '请帮我分析这些附件/提及内容';
 }
 
-/** The question that follows from what was typed, mentioned and added. Nothing when there is nothing to ask. */
+/** Makes a question from the typed text, the mentions and the files. Nothing when there is nothing to ask. */
 export function composeMessage({ text, mentions, files, supports }: Draft): Composed | undefined {
   const lines: string[] = [];
   const attachments = files.map(fileAttachment);

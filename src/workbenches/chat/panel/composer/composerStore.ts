@@ -10,9 +10,9 @@ interface ComposerState {
   files: readonly PendingFile[];
   /** How many files are still being read. */
   reading: number;
-  /** What the console refers to goes with every question. */
+  /** Whether the console's references are part of every question. */
   takesReferences: boolean;
-  /** Media are being read, and the question goes after them. */
+  /** Whether a question is being sent: its media are read first. */
   isSending: boolean;
   /** Why a file wasn't taken. */
   problem: string | undefined;
@@ -28,14 +28,14 @@ const emptyComposer = {
   problem: undefined,
 };
 
-/** The next question. */
+/** The state of the next question. */
 export const useComposer = create<ComposerState>(() => emptyComposer);
 
-/** Begins with what wasn't sent. Only what the question refers to of another canvas stays behind. */
+/** Opens the composer with the unsent question. Mentions of nodes on another canvas are removed. */
 export function startComposer(): void {
   const { mentions, text } = useComposer.getState();
   const here = mentions.filter(({ nodeId }) => !nodeId || openDocument.node(nodeId));
-  // Full settings may not have taken it.
+  // The text in memory counts first: the stored one is missing if the settings were full.
   useComposer.setState({ mentions: here, text: text || (readSetting(settingsKeys.chatDraft) ?? '') });
   if (here.length < mentions.length) showProblem('引用的节点不在这个项目里，已从消息中移除');
 }
@@ -61,7 +61,7 @@ export const removeFile = (id: string): void =>
 
 let problemTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Nothing takes the last one away. */
+/** Shows a problem for some seconds. `undefined` removes the present one. */
 export function showProblem(problem: string | undefined): void {
   clearTimeout(problemTimer);
   useComposer.setState({ problem });

@@ -10,7 +10,7 @@ const mediaTypes = ['image', 'video', 'audio'] as const;
 
 const isPicture = ({ type }: File) => type.startsWith('image/');
 
-/** Why a model won't take the file. Pictures are shrunk, so theirs is not the size that counts. */
+/** Why a model won't take the file. A picture is judged by its size after shrinking. */
 function refusal(file: File, modelId: string): string | undefined {
   const { name, type } = file;
   const size = isPicture(file) ? Math.min(file.size, usualPictureBytes) : file.size;
@@ -18,7 +18,7 @@ function refusal(file: File, modelId: string): string | undefined {
   return check.supported ? undefined : check.reason || '不支持的文件类型';
 }
 
-/** Fails with a text for the user. */
+/** Reads a file for the model. Fails with a text for the user. */
 async function readFile(file: File, modelId: string): Promise<PendingFile> {
   const problem = modelId && refusal(file, modelId);
   if (problem) throw new Error(problem);
@@ -40,7 +40,7 @@ export async function bytesFor({ file, type, url }: PendingFile, modelId: string
 
 let reading: Promise<unknown> = Promise.resolve();
 
-/** A question waits for the files that were added before it. */
+/** Resolves when all added files are read. A question waits for this. */
 export const filesAreRead = (): Promise<unknown> => reading;
 
 async function take(files: readonly File[], modelId: string): Promise<void> {
@@ -55,8 +55,8 @@ async function take(files: readonly File[], modelId: string): Promise<void> {
 }
 
 /**
- * Adds files that were picked, pasted or dropped, pictures first. Those that the model takes are added even
- * when others fail; without a model, all are.
+ * Adds picked, pasted or dropped files, pictures first. Accepted files are added even when others are refused. With an
+ * empty model id, all are accepted.
  */
 export function addComposerFiles(files: readonly File[], modelId = currentChatModel()): void {
   if (files.length === 0) return;

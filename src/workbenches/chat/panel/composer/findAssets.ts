@@ -2,7 +2,10 @@ import type { LibraryItem } from '@/storage/library/records';
 
 const mostShown = 20;
 
-/** The library's items that a lower-case query means. Names that begin with it come first, then the alphabet decides. */
+/**
+ * Finds the library's items for a lower-case query. Names that begin with the query come first, the rest is
+ * alphabetical.
+ */
 export function findAssets(assets: readonly LibraryItem[], query: string): LibraryItem[] {
   const nameOf = ({ name }: LibraryItem) => name ?? '';
   const begins = (asset: LibraryItem) => query !== '' && nameOf(asset).toLowerCase().startsWith(query);

@@ -13,7 +13,7 @@ async function store(id: string, files: readonly PendingFile[]): Promise<void> {
   await database.put('files', { id, files: files.map(({ file }) => file) });
 }
 
-/** An account's own files, and those that were attached before anybody had logged in: they are its own from then on. */
+/** Reads an account's stored files, and those attached before anybody had logged in, which become the account's own. */
 async function take(id: string): Promise<[own: File[], first: File[]]> {
   const { store: files } = (await getChatFilesDB()).transaction('files', 'readwrite');
   const own = (await files.get(id))?.files ?? [];
@@ -31,9 +31,9 @@ let stopKeeping = () => {};
 
 async function followAccount(): Promise<void> {
   const id = readAccountId();
-  // Whoever logs in again finds everything as it was.
+  // Logging out changes nothing, so that the same account finds everything as it was.
   if (id === owner || (owner && !id)) return;
-  // They belong to the account before.
+  // Files that are still being read belong to the previous account.
   await filesAreRead();
   stopKeeping();
   if (owner) useComposer.setState({ files: [], mentions: [] });
@@ -44,7 +44,7 @@ async function followAccount(): Promise<void> {
     stopKeeping = useComposer.subscribe(({ files }, before) => {
       if (files !== before.files) store(id, files).catch(error => log.warn('未发送的附件没有存下', error));
     });
-    // No model judges them again: one took them before, and the chat's may not be known yet.
+    // Added without a model's check: one accepted these files before, and the chat's may not be known yet.
     const [own, first] = await taken;
     addComposerFiles(holdsFirst ? own : [...first, ...own], '');
   } catch (error) {
@@ -54,11 +54,11 @@ async function followAccount(): Promise<void> {
 
 let following = Promise.resolve();
 
-/** The next question's files outlive the page, as its text does. Another account has its own. */
+/** Keeps the next question's files through a reload, as its text. Each account has its own. */
 export function keepComposerFiles(): Promise<void> {
   following = following.then(followAccount);
   return following;
 }
 
-// The chat may be open meanwhile.
+// The account may change while the chat is open.
 useAuthState.subscribe(() => void keepComposerFiles());

@@ -6,20 +6,20 @@ import { readAddressBlob } from '@/storage/media/assetBytes';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
 import { shrinkPicture } from '../../conversation/attachments/shrinkPicture';
 
-/** Something of the canvas or the library that a question is about. */
+/** A node of the canvas or an item of the library that a question mentions. */
 export interface ChatMention {
-  /** That of the reference or of the library's item. */
+  /** The id of the reference or of the library's item. */
   id: string;
   kind: 'canvas' | 'asset';
   name: string;
   thumbnailUrl?: string;
-  /** Missing for what can only be named. */
+  /** The medium's address; missing if only its name can be sent. */
   mediaUrl?: string;
   mediaKind: LibraryItemType;
   nodeId?: string;
-  /** What it says, or the prompt that made it. */
+  /** The text of the node or item, or the prompt that made it. */
   textSnapshot?: string;
-  /** What a request can carry. */
+  /** The address or data URL for the request. */
   resolvedUrl?: string;
 }
 
@@ -52,7 +52,7 @@ export const libraryItemToMention = ({ id, name, url, type, prompt }: LibraryIte
   textSnapshot: prompt.trim() || undefined,
 });
 
-/** A request can carry it. */
+/** Whether a request can carry this address. */
 export const isUsableMediaUrl = (url: string | null | undefined): url is string =>
   /^(data:|https?:\/\/)/.test(url ?? '');
 
@@ -62,7 +62,7 @@ const resolvers = {
     shrinkPicture(await readAddressBlob(url, 'image/png')),
 };
 
-/** The address under which a request can carry a medium; nothing for one that can't be read or sent. */
+/** Turns a medium's address into one that a request can carry; nothing when the medium can't be read or sent. */
 export async function resolveMentionUrl(
   url: string | undefined,
   kind: LibraryItemType,
@@ -77,7 +77,7 @@ export async function resolveMentionUrl(
 /** Which kinds of media a model takes. */
 export type Supports = Record<'image' | 'video' | 'audio', boolean>;
 
-/** Whether the medium itself goes with the question, as far as that can be told before it is read. */
+/** Whether the medium itself will be sent, as far as that is known before it is read. */
 export const isSentWhole = ({ mediaKind, mediaUrl }: ChatMention, supports: Supports): boolean =>
   mediaKind !== 'text' &&
   supports[mediaKind] &&

@@ -5,11 +5,11 @@ import { buildReferenceMentionItems } from '@/console/references/mentionItems';
 import { useReferences } from '@/console/references/store';
 import { useConsole } from '@/console/store';
 
-/** The console shows no references while it writes texts; then the selected media are meant. */
+/** The references to offer. The console shows none in text mode; then the selected media count. */
 const shownItems = ({ statusBarItems, selectedItems }: References) =>
   statusBarItems.length > 0 ? statusBarItems : selectedItems;
 
-/** What the console refers to, under the names that it uses. */
+/** The console's references, with the names that it gives them. */
 export const currentReferenceItems = (): ReferenceMentionItem[] =>
   buildReferenceMentionItems(shownItems(useReferences.getState()), useConsole.getState().taskType);
 

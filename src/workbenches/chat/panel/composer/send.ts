@@ -11,7 +11,7 @@ import { bytesFor, filesAreRead } from './files';
 import { type ChatMention, canvasItemToMention, isSentWhole, resolveMentionUrl } from './mentions';
 import { currentReferenceItems } from './references';
 
-/** The user's mentions, then what the console refers to. */
+/** The user's mentions, then the console's references. */
 export function allMentions(): ChatMention[] {
   const { mentions, takesReferences } = useComposer.getState();
   if (!takesReferences) return [...mentions];
@@ -22,7 +22,9 @@ export function allMentions(): ChatMention[] {
 
 const supportsOf = (modelId: string) => getModelFileCapabilities(modelId).supports;
 
-/** What reaches the model by its name only, by id. The files come before the mentions, as they are sent. */
+/**
+ * The ids of files and mentions of which only the name is sent. Files are counted before mentions, in sending order.
+ */
 export function sentByName(
   files: readonly PendingFile[],
   mentions: readonly ChatMention[],
@@ -50,7 +52,7 @@ async function withUrl(mention: ChatMention, modelId: string): Promise<ChatMenti
   return { ...mention, resolvedUrl };
 }
 
-/** What the composer holds, as a question; nothing when there is nothing to ask. */
+/** Makes a question of the composer's content; nothing when there is nothing to ask. */
 async function compose() {
   const modelId = currentChatModel();
   const given = allMentions();
@@ -65,7 +67,7 @@ async function compose() {
   return message && { ...message, mentions: given, files };
 }
 
-/** Asks what the composer holds, once its media are read. While a reply is written, all stays as it is. */
+/** Sends the composer's question as soon as its media are read. Does nothing while a reply is written. */
 export async function sendComposerMessage(): Promise<void> {
   const { reply, currentConversationId } = useChatController.getState();
   if (reply || useComposer.getState().isSending) return;
@@ -73,10 +75,10 @@ export async function sendComposerMessage(): Promise<void> {
   try {
     const message = await compose();
     const now = useChatController.getState();
-    // The user went elsewhere meanwhile: the question isn't meant for there.
+    // The user has opened another conversation, for which the question isn't meant.
     if (!message || now.reply || now.currentConversationId !== currentConversationId) return;
     void sendMessage(message.text, message.attachments[0], message.attachments);
-    // What was added while the media were read belongs to the next question.
+    // Files and mentions that were added in the meantime belong to the next question.
     useComposer.setState(({ mentions, files }) => ({
       mentions: mentions.filter(mention => !message.mentions.includes(mention)),
       files: files.filter(file => !message.files.includes(file)),

@@ -1,4 +1,4 @@
-/** About what models count: a token for each Chinese sign, and one for four other characters. */
+/** Estimates the number of tokens: one for each Chinese character, and one for four others. */
 export function estimateTokens(text: string): number {
   const signs = text.match(/\p{Script=Han}/gu)?.length ?? 0;
   return Math.ceil(signs + (text.length - signs) / 4);

@@ -2,7 +2,7 @@ import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { createSettingsList } from '@/storage/settingsList';
 
-/** A text for the composer. */
+/** A prompt template for the composer. */
 export interface PromptTemplate {
   id: string;
   title: string;
@@ -80,7 +80,7 @@ const isTemplate = (value: unknown): value is PromptTemplate =>
 
 const stored = createSettingsList(settingsKeys.chatTemplates, isTemplate);
 
-/** Those of the user's own. */
+/** Reads the user's own templates. */
 export const loadCustomTemplates = (): PromptTemplate[] =>
   stored.read().map(template => ({ ...template, isCustom: true }));
 

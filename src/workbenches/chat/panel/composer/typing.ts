@@ -2,14 +2,14 @@ import type { TextRange } from '@/console/prompt/text/edits';
 
 let field: HTMLTextAreaElement | null = null;
 
-/** For the `ref` of the field in which the next question is written. */
+/** Sets the composer's text field. Use this as the field's `ref`. */
 export function setComposerField(element: HTMLTextAreaElement | null): void {
   field = element;
 }
 
 export const focusComposer = (): void => field?.focus({ preventScroll: true });
 
-/** Writes at the caret, or in place of a range, as if the user typed it: Ctrl+Z takes it out again. */
+/** Inserts a text at the caret, or in place of a range, as if the user had typed it: Ctrl+Z removes it. */
 export function typeIntoComposer(text: string, replaced?: TextRange): void {
   if (!field) return;
   focusComposer();

@@ -39,7 +39,7 @@ const AssistantRow = ({ icon, name, description, isCurrent, ...handlers }: Assis
 
 interface AssistantsProps {
   onClose(): void;
-  /** Opens the editor. */
+  /** Opens the editor for an assistant. */
   onEdit(assistant: ChatAssistant): void;
 }
 

@@ -19,7 +19,7 @@ import { ModelPopover } from './ModelPopover';
 const titleOf = ({ conversations, currentConversationId }: ChatState) =>
   conversations.find(({ id }) => id === currentConversationId)?.title || '新对话';
 
-/** Who answers, in which conversation, with which model and how. */
+/** The chat's header: the assistant, the conversation, the model and its parameters. */
 export function ChatHeader() {
   const assistant = useChatController(state => state.currentAssistant);
   const customAssistants = useChatController(state => state.customAssistants);

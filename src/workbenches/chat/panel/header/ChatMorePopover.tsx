@@ -11,7 +11,7 @@ import { exportConversation } from '../../conversation/exportConversation';
 import { ChatPopover, type PopoverAnchor } from '../ChatPopover';
 import styles from '../popover.module.css';
 
-/** A value that follows the stored one, and the user's hand until that is stored. */
+/** A slider's value: it follows the user's hand until it is stored, and the stored value otherwise. */
 function useLive(stored: number) {
   const [live, setLive] = useState({ stored, value: stored });
   if (live.stored !== stored) setLive({ stored, value: stored });

@@ -16,19 +16,19 @@ interface TitleFieldProps {
   onEnd(): void;
 }
 
-/** Enter and leaving the field keep what was typed, Escape doesn't. */
+/** A field for the title. Enter and leaving the field keep the text, Escape drops it. */
 function TitleField({ title, onRename, onEnd }: TitleFieldProps) {
   const [text, setText] = useState(title);
   const isOver = useRef(false);
   function end(isKept: boolean) {
-    // The field is left once more when it goes.
+    // Removing the field triggers its blur event once more.
     if (isOver.current) return;
     isOver.current = true;
     const typed = text.trim();
     if (isKept && typed && typed !== title) onRename(typed);
     onEnd();
   }
-  // Else Escape would close the popover around it.
+  // Registered as a popover of its own, or Escape would close the one around the field.
   usePopoverStack(true, () => end(false));
   return (
     <TextField

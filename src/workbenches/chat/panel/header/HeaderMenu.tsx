@@ -7,7 +7,7 @@ import styles from './header.module.css';
 interface HeaderMenuProps {
   label: string;
   title: string;
-  /** What the button shows. */
+  /** The button's content. */
   face: ReactNode;
   className?: string;
   /** Draws the popover. */

@@ -20,10 +20,10 @@ function groupByFamily(models: readonly TextModelEntry[]) {
 
 const canThink = (modelId: string) => resolveTextProtocol(getCurrentTextModelCatalog(), modelId).thinking;
 
-/** Two signs that stand for a model where a picture would. */
+/** The first two characters of a model's name, shown in place of a picture. */
 const shortLabel = ({ name }: TextModelEntry) => [...name.trim()].slice(0, 2).join('').toUpperCase();
 
-/** Another model can't go on with an answer that is being written. */
+/** Asks before a change of the model ends the reply that is being written. */
 async function mayLeaveReply(): Promise<boolean> {
   const { reply } = useChatController.getState();
   if (!reply) return true;

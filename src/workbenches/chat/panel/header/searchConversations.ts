@@ -1,16 +1,18 @@
 import type { ListedConversation } from '@/storage/conversations/records';
 
-/** Where a text is marked: from a character up to, but not including, another. */
+/** A marked range of a text: the first character, and the one behind the last. */
 export type MarkedRange = [start: number, end: number];
 
 export interface ConversationHit {
   conversation: ListedConversation;
   updatedAt: number;
-  /** What the search found in the title; none when it found something in the messages only. */
+  /** The found ranges of the title; none when only the messages match. */
   ranges: MarkedRange[];
 }
 
-/** The conversations whose title or messages hold the text, in any letter case. An empty search finds them all. */
+/**
+ * Finds the conversations with the text in their title or messages, ignoring letter case. An empty search finds all.
+ */
 export function searchConversations(
   conversations: readonly ListedConversation[],
   search: string,

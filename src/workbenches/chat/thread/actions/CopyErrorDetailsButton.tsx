@@ -8,14 +8,14 @@ import { buildChatErrorReport } from './errorReport';
 import { copyText, useCopyButton } from './useCopyButton';
 
 interface CopyErrorDetailsButtonProps {
-  /** What the other side said. Without it there is nothing to copy. */
+  /** The service's error message. Without it there is no button. */
   detail?: string;
   friendlyContent?: string;
   model?: string;
   timestamp?: number;
 }
 
-/** Copies all that the support needs to find out why an answer failed. */
+/** Copies a report on a failed answer for the support. */
 export function CopyErrorDetailsButton(props: CopyErrorDetailsButtonProps) {
   const { detail = '', friendlyContent = '', model, timestamp } = props;
   const { isCopied, onClick } = useCopyButton(async () => {

@@ -5,7 +5,7 @@ import { useCopyButton } from './useCopyButton';
 interface CopyIconButtonProps {
   label: string;
   className?: string;
-  /** Answers whether it has worked. */
+  /** Copies the text and answers whether that has worked. */
   onCopy(): Promise<boolean>;
 }
 

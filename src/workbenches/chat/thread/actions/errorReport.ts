@@ -7,13 +7,13 @@ interface ChatErrorReport {
   friendlyMessage?: string;
   rawError?: string;
   modelLabel?: string;
-  /** In ms. */
+  /** The time of the failure, in ms. */
   timestamp?: number;
   appVersion?: string;
-  /** Leaves addresses and vendors' names in the raw error, for the maker's own support. Keys never stay. */
+  /** Keeps addresses and vendors' names in the raw error, for the maker's own support. Keys are always masked. */
   keepRaw?: boolean;
   userId?: number | string;
-  /** Names the key, and never is it. */
+  /** A description of the key, never the key itself. */
   keyLabel?: string;
 }
 
@@ -22,7 +22,7 @@ function describeTime(ms = 0): string {
   return `${formatUnixTime(ms / 1000, 'date')} ${formatUnixTime(ms / 1000, 'time')}`;
 }
 
-/** What the support needs to know about an answer that failed; empty when nothing is known. */
+/** The report on a failed answer for the support; empty when nothing is known. */
 export function buildChatErrorReport({ rawError = '', keepRaw = false, ...given }: ChatErrorReport): string {
   const raw = maskSecrets(rawError);
   const sections = {

@@ -5,7 +5,7 @@ import { writeClipboard } from '@/kit/writeClipboard';
 
 const log = createLog('chat');
 
-/** Whether the text got onto the clipboard. Where it didn't, the log says so with `failure`. */
+/** Copies a text and answers whether that has worked. A failure is logged as `failure`. */
 export async function copyText(text: string, failure = '复制失败:'): Promise<boolean> {
   try {
     await writeClipboard(text);
@@ -16,7 +16,7 @@ export async function copyText(text: string, failure = '复制失败:'): Promise
   }
 }
 
-/** A button that copies, and says for a moment that it has. */
+/** The state of a copy button, which confirms the copying for a moment. */
 export function useCopyButton(copy: () => Promise<boolean>) {
   const [isCopied, flash] = useFlash(1200);
   async function onClick(event: MouseEvent) {

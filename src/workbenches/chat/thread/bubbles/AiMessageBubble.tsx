@@ -13,12 +13,12 @@ import { useExit } from './useExit';
 
 interface AiMessageBubbleProps {
   message: ChatMessage;
-  /** It is still being written. */
+  /** Whether the reply is still being written. */
   isRunning: boolean;
   onZoom?(message: ChatMessage): void;
 }
 
-/** What a model has answered. */
+/** A model's answer. */
 export function AiMessageBubble({ message, isRunning, onZoom }: AiMessageBubbleProps) {
   const key = messageKey(message);
   const { ref, exit } = useExit(key);

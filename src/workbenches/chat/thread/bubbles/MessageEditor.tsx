@@ -7,16 +7,16 @@ import { ActionButton } from '../actions/ActionButton';
 import styles from './bubbles.module.css';
 
 interface MessageEditorProps {
-  /** Names the message: its new words are kept until they were sent. */
+  /** The place of the message's draft, which is kept until it is sent. */
   place: string;
   text: string;
-  /** Its attachments say enough. */
+  /** Whether the text may be empty, as the message has attachments. */
   mayBeEmpty: boolean;
   onSend(text: string): void;
   onCancel(): void;
 }
 
-/** Puts a question in other words. */
+/** Lets the user reword a question. */
 export function MessageEditor({ place, text, mayBeEmpty, onSend, onCancel }: MessageEditorProps) {
   const [draft, setDraft, settle] = useDraft(place, text);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -30,7 +30,7 @@ export function MessageEditor({ place, text, mayBeEmpty, onSend, onCancel }: Mes
     if (isComposingKey(event)) return;
     const isSending = event.key === 'Enter' && !event.shiftKey;
     if (!isSending && event.key !== 'Escape') return;
-    // The drawer around it would take Escape for itself.
+    // The drawer would also react to Escape.
     event.stopPropagation();
     event.preventDefault();
     if (isSending) send();

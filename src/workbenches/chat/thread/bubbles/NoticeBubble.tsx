@@ -10,7 +10,7 @@ import { ChatMarkdown } from '../markdown/ChatMarkdown';
 import styles from './bubbles.module.css';
 import { useExit } from './useExit';
 
-/** Why there is no answer. */
+/** A notice that tells why there is no answer. */
 export function NoticeBubble({ message }: { message: ChatMessage }) {
   const { content, errorDetail, model, timestamp } = message;
   const key = messageKey(message);

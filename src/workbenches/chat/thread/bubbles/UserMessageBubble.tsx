@@ -16,7 +16,7 @@ import styles from './bubbles.module.css';
 import { MessageEditor } from './MessageEditor';
 import { useExit } from './useExit';
 
-/** What the user has asked. */
+/** A question of the user. */
 export function UserMessageBubble({ message }: { message: ChatMessage }) {
   const [isEditing, setEditing] = useState(false);
   const key = messageKey(message);
@@ -28,7 +28,7 @@ export function UserMessageBubble({ message }: { message: ChatMessage }) {
   const files = attachments.filter(attachment => !isPicture(attachment));
   function endEditing() {
     setEditing(false);
-    // Else the next keys would go to the canvas.
+    // The bubble takes the focus, or the next keys would go to the canvas.
     ref.current?.focus({ preventScroll: true });
   }
   async function resend(text: string) {

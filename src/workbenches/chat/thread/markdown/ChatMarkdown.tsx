@@ -8,11 +8,14 @@ import { type CutText, cutIntoBlocks, isOnePiece } from './cutIntoBlocks';
 import styles from './markdown.module.css';
 import { chatMarkdownComponents, writingMarkdownComponents } from './markdownComponents';
 
-// Made once: it registers all its languages each time, and every block would make one.
+// Created once and shared: each instance registers all its languages.
 const colour = rehypeHighlight();
 const colouring = [() => colour];
 
-/** Only web addresses stay, HTML shows as text, and nothing loads by itself: a model may have been told what to write. */
+/**
+ * Draws a block of markdown. Only links to web addresses work, HTML is shown as text, and nothing is loaded by itself:
+ * somebody may have told the model what to write.
+ */
 const Block = memo(function Block({ text, isWriting }: { text: string; isWriting: boolean }) {
   return (
     <Markdown
@@ -26,7 +29,7 @@ const Block = memo(function Block({ text, isWriting }: { text: string; isWriting
   );
 });
 
-/** Remembers the last cut of a text that grows. */
+/** Cuts a growing text into blocks, starting from the previous result. */
 function createCutter() {
   let last: CutText | undefined;
   return (text: string): CutText => {
@@ -47,9 +50,9 @@ function Blocks({ content, isWriting }: { content: string; isWriting: boolean })
 
 interface ChatMarkdownProps {
   content: string;
-  /** What the user has written shows as it was typed. */
+  /** Whether the user has written the text, which is then shown as typed. */
   isUser?: boolean;
-  /** More of it is on its way. */
+  /** Whether the text is still being written. */
   isWriting?: boolean;
 }
 

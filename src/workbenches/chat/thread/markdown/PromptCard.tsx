@@ -6,11 +6,11 @@ import styles from './markdown.module.css';
 interface PromptCardProps {
   title: string;
   body: string;
-  /** Half a prompt can't be used yet. */
+  /** Whether the prompt is still being written and can't be used yet. */
   isWriting?: boolean;
 }
 
-/** A prompt in an answer. */
+/** Shows a prompt in an answer, with buttons to use it. */
 export function PromptCard({ title, body, isWriting = false }: PromptCardProps) {
   function fill() {
     sendWindowEvent('orvex_reuse_generation', { prompt: body });

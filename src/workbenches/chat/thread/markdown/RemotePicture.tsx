@@ -4,8 +4,8 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import styles from './markdown.module.css';
 
 /**
- * A picture in an answer loads only when the user wants it: its address may carry what was said in the chat, put there
- * by an instruction in a file.
+ * A picture in an answer, which is loaded only at the user's wish. Its address may contain parts of the chat, if a file
+ * has instructed the model to put them there.
  */
 export function RemotePicture({ address, name }: { address?: string | Blob; name?: string }) {
   const [isLoaded, setLoaded] = useState(false);

@@ -2,9 +2,9 @@ import { Lexer } from 'marked';
 
 export interface CutText {
   text: string;
-  /** Together they are the text. Only the last two can still change when more is written. */
+  /** The blocks that make up the text. Only the last two can still change when the text grows. */
   blocks: readonly string[];
-  /** Parsing it would hold the page for seconds or overflow its stack. */
+  /** Set when parsing the text would block the page for seconds or overflow the stack. */
   isTangled?: true;
 }
 
@@ -14,9 +14,9 @@ const marker = String.raw`(?:>|(?:[-+*]|\d{1,9}[.)])(?=[ \t]|$))`;
 const markersAhead = new RegExp(String.raw`^(?:[ \t]*${marker})+`);
 const singleMarker = new RegExp(marker, 'g');
 const fence = /^[ \t]*(`{3,}|~{3,})/;
-/** What closes on its own line is read at once. */
+/** Matches pairs of signs that are closed within their line, which are parsed quickly. */
 const paired = /(\*\*|~~|[*_~`])[^*_~`[\]]+\1|\[[^*_~`[\]]*\]/g;
-/** So much less it costs. */
+/** The cost of such a sign compared with an unpaired one. */
 const pairedShare = 0.1;
 
 const countSigns = (text: string) => text.match(/[*_~`[\]]/g)?.length ?? 0;
@@ -26,7 +26,7 @@ const countSigns = (text: string) => text.match(/[*_~`[\]]/g)?.length ?? 0;
  * them, or a paragraph has hundreds of signs that may belong together in any way.
  */
 export function isTangled(text: string): boolean {
-  /** Where the items begin inside which a line stands. */
+  /** The indents of the list items and quotes around the present line. */
   let open: number[] = [];
   let signs = 0;
   let openFence = '';
@@ -59,12 +59,14 @@ function cut(text: string): string[] {
   return blocks;
 }
 
-/** Cuts markdown into pieces that can be drawn by themselves. A text that has grown is read from its last pieces on. */
+/**
+ * Cuts markdown into blocks that can be drawn separately. In a text that has grown, only the last blocks are cut anew.
+ */
 export function cutIntoBlocks(given: string, before?: CutText): CutText {
   const text = given.replace(/\r\n?/g, '\n');
   const known = before && text.startsWith(before.text) ? before : undefined;
   if (known?.isTangled) return { text, blocks: [], isTangled: true };
-  // A "2" after a list is a paragraph until its dot arrives.
+  // The last two blocks may still change: a "2" after a list is a paragraph until its dot arrives.
   const finished = known?.blocks.slice(0, -2) ?? [];
   const rest = text.slice(finished.reduce((length, block) => length + block.length, 0));
   if (isTangled(rest)) return { text, blocks: [], isTangled: true };
@@ -73,5 +75,5 @@ export function cutIntoBlocks(given: string, before?: CutText): CutText {
 
 const definition = /^ {0,3}\[[^\]\n]+\]:/m;
 
-/** Footnotes and the addresses of links may stand far from where they are used: such a text is drawn in one piece. */
+/** Whether a text must be drawn as one block: its footnotes and link addresses may stand far from their use. */
 export const isOnePiece = (text: string): boolean => definition.test(text);

@@ -57,13 +57,13 @@ const shared: Components = {
   ),
 };
 
-/** How an answer's markdown is drawn. */
+/** The components for an answer's markdown. */
 export const chatMarkdownComponents: Components = {
   ...shared,
   pre: given => <Fence {...given} isWriting={false} />,
 };
 
-/** The same for a block that is still being written. */
+/** The components for a block that is still being written. */
 export const writingMarkdownComponents: Components = {
   ...shared,
   pre: given => <Fence {...given} isWriting />,

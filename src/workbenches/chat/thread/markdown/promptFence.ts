@@ -1,4 +1,6 @@
-/** The title of a prompt: what stands behind the language where its fence opens, with or without a name and quotes. */
+/**
+ * Reads a prompt's title from the text behind the language of its code fence, with or without a field name and quotes.
+ */
 export const parsePromptFenceTitle = (meta = ''): string =>
   meta
     .trim()

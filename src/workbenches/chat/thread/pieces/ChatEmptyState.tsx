@@ -23,7 +23,7 @@ interface ChatEmptyStateProps {
   onFill?(text: string): void;
 }
 
-/** A conversation in which nothing has been said yet. */
+/** Shown in a conversation without messages. */
 export function ChatEmptyState({ assistant, onFill }: ChatEmptyStateProps) {
   const [selectedId = ''] = useOpenDocument('selectedNodeIds');
   const selectedName = nameOf(useOpenNode(selectedId));

@@ -4,7 +4,7 @@ import { modelNameOf } from '../modelName';
 import styles from './pieces.module.css';
 import { RecordingBadge } from './RecordingBadge';
 
-/** Who wrote a message, and when. */
+/** The author and time of a message. */
 export function MessageMeta({ message, isRunning = false }: { message: ChatMessage; isRunning?: boolean }) {
   const { role, model, timestamp, stopped } = message;
   return (

@@ -23,7 +23,7 @@ function useIsSeen() {
 
 const Elapsed = ({ since }: { since: number }) => formatPlayTime(useSecondsSince(since));
 
-/** How long a reply has been under way. `since` is in ms. */
+/** Shows how long a reply has been under way. `since` is in ms. */
 export function RecordingBadge({ since }: { since: number }) {
   const { ref, isSeen } = useIsSeen();
   return (

@@ -19,11 +19,11 @@ interface ReplyWaitIndicatorProps {
   model: string;
   /** When the question was sent, in ms. */
   since: number;
-  /** The reply itself shows already that it is under way. */
+  /** Shows only the hint on slow answers, as the reply itself already shows progress. */
   slowHintOnly?: boolean;
 }
 
-/** Stands under the last message until the reply has ended. */
+/** The indicator under the last message until the reply has ended. */
 export const ReplyWaitIndicator = ({ model, since, slowHintOnly = false }: ReplyWaitIndicatorProps) => (
   <>
     {!slowHintOnly && <RecordingBadge since={since} />}

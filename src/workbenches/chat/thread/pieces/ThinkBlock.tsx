@@ -5,13 +5,13 @@ import styles from './pieces.module.css';
 
 interface ThinkBlockProps {
   reasoning: string;
-  /** It stays open while its reply is written. */
+  /** Whether the reply is being written. The block stays open until then. */
   isRunning: boolean;
-  /** The reasoning itself is still growing. */
+  /** Whether the reasoning itself is still growing. */
   isWriting: boolean;
 }
 
-/** What a model thought before it answered. */
+/** A model's reasoning before its answer. */
 export function ThinkBlock({ reasoning, isRunning, isWriting }: ThinkBlockProps) {
   const [isOpened, setOpened] = useState(false);
   const isOpen = isRunning || isOpened;

@@ -1,11 +1,11 @@
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
 
-/** Older messages have only one. */
+/** The attachments of a message. Older messages have a single one in another field. */
 export const attachmentsOf = ({ attachment, attachments }: ChatMessage): ChatAttachment[] =>
   attachments?.length ? attachments : attachment ? [attachment] : [];
 
 export const isPicture = ({ type, url }: ChatAttachment): boolean => type === 'image' && url !== '';
 
-/** How a file is named among the words of its message. */
+/** The line that names a file in the text of its message. */
 export const attachmentLine = ({ fileType, name }: ChatAttachment): string =>
   `[附件] ${fileType || 'file'}: ${name}`;

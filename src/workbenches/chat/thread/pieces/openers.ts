@@ -1,7 +1,7 @@
 interface Opener {
   title: string;
   hint: string;
-  /** What it puts into the composer. */
+  /** The text for the composer. */
   text: string;
 }
 
