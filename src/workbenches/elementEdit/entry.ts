@@ -54,7 +54,7 @@ function startCanvas(): () => void {
         const carriesOut = items.filter(({ id }) => elementEditItemIds.includes(id)).map(stampOf);
         return startPictureRun('elementEdit', { ...request, carriesOut });
       },
-      // The library's answer.
+      // The library answers with this event after the user has chosen a picture.
       orvex_element_edit_reference: ({ nodeId, itemId, image }) =>
         void changeWorkbench(nodeId, data =>
           changeElementEdit(data, state => updateItem(state, itemId, { referenceImage: image })),

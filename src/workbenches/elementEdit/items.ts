@@ -6,13 +6,13 @@ import { isRecord } from '@/common/isRecord';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { liesOnShown, shownPicture } from '../pictureRuns/onPicture';
 
-/** How a thing was selected. `candidate` tells which reading of a point or box the user has chosen. */
+/** How an element was selected. `candidate` is the chosen reading of a point or box. */
 export type ElementEditInput =
   | { tool: 'point'; point: Point; candidate?: number }
   | { tool: 'rect'; rect: FractionRect; candidate?: number }
   | { tool: 'brush'; stroke: Point[] };
 
-/** One thing in a picture and what becomes of it. All places are fractions of the picture. */
+/** One element of a picture and its change. All places are fractions of the picture. */
 export interface ElementEditItem {
   id: string;
   name: string;
@@ -20,17 +20,17 @@ export interface ElementEditItem {
   input: ElementEditInput;
   bbox: FractionRect;
   prompt?: string;
-  /** Where a moved thing goes. */
+  /** The new place of a moved element. */
   target?: FractionRect;
-  /** What a modified thing should look like. */
+  /** A picture that shows how a modified element should look. */
   referenceImage?: string;
-  /** On which of the node's pictures it lies. An older item doesn't say. */
+  /** The node's picture that the element lies on. Older items don't have this. */
   picture?: string;
 }
 
-/** Kept in the picture's node. */
+/** The prepared changes, which are stored in the picture's node. */
 export interface ElementEditState {
-  /** Grows with each change. */
+  /** The revision, which grows with each change. */
   rev: number;
   items: ElementEditItem[];
   modelId?: string;
@@ -50,7 +50,7 @@ const isItem = (item: unknown): item is ElementEditItem =>
 const storedItems = ({ elementEdit }: CanvasNodeData): ElementEditItem[] =>
   isRecord(elementEdit) && Array.isArray(elementEdit.items) ? elementEdit.items.filter(isItem) : [];
 
-/** What is prepared on the picture that the node shows. */
+/** The changes prepared for the picture that the node shows. */
 export function readElementEditState(data: CanvasNodeData): ElementEditState {
   const { rev, modelId } = isRecord(data.elementEdit) ? data.elementEdit : {};
   return {
@@ -60,7 +60,7 @@ export function readElementEditState(data: CanvasNodeData): ElementEditState {
   };
 }
 
-/** The node's fields after a change to that; nothing when it changes nothing. */
+/** Changes the prepared state, and answers the node's new fields; nothing when nothing has changed. */
 export function changeElementEdit(
   data: CanvasNodeData,
   change: (state: ElementEditState) => ElementEditState,
@@ -84,9 +84,9 @@ export const canAddItem = ({ items }: ElementEditState) => items.length < maxIte
 export const addItem = (state: ElementEditState, item: ElementEditItem): ElementEditState =>
   canAddItem(state) ? changed(state, { items: [...state.items, item] }) : state;
 
-/** What the one action needs means nothing to the other. */
+/** Changes an item. Fields that its action doesn't use are removed. */
 function patched(item: ElementEditItem, patch: Partial<ElementEditItem>): ElementEditItem {
-  // As it is stored, and read again after a restart.
+  // Without undefined fields, so that the item is equal to a stored one.
   const next = withoutUndefined({ ...item, ...patch });
   if (patch.action === 'move') delete next.prompt;
   if (patch.action === 'modify') delete next.target;
@@ -107,17 +107,17 @@ export function removeItems(state: ElementEditState, ids: readonly string[]): El
   return items.length === state.items.length ? state : changed(state, { items });
 }
 
-/** An item as a run carries it out. One that the user changes meanwhile is another wish. */
+/** A mark of an item as a run carries it out. It changes when the user changes the item. */
 export const stampOf = ({ picture, ...wish }: ElementEditItem): string =>
   `${wish.id} ${(fnv1a(canonicalJson(wish)) >>> 0).toString(36)}`;
 
-/** Of the items that a run was drawn from, those that still say the same. */
+/** The ids of a run's items that the user hasn't changed since. */
 export function unchangedIds(sent: readonly ElementEditItem[], { items }: ElementEditState): string[] {
   const now = items.map(stampOf);
   return sent.filter(item => now.includes(stampOf(item))).map(({ id }) => id);
 }
 
-/** What a result in the canvas has carried out would be paid for again if it stayed. */
+/** Removes the items that a result on the canvas has carried out. If they stayed, they would be paid for again. */
 export function withoutCarriedOut(
   state: ElementEditState,
   results: readonly CanvasNodeData[],

@@ -1,4 +1,4 @@
-/** Width by height. */
+/** The aspect ratios, width by height. */
 export const ASPECT_RATIOS = [
   { label: '自由', value: 0 },
   { label: '1:1', value: 1 },
@@ -13,7 +13,7 @@ export const ASPECT_RATIOS = [
   { label: '21:9', value: 21 / 9 },
 ];
 
-/** The panels offer the first six. */
+/** The colours. The panels offer the first six. */
 export const COLORS = [
   { value: 'transparent', label: '无' },
   { value: '#000000', label: '黑' },

@@ -13,7 +13,7 @@ import type { ExportedImage } from './scene/output';
 
 type EditedSource = Pick<WindowEvents['orvex_open_image_editor'], 'nodeId' | 'sourceTemplateId'>;
 
-/** A name that the user has typed for a result, as its node may bear it; nothing when that is refused, which he reads. */
+/** Checks a name that the user has typed for a result. Nothing when it is refused, which he is told. */
 export function checkResultName(typed: string): string | undefined {
   const verdict = validateAssetName(typed);
   if (!verdict.ok) toast.warning(verdict.error);
@@ -21,8 +21,8 @@ export function checkResultName(typed: string): string | undefined {
 }
 
 /**
- * Puts a finished picture onto the canvas: beside the node that it comes from, else where the user looks. False when it
- * couldn't, which the user has read. Without a name of the user's own, its node is called by what it was made from.
+ * Puts a finished picture onto the canvas: beside its source node, else in the middle of the view. Answers false when
+ * that fails, which the user is told. Without a name of the user's own, the node is named after its source.
  */
 export async function handleSaveEditedImage(
   { blob, width, height }: ExportedImage,

@@ -10,7 +10,7 @@ import { openScene } from './session/scene';
 import { selectRatio, setActiveTool } from './session/toolMode';
 
 interface SessionOptions extends DraftOptions {
-  /** The canvas fills it; `sheet` lies under the picture. */
+  /** The element that the canvas fills. `sheet` is an element that lies under the picture. */
   stage: HTMLElement;
   sheet: HTMLElement;
   picture: Blob;
@@ -18,7 +18,7 @@ interface SessionOptions extends DraftOptions {
 
 export type EditorSession = Awaited<ReturnType<typeof openEditorSession>>;
 
-/** A picture that is open for editing, with all that can be done to it. */
+/** Opens a picture for editing. Answers all commands for it. */
 export async function openEditorSession({ picture, stage, sheet, ...draft }: SessionOptions) {
   const [fabric, base] = await Promise.all([loadFabric(), readBaseSource(picture)]);
   const scene = openScene(fabric, { stage, sheet }, base);

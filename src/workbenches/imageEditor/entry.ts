@@ -7,7 +7,7 @@ export const imageEditorEntry: WorkbenchEntry = {
   overlays: [
     hostedOverlay({
       opensOn: 'orvex_open_image_editor',
-      // A retouch needs the node that it belongs to. What is made of a picture needs a canvas that takes it.
+      // Retouching needs the picture's node. Editing needs only a canvas that can take the result.
       request: image => ((image.mode && image.nodeId) || isCanvasReadonly() ? undefined : image),
       load: async () => (await import('./view/ImageEditor')).ImageEditor,
       closesWith: 'node',

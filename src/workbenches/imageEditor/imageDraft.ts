@@ -9,11 +9,14 @@ import { changeWorkbench } from '@/projects/nodeWork';
 import { isSameOnNode, liesOnShown, shownPicture } from '../pictureRuns/onPicture';
 import { openRebuiltDraft } from './rebuiltDraft';
 
-/** One, or one for each of the node's pictures. */
+/** The drawings stored in a node: a single one, or one for each of its pictures. */
 const drawingsOf = ({ imageOverlay = '' }: CanvasNodeData) =>
   [parseJson(imageOverlay)].flat().filter(isRecord);
 
-/** What was drawn over a node's picture, and where the next drawing goes. Nothing for a picture that it doesn't show. */
+/**
+ * Opens the stored drawing over a node's picture, and stores later ones. Nothing when the node doesn't show this
+ * picture.
+ */
 export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
   const shows = (data: CanvasNodeData) => isSameOnNode(data, shownImageOf(data), imageUrl);
   const node = openDocument.node(nodeId ?? '');
@@ -21,7 +24,10 @@ export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
   if (!node || !data || !shows(data)) return {};
   const canvas = installedCanvas();
 
-  /** A new text, or null for none. It is no step of the canvas's history. False when the node doesn't take it. */
+  /**
+   * Stores the drawing's text; null removes it. This is no step of the canvas's history. Answers false when the node
+   * can't take the drawing.
+   */
   function handleImageEditDraftChange(draft: string | null): boolean {
     if (canvas !== installedCanvas() || peekCanvasReadonly() || !node) return false;
     let isTaken = false;
@@ -34,7 +40,7 @@ export function openImageDraft(nodeId: string | undefined, imageUrl: string) {
     });
     return isTaken;
   }
-  // Of a layers node earlier versions have kept one for each drawing of its layers.
+  // Earlier versions have stored several drawings for a layers node, one for each picture drawn from its layers.
   const drawing = drawingsOf(data).findLast(liesOnShown(data));
   return {
     draft: drawing && JSON.stringify(drawing),

@@ -2,7 +2,7 @@ import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 
-/** Opens a picture of the user's own, which belongs to no node. */
+/** Opens a file of the user's, which belongs to no node. */
 export async function handleUploadForEdit(file: File): Promise<void> {
   if (!file.type.startsWith('image/')) return;
   try {

@@ -10,7 +10,7 @@ import { readBaseSource } from './scene/output';
 
 const log = createLog('ImageEditor');
 
-/** A picture that was cropped or turned, and what was drawn on it since. */
+/** A picture that was cropped or turned, with the drawing on it. */
 interface Rebuilt {
   base: BaseSource;
   drawing: string | null;
@@ -24,7 +24,10 @@ interface Stored {
 
 export type RebuiltDraft = ReturnType<typeof openRebuiltDraft>;
 
-/** What the page's end has interrupted: no node has it until it is put on the canvas. */
+/**
+ * Stores a cropped or turned picture until it is put on the canvas, so that a reload doesn't lose it: no node has it
+ * before.
+ */
 export function openRebuiltDraft(nodeId: string, data: CanvasNodeData, source: string) {
   const place = `imageEditor/${currentProject()?.id}/${nodeId}${draftOfPicture(data, source)}`;
   let latest: Rebuilt | undefined;

@@ -9,7 +9,7 @@ export interface EditorStyle {
   strokeWidth: number;
 }
 
-/** The picture that is edited, in all its pixels, and as the editor shows it. */
+/** The edited picture, at full size and as the editor shows it. */
 export interface BaseSource extends PixelSize {
   blob: Blob;
   picture: HTMLCanvasElement;
@@ -17,7 +17,7 @@ export interface BaseSource extends PixelSize {
 
 export type ObjectKind = 'mannequin' | 'text' | 'shape' | 'line';
 
-/** What the panel tells of the selected object; lengths in pixels of the source. */
+/** The selected object's values for the panel. Lengths are in pixels of the source. */
 export interface SelectedObject {
   kind: ObjectKind;
   angle: number;
@@ -31,11 +31,11 @@ export interface SelectedObject {
 export interface EditorState extends EditorStyle {
   tool: EditorTool;
   mosaicBlockSize: number;
-  /** Width by height of the crop frame; 0 for a free one. */
+  /** The aspect ratio of the crop frame; 0 for a free one. */
   selectedRatio: number;
   selected?: SelectedObject;
   sourceSize: PixelSize;
-  /** Nothing means the source's own. */
+  /** The size of the exported picture; null for the source's own. */
   exportSize: PixelSize | null;
   zoomMode: 'fit' | 'x2';
   zoom: number;
@@ -43,6 +43,6 @@ export interface EditorState extends EditorStyle {
   step: number;
   steps: number;
   isEdited: boolean;
-  /** What takes a moment. Nothing else can be done meanwhile. */
+  /** The name of a command under way. No other command runs meanwhile. */
   busy?: string;
 }

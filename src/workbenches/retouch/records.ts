@@ -1,17 +1,17 @@
 import type { ToolPicture } from '../pictureRuns/records';
 
-/** What the panel opens with. */
+/** The picture node that the panel opens. */
 export interface RetouchedNode {
   nodeId: string;
   imageUrl: string;
   /**
-   * On the whiteboard pictures lie still under the pointer and are moved with its middle button, and a note and its
+   * Whether the panel is the whiteboard. There pictures can only be moved with the middle button, and a note and its
    * arrow are one piece.
    */
   isBoard: boolean;
 }
 
-/** In the units of the panel's canvas. */
+/** A rectangle in units of the panel's canvas. */
 export interface Rect {
   left: number;
   top: number;
@@ -61,7 +61,7 @@ export const STROKE_STYLES = [
   { id: 'fine-dashed', label: '细虚线' },
 ] as const;
 
-/** How the next mark will look. */
+/** The look of the next mark. */
 export interface MarkStyle {
   color: string;
   strokeWidth: number;
@@ -85,16 +85,19 @@ export const DEFAULT_STYLE: MarkStyle = {
 export const NEW_TEXT_PLACEHOLDER = '双击改字';
 export const SCREENSHOT_REQUIRED_MESSAGE = '请先点「截图」，确认要发给模型的画面';
 
-/** What will be sent of the canvas. */
+/** A captured part of the canvas, to be sent to the model. */
 export interface Shot {
-  /** With the user's marks, where there are any. */
+  /** The captured part, with the user's marks if there are any. */
   screenshot: ToolPicture;
   screenshotClean?: ToolPicture;
   /** The photo alone, where the screenshot reaches beyond it. */
   screenshotPhoto?: ToolPicture;
   screenshotCrop?: Rect;
-  /** What the marks ask for, as they stood when it was taken. */
+  /** The instructions read from the marks when the part was captured. */
   instructions?: string[];
-  /** Of this panel's canvas: which part of the photo's file it shows, and what lay on the canvas. */
+  /**
+   * Only for a capture of this panel's canvas: the captured part in pixels of the photo's file, and the objects on the
+   * canvas at that time.
+   */
   taken?: { part: Rect; objects: string };
 }

@@ -9,18 +9,18 @@ import type { Shot } from './records';
 import type { KeptScene, StoredMarks } from './scene/openScene';
 
 /**
- * What the user has done to a photo and not sent yet. It waits until the page closes or another project
- * opens; his marks and words wait longer.
+ * The user's unsent work on a photo. It is kept until the page closes or another project opens; the marks and the
+ * prompt are also stored as drafts.
  */
 export interface RetouchSession {
   /** The picture that the marks belong to. */
   imageUrl: string;
   scene?: KeptScene;
-  /** Of an earlier page. */
+  /** The stored marks, from before a reload. */
   marks?: StoredMarks;
   shot?: Shot;
   prompt: string;
-  /** What a text model has replaced. */
+  /** The prompt from before a text model has rewritten it. */
   promptBefore?: string;
   referenceImages: string[];
 }
@@ -37,12 +37,15 @@ interface DrawnMarks {
 
 const marksOf = (nodeId: string, imageUrl: string) => `${draftOf(nodeId, imageUrl)}/marks`;
 
-/** Each holds its photo's pictures in memory. Those on which the user has worked don't count: nothing else has his marks. */
+/**
+ * The most kept sessions, since each has its photo's pictures in memory. Sessions with the user's marks don't count:
+ * they exist nowhere else.
+ */
 const mostKept = 5;
-/** By their nodes. */
+/** The kept sessions, with the id of their node. */
 const sessions = new Map<RetouchSession, string>();
 
-/** There is more on the canvas than its photo. */
+/** Whether a session has more than its photo. */
 const isWorkedOn = ({ scene, shot }: RetouchSession) =>
   shot !== undefined || (scene !== undefined && JSON.parse(scene.objects).length > 1);
 
@@ -63,7 +66,7 @@ registerNodeCache({
 const isSame = (nodeId: string, a: string | undefined, b: string) =>
   isSameOnNode(contentNode(nodeId)?.data, a, b);
 
-/** What was left of the last visit to this picture. What belongs to one that the node no longer has is let go. */
+/** The session of the last visit to this picture. Sessions of pictures that the node no longer has are dropped. */
 export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   const kept = sessionsOf(nodeId).find(session => isSame(nodeId, session.imageUrl, imageUrl));
   if (kept) return { ...kept, imageUrl };
@@ -81,20 +84,22 @@ export function takeSession(nodeId: string, imageUrl: string): RetouchSession {
   };
 }
 
-/** An undo may bring back the picture that the node had before, so what belongs to that stays. */
+/**
+ * Removes a draft if it belongs to this picture. That of another picture stays, since an undo may bring that one back.
+ */
 function removeDraft(nodeId: string, place: string, imageUrl: string): void {
   const { picture, imageUrl: owner = picture } = drafts.read<Partial<DrawnMarks & Written>>(place, {});
   if (isSame(nodeId, owner, imageUrl)) drafts.remove(place);
 }
 
-/** Apart from the words: a large drawing is too much for a draft. */
+/** Stores the marks apart from the prompt: a large drawing may not fit into a draft. */
 export function keepMarks(nodeId: string, picture: string, marks: StoredMarks | undefined): void {
   const place = marksOf(nodeId, picture);
   if (marks) drafts.write(place, { picture, marks } satisfies DrawnMarks);
   else removeDraft(nodeId, place, picture);
 }
 
-/** It was sent, and the run can be taken up again. */
+/** Removes the stored prompt after it was sent. The run can still be repeated from the history. */
 export const forgetWritten = (nodeId: string, imageUrl: string): void =>
   removeDraft(nodeId, draftOf(nodeId, imageUrl), imageUrl);
 
@@ -114,7 +119,7 @@ export function keepPolished(nodeId: string, imageUrl: string, prompt: string): 
   keepWritten(nodeId, { ...session, ...polished });
 }
 
-/** A panel that closes because its node has gone leaves nothing. */
+/** Keeps a session for the next visit, unless its node was deleted. */
 export function keepSession(nodeId: string, session: RetouchSession): void {
   const before = sessionsOf(nodeId).find(({ scene }) => scene?.pool === session.scene?.pool);
   if (before) sessions.delete(before);

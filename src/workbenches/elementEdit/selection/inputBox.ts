@@ -5,10 +5,10 @@ import { type FractionRect, toPixelRect } from '@/storage/media/pixels/geometry'
 import { type Mask, maskBoundsFraction } from '@/storage/media/pixels/masks';
 import type { ElementEditInput } from '../items';
 
-/** A smaller box could hardly be seen or grasped. */
+/** The least side of a box: a smaller one could hardly be seen or grabbed. */
 const smallestSide = 0.12;
 
-/** The box of an input, whatever the picture shows there. */
+/** The box around a click, box or stroke, without looking at the picture. */
 export function inputBox(input: ElementEditInput): FractionRect {
   if (input.tool === 'rect') return input.rect;
   if (input.tool === 'point') {
@@ -63,7 +63,7 @@ function fillStroke(stroke: readonly Point[], { width, height }: PixelSize): Mas
   return mask;
 }
 
-/** What a stroke encloses is what the user means: nothing is recognised in it. */
+/** The selection of a stroke is exactly the enclosed area. Nothing is recognised in it. */
 export function resolveBrushSelection(stroke: Point[], size: PixelSize) {
   const mask = fillStroke(stroke, size);
   const bbox = maskBoundsFraction(mask, size);

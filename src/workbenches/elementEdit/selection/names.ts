@@ -1,7 +1,7 @@
 import { type FractionRect, rectIoU } from '@/storage/media/pixels/geometry';
 import type { DetectedObject } from '../../recognition/detection';
 
-/** All that the detector knows. */
+/** The Chinese names of everything that the detector knows. */
 const words: Record<string, string> = {
   person: '人物',
   bicycle: '自行车',
@@ -89,7 +89,7 @@ const sameThing = 0.5;
 
 const asPixels = ({ left: x, top: y, width, height }: FractionRect) => ({ x, y, width, height });
 
-/** The word for what was detected in this place. */
+/** The name of the object that was detected in a box. */
 function detectedName(box: FractionRect, objects: readonly DetectedObject[]): string | undefined {
   const [best] = objects
     .map(({ box: found, label }) => ({ label, match: rectIoU(asPixels(box), asPixels(found)) }))
@@ -106,7 +106,7 @@ function unused(name: (number: number) => string, used: readonly string[]): stri
   return name(number);
 }
 
-/** A name that no other item has: the prompt speaks of the items by it. */
+/** A name that no other item has, since the prompt tells the items apart by name. */
 export function nameSelection(
   box: FractionRect,
   objects: readonly DetectedObject[],
@@ -124,7 +124,7 @@ interface Switch {
   to: FractionRect;
 }
 
-/** The name of a selection that now means something else. What the user has typed stays. */
+/** The name of an item after another reading was chosen. A name that the user has typed stays. */
 export function nameAfterSwitch(
   { name, from, to }: Switch,
   objects: readonly DetectedObject[],

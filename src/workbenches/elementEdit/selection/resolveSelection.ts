@@ -14,9 +14,9 @@ const log = createLog('elementEdit');
 export interface Selection {
   mask: Mask;
   bbox: FractionRect;
-  /** The mask follows a thing in the picture. Otherwise it is the box or the stroke itself. */
+  /** Whether the mask follows a recognised element. Otherwise it is the box or the stroke itself. */
   segmented: boolean;
-  /** What the input may mean, the likeliest first. */
+  /** The possible readings of the input, the likeliest first. */
   candidates: Cutout[];
   chosen: number;
 }
@@ -25,14 +25,14 @@ const sameBox = 0.85;
 
 const pixelsOf = ({ left: x, top: y, width, height }: FractionRect) => ({ x, y, width, height });
 
-/** The selection with all else that its point may mean. Looking for that takes seconds. */
+/** Adds the other readings of a point to a selection. Finding them takes seconds. */
 export async function findOtherReadings(
   point: Point,
   picture: ImageBitmap,
   known: readonly Cutout[],
 ): Promise<Cutout[]> {
   const guesses: Cutout[] = [];
-  // Each on its own: what the user points at next doesn't have to wait for all of them.
+  // Each reading is a request of its own, so that the user's next click doesn't have to wait for all of them.
   for (let guess = 0; guess < guessCount; guess++)
     guesses.push(...(await findCutouts({ picture, prompt: { point }, guess })));
   const readings = [...known];
@@ -54,7 +54,7 @@ async function findCandidates(
   return known[candidate] ? known : findOtherReadings(point, picture, known);
 }
 
-/** What an input selects in a picture. Where nothing is recognised it is the input's own box. */
+/** Finds the element that an input selects. If nothing is recognised, the input's own box is selected. */
 export async function resolveSelection(
   input: ElementEditInput,
   picture: ImageBitmap,

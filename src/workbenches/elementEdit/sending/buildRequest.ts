@@ -20,12 +20,12 @@ interface EditOrder {
   nodeId: string;
   modelId: string;
   items: readonly ElementEditItem[];
-  /** It stays with its owner. */
+  /** The picture. The caller keeps and closes it. */
   picture: ImageBitmap;
   maskOf(item: ElementEditItem): Mask;
 }
 
-/** All items as one run. */
+/** Makes one request of all items. */
 export async function buildElementEditRequest(order: EditOrder): Promise<ElementEditRequest> {
   const { nodeId, modelId, items, picture, maskOf } = order;
   const { prompt, referenceImages } = buildAnnotatedEditPrompt(items);

@@ -33,7 +33,7 @@ function drawBoxes(context: OffscreenCanvasRenderingContext2D, boxes: EditPictur
   }
 }
 
-/** The picture that the model gets: things moved, and what is asked for in numbered boxes. */
+/** Draws the picture for the model: with moved elements, and numbered boxes for the requested changes. */
 answerWorkerJobs<EditPictureRequest, Blob>(async ({ picture: lent, moves, boxes }) => {
   const picture = await takePicture(lent);
   const context = openPixelCanvas(picture);

@@ -11,7 +11,7 @@ import { blurMask } from '@/storage/media/pixels/morphology';
 
 type Color = readonly [number, number, number];
 
-/** Fills each run of holes in a line with the colours on both sides of it, the one passing into the other. */
+/** Fills each run of holes in a line with a gradient between the colours on both sides. */
 export function interpolateHoleRuns(
   length: number,
   isHole: (index: number) => boolean,
@@ -38,7 +38,7 @@ export function interpolateHoleRuns(
 }
 
 export interface ElementMove {
-  /** Of the whole picture. */
+  /** The mask, in the size of the whole picture. */
   mask: Mask;
   target: FractionRect;
 }
@@ -48,7 +48,7 @@ interface Piece extends ElementMove {
   pixels: RgbaPixels;
 }
 
-/** Where the thing stood: the mean of what its row and its column would go on with. */
+/** Fills the old place of an element with the mean of the gradients along its rows and columns. */
 function fillHole(image: RgbaPixels, { mask, rect }: Piece): void {
   const { data, width, height } = image;
   const sums = new Float32Array(rect.width * rect.height * 4);
@@ -115,8 +115,8 @@ function paste({ data, width, height }: RgbaPixels, { pixels }: Piece, target: P
 }
 
 /**
- * The picture with things at their new places, and where it has changed. The model then only mends the seams. It takes
- * hundreds of milliseconds: call it in a worker.
+ * Moves elements in the picture, and answers the changed areas too. The model then only repairs the seams. Call this in
+ * a worker: it takes hundreds of milliseconds.
  */
 export function moveElements(image: RgbaPixels, moves: readonly ElementMove[]) {
   const { width, height } = image;

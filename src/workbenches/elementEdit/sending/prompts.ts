@@ -22,7 +22,7 @@ export function validateElementEditItems(items: readonly ElementEditItem[]): Ite
   return message ? { ok: false, message } : { ok: true };
 }
 
-/** Where a box lies in the photo, in words. */
+/** Describes the place of a box in the photo. */
 function whereIs({ left, top, width, height }: FractionRect): string {
   const centre = { x: left + width / 2, y: top + height / 2 };
   const { region, xPct, yPct } = placeOf(centre, { width: 1, height: 1 });
@@ -37,7 +37,10 @@ interface Move {
   toTag?: string;
 }
 
-/** The thing has been moved on the picture that is sent: the model mends what that has left. */
+/**
+ * The instruction for a moved element. The sent picture shows it at its new place already, and the model repairs the
+ * traces.
+ */
 export const buildMoveInstruction = ({ name, where, to, fromTag = '', toTag = '' }: Move): string =>
   `${fromTag}${where}原来的「${name}」已经移走，那里不要再出现「${name}」，补成与周围一致的背景；${toTag}「${name}」现在在${to}，保持它现在的外形、姿态与颜色，不要重画，只把边缘、影子与前后遮挡修得自然衔接；画面里「${name}」只出现这一次`;
 
@@ -48,9 +51,9 @@ export interface LineOptions {
 }
 
 interface EditLines {
-  /** One for each item. */
+  /** The instructions, one for each item. */
   lines: string[];
-  /** In the order in which the lines speak of them. */
+  /** The reference pictures, in the order in which the instructions mention them. */
   referenceImages: string[];
 }
 
@@ -77,7 +80,7 @@ export function buildEditItemLines(items: readonly ElementEditItem[], options: L
   return { lines, referenceImages };
 }
 
-/** What stands on the picture's boxes. The prompt speaks of them by the same names. */
+/** The labels on the picture's boxes, which the prompt uses too. */
 export const boxLabels = {
   modified: (number: number) => `${number}`,
   from: (number: number) => `${number}原`,

@@ -38,24 +38,24 @@ import { validateElementEditItems } from '../sending/prompts';
 
 const log = createLog('elementEdit');
 
-/** No model sees more, and a mask of a whole camera picture takes 33 MB. */
+/** The longest edge of the working picture. Models see no more, and a mask of a whole camera picture takes 33 MB. */
 const workingEdge = 2048;
 
 const unreadableText = '图片解码失败，可能是链接已过期或格式不支持';
 
-/** What is open beside the items, which the node itself holds. */
+/** The state of the open tool. The items themselves are in the node. */
 export interface EditSession {
   nodeId: string;
   imageUrl: string;
   picture?: ImageBitmap;
   hasFailed?: boolean;
-  /** The item whose chip shows. */
+  /** The item whose chip is shown. */
   activeItemId?: string;
-  /** It goes when the user turns to something else, unless he has said what becomes of it. */
+  /** A new item without a wish. It is removed when the user selects something else. */
   newItemId?: string;
-  /** By the item's id. */
+  /** The recognised selections, by the item's id. */
   selections: Readonly<Record<string, Selection>>;
-  /** What the user has just selected, while it is looked at. */
+  /** The user's latest input, while its element is being recognised. */
   pendingInput?: ElementEditInput;
   /** Another reading of the active item, while the pointer rests on it in the list. */
   previewedCandidate?: number;
@@ -85,11 +85,11 @@ const itemsOf = (nodeId: string): ElementEditState => {
   return readElementEditState(node && isContent(node) ? node.data : {});
 };
 
-/** Each change is made to what the node holds now. */
+/** Changes the items that the node has now. */
 const changeItems = (nodeId: string, change: (state: ElementEditState) => ElementEditState) =>
   changeWorkbench(nodeId, data => changeElementEdit(data, change));
 
-/** Its result may have come by whatever road, also days ago. */
+/** Removes items that a result on the canvas has carried out. That may have arrived at any time, even days ago. */
 function dropCarriedOut(nodeId: string) {
   const results = openDocument.nodes.filter(isContent).map(({ data }) => data);
   const drop = (state: ElementEditState) => withoutCarriedOut(state, results);
@@ -108,7 +108,7 @@ async function detect(picture: ImageBitmap): Promise<DetectedObject[]> {
   }
 }
 
-/** Outlines of items that were selected before: the node keeps only how. */
+/** Recognises the elements of stored items again: the node stores only the inputs, not the outlines. */
 async function recomputeMissing({ nodeId, imageUrl }: EditSession, ids?: readonly string[]) {
   for (const item of itemsOf(nodeId).items) {
     const session = current();
@@ -152,10 +152,11 @@ function endSession() {
   session.picture?.close();
 }
 
-/** The session lasts as long as the tool is open, also while the node is off screen. */
+/** Starts a session, which lasts as long as the tool is open, also while the node is off screen. */
 export function startSession(nodeId: string, imageUrl: string): void {
   const session = current();
-  // A result's link becomes its file meanwhile. What couldn't be read from the one is read from the other.
+  // The same picture may have got another address: a result's link is replaced by its file. If the link couldn't be
+  // read, the file is read anew.
   const isSame =
     session?.imageUrl === imageUrl || (session?.picture && isSamePicture(session.imageUrl, imageUrl));
   if (session?.nodeId === nodeId && isSame) return;
@@ -226,7 +227,7 @@ export async function createItem(input: ElementEditInput): Promise<void> {
   patchCurrent({ pendingInput: input });
   const found = await objects;
   const selection = await resolveSelection(input, picture, found);
-  // The user has pointed at something else since, or has left.
+  // The user has selected something else since, or has closed the tool.
   if (current()?.pendingInput !== input) return;
   patchCurrent({ pendingInput: undefined });
   if (input.tool === 'point' && !selection.segmented) {
@@ -251,7 +252,7 @@ export async function createItem(input: ElementEditInput): Promise<void> {
   if (input.tool === 'point') await offerOtherReadings(item.id, input.point, picture);
 }
 
-/** The chip shows at once, and offers them when they have been found. */
+/** Finds the other readings of a point. The chip is shown at once, and offers them later. */
 async function offerOtherReadings(itemId: string, point: Point, picture: ImageBitmap) {
   const known = current()?.selections[itemId]?.candidates;
   if (!known || known.some(({ isGuess }) => isGuess)) return;
@@ -264,7 +265,7 @@ async function offerOtherReadings(itemId: string, point: Point, picture: ImageBi
 
 export const previewCandidate = (previewedCandidate?: number) => patchCurrent({ previewedCandidate });
 
-/** Another reading of the same click or box. */
+/** Chooses another reading of the same click or box. */
 export async function chooseCandidate(item: ElementEditItem, index: number): Promise<void> {
   const session = current();
   const selection = session?.selections[item.id];
@@ -277,20 +278,20 @@ export async function chooseCandidate(item: ElementEditItem, index: number): Pro
   changeItems(session.nodeId, state => {
     const others = state.items.filter(({ id }) => id !== item.id).map(({ name }) => name);
     const name = nameAfterSwitch({ name: item.name, from: item.bbox, to: bbox }, found, others);
-    // A moved thing goes on to where it was dragged, in its own size.
+    // The new place stays where the user has dragged it, but gets the size of the new reading.
     const target = item.target && fitInUnit({ ...item.target, width: bbox.width, height: bbox.height });
     return updateItem(state, item.id, { input, bbox, name, ...(target && { target }) });
   });
 }
 
-/** Takes back all that was prepared. */
+/** Drops all prepared changes. */
 export function cancelEdit(): void {
   const session = current();
   if (session && itemsOf(session.nodeId).items.length > 0) changeItems(session.nodeId, clearItems);
   closeNodeTool();
 }
 
-/** Sends everything that was confirmed as one run. The items stay in the node until it has succeeded. */
+/** Sends all items as one run. They stay in the node until the run has succeeded. */
 export async function generate(): Promise<void> {
   const session = current();
   if (!session || session.isSubmitting) return;
@@ -309,9 +310,9 @@ export async function generate(): Promise<void> {
     const { selections = {} } = current() ?? {};
     const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
     const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
-    // The picture takes seconds to draw, and the user goes on writing.
+    // Drawing the picture takes seconds, in which the user may have changed items.
     const elementEditItemIds = unchangedIds(items, itemsOf(nodeId));
-    // A run that can't start leaves everything open: the user has read why.
+    // If the run can't start, the tool stays open. The user was told why.
     if (!offerWindowEvent('orvex_element_edit_request', { ...request, elementEditItemIds })) return;
     // The user may have opened another one meanwhile.
     if (nodeToolOn(nodeId, 'elementEdit')) closeNodeTool();
@@ -320,7 +321,7 @@ export async function generate(): Promise<void> {
     log.error('提交失败：', error);
     toast.error('元素编辑提交失败，请重试');
   } finally {
-    // By now another picture may be open, and on its way itself.
+    // Only this session is unlocked: another picture may be open by now, and being sent itself.
     patch(nodeId, session.imageUrl, { isSubmitting: false });
   }
 }

@@ -37,11 +37,11 @@ interface ChipProps {
   selection?: Selection;
 }
 
-/** The chip's own height and its gap, in pixels of the screen. */
+/** The height of a chip with its gap, by action, in pixels of the screen. */
 const rooms = { modify: 108, move: 130 };
 const gap = 8;
 
-/** Beside the selection, inside the picture's height: under it, else over it, else on its lower end. */
+/** Places the chip within the picture's height: under the selection, else over it, else on its lower end. */
 function placeChip({ size }: NodeView, { bbox, action }: ElementEditItem, frame: Frame, zoom: number) {
   const room = rooms[action];
   const across = frame.left + (bbox.left + bbox.width / 2) * frame.width - size.width / 2;
@@ -52,7 +52,7 @@ function placeChip({ size }: NodeView, { bbox, action }: ElementEditItem, frame:
   return `${across * zoom}px ${y - height + gap}px`;
 }
 
-/** Says what becomes of the selection that it stands at. */
+/** The chip beside a selection, in which the user says how to change it. */
 export function ElementEditChip({ node, item, frame, isNew, selection }: ChipProps) {
   const zoom = useViewportStore(({ transform }) => transform[2]);
   const [isOpen, setOpen] = useState(!isNew);
@@ -178,7 +178,7 @@ function ItemName({ item: { id, name } }: { item: ElementEditItem }) {
   );
 }
 
-/** The other things that the same click may have meant. */
+/** Offers the other readings of the same click. */
 function Candidates({ item, selection }: { item: ElementEditItem; selection?: Selection }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const { candidates = [], chosen = 0 } = selection ?? {};
@@ -236,7 +236,7 @@ function chooseLocalReference(itemId: string) {
   input.click();
 }
 
-/** A picture of what the thing should look like. */
+/** The reference picture for a modified element. */
 function Reference({ nodeId, item: { id, referenceImage } }: { nodeId: string; item: ElementEditItem }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   if (referenceImage)

@@ -31,7 +31,7 @@ function summaryOf({ action, prompt = '', target }: ElementEditItem): string {
   return [target ? '移到新位置' : '还没拖到目标位置', prompt.trim()].filter(Boolean).join('，');
 }
 
-/** What will be changed in the picture above, and what that costs. */
+/** Lists the changes to the picture above, with their price. */
 export function ElementEditPanel({ node }: { node: NodeView }) {
   usePanelTracking('tool.element-edit');
   const session = editSessionStore(state => state.session);
@@ -104,7 +104,7 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
             quoteHold={quoteHold}
           />
         )}
-        {/* What is being sent can't be taken back. */}
+        {/* Changes that are being sent can't be cancelled. */}
         <Button variant="secondary" size="sm" disabled={session?.isSubmitting} onClick={cancelEdit}>
           取消
         </Button>

@@ -11,7 +11,7 @@ interface ItemShapeProps {
   item: ElementEditItem;
   number: number;
   isActive: boolean;
-  /** Missing until the thing has been recognised anew. */
+  /** The recognised selection; missing until the element was recognised again. */
   selection?: Selection;
   /** The reading to show in place of the chosen one. */
   previewed?: number;
@@ -30,14 +30,14 @@ const boxPath = ({ left, top, width, height }: FractionRect) => {
   return `M${x} ${y}H${right}V${bottom}H${x}Z`;
 };
 
-/** The outline of what was selected, as an SVG path in thousandths of the picture. */
+/** The outline of an item, as an SVG path in thousandths of the picture. */
 function outlineOf({ input, bbox }: ElementEditItem, selection?: Selection, previewed?: number): string {
   if (input.tool === 'brush')
     return `M${input.stroke.map(({ x, y }) => `${x * 1000} ${y * 1000}`).join('L')}Z`;
   return selection?.candidates[previewed ?? selection.chosen]?.outline || boxPath(bbox);
 }
 
-/** A selected thing with its number, and where it goes. */
+/** Draws a selected element with its number, and its new place if it is moved. */
 export function ItemShape({ item, number, isActive, selection, previewed, imageUrl }: ItemShapeProps) {
   const clipId = useId();
   const drag = usePointerDrag();

@@ -3,7 +3,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import styles from './elementEdit.module.css';
 
-/** Shows larger under the pointer, and whole on a click. */
+/** A small reference picture, which is enlarged under the pointer and opens on a click. */
 export function ReferenceThumb({ image }: { image: string }) {
   const src = useSmallPicture(image);
   return (

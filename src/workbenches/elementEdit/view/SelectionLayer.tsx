@@ -19,7 +19,7 @@ import styles from './elementEdit.module.css';
 import { ItemShape } from './ItemShape';
 
 const shownEdge = 1024;
-/** Less is a trembling hand. */
+/** The least size of a drawn box: hands tremble. */
 const smallestBox = 0.01;
 
 const boxBetween = (a: Point, b: Point): FractionRect => ({
@@ -40,7 +40,7 @@ function usesBox({ width, height }: FractionRect) {
   return width >= smallestBox && height >= smallestBox;
 }
 
-/** With a selection open the key means that, and not the picture's node. */
+/** Lets the Delete key remove the selected item, and not the picture's node. */
 function useDeleteKey() {
   const activeItemId = editSessionStore(({ session }) => session?.activeItemId);
   useEffect(() => {
@@ -57,7 +57,7 @@ function useDeleteKey() {
   }, [activeItemId]);
 }
 
-/** Lies over the picture while its elements are edited: a click is a point, a drag a box or a stroke. */
+/** The layer over the picture in which the user selects elements: by a click, a box or a stroke. */
 export function SelectionLayer({ node }: { node: NodeView }) {
   const imageUrl = shownImageOf(node.data);
   useEffect(() => {

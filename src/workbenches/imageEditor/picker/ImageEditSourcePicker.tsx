@@ -31,7 +31,7 @@ interface SourceImage {
 const fromCanvas = ({ id, nodeId, sourceUrl, displayName = '画布图片' }: CanvasImageRef): SourceImage => ({
   id,
   name: displayName,
-  // The canvas has made a small version of it, and the node's own thumbnail may be lost.
+  // Made from the picture itself, for which the canvas has a small version: the node's own thumbnail may be lost.
   url: sourceUrl,
   pick: () =>
     sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl: sourceUrl, sourceName: displayName }),
@@ -49,7 +49,7 @@ const fromLibrary = ({ id, name, url, sourceTemplateId }: LibraryItem): SourceIm
     }),
 });
 
-/** Read once the user looks at it. */
+/** The library's pictures, read when the user first opens that tab. */
 function useLibraryImages(isWanted: boolean) {
   const [items, setItems] = useState<LibraryItem[]>();
   const [error, setError] = useState<string>();

@@ -6,7 +6,7 @@ import { boxOfFrame, type Fabric, type SceneCanvas } from './sceneCanvas';
 const share = 0.9;
 const thinnest = 10;
 
-/** Shows the frame, in the middle of the picture. */
+/** Shows the crop frame in the middle of the picture. */
 export function initCrop({ Rect }: Fabric, canvas: SceneCanvas): void {
   removeCropFrame(canvas);
   const { width, height } = canvas.sheet;
@@ -32,7 +32,7 @@ export function initCrop({ Rect }: Fabric, canvas: SceneCanvas): void {
     transparentCorners: false,
   });
   frame.setControlVisible('mtr', false);
-  // Off the picture, most of its handles would be out of reach.
+  // The frame stays on the picture, or most of its handles would be out of reach.
   frame.on('moving', () => {
     const { w, h } = boxOfFrame(frame);
     frame.left = clamp(frame.left, w / 2, width - w / 2);
@@ -51,7 +51,7 @@ export function removeCropFrame(canvas: SceneCanvas): void {
   canvas.uniformScaling = true;
 }
 
-/** Gives the frame these proportions, which its handles then keep. 0 sets it free. */
+/** Gives the frame an aspect ratio, which its handles then keep. 0 frees the frame. */
 export function shapeCropFrame(canvas: SceneCanvas, ratio: number): void {
   const frame = canvas.cropFrame;
   if (!frame) return;
@@ -68,7 +68,7 @@ export function shapeCropFrame(canvas: SceneCanvas, ratio: number): void {
   canvas.requestRenderAll();
 }
 
-/** The part of the picture inside the frame; nothing when it is too small to mean it. */
+/** The part of the picture inside the frame; nothing when it is too small to be meant. */
 export function cropRegion({ cropFrame: frame, sheet }: SceneCanvas): PixelRect | undefined {
   if (!frame) return undefined;
   const box = boxOfFrame(frame);

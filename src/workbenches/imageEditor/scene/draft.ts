@@ -17,7 +17,7 @@ import { reviveObject } from './snapshots';
 
 const log = createLog('ImageEditor');
 
-/** What was drawn, as its node keeps it: null when there is nothing, undefined when it is too large for that. */
+/** The drawing as text for the node: null when there is none, undefined when it is too large to be stored. */
 export function describeDraft(canvas: SceneCanvas, base: BaseSource): string | null | undefined {
   const all = canvas.getObjects();
   const behind = new Set(all.slice(0, all.findIndex(isBase)));
@@ -53,7 +53,7 @@ async function reviveMosaic(fabric: Fabric, canvas: SceneCanvas, record: Overlay
   return createMosaic(fabric, canvas, region, numberOr(record.mosaicBlockSize, 10));
 }
 
-/** Puts back what was drawn the last time. Answers whether there was anything. */
+/** Restores the stored drawing. Answers whether there was one. */
 export async function restoreDraft(
   fabric: Fabric,
   canvas: SceneCanvas,

@@ -20,7 +20,7 @@ const look = ({ strokeColor: stroke, fillColor: fill, strokeWidth }: EditorStyle
   strokeWidth,
 });
 
-/** What is dragged open, by its tool. */
+/** The shapes that are drawn by dragging, by their tool. */
 const shapes: Partial<Record<EditorTool, Shape>> = {
   rect: (fabric, from, to, style) => rectangle(fabric, from, to, look(style)),
   circle: ({ Ellipse }, from, to, style) =>
@@ -47,7 +47,7 @@ const shapes: Partial<Record<EditorTool, Shape>> = {
 
 export const isDrawingTool = (tool: EditorTool) => tool in shapes;
 
-/** A shape that the user drags open. */
+/** Starts a shape that the user draws by dragging. */
 export function startShape(
   fabric: Fabric,
   canvas: SceneCanvas,
@@ -72,7 +72,7 @@ export function startShape(
       to = point;
       frame ||= requestAnimationFrame(redraw);
     },
-    /** Answers the shape and its box. */
+    /** Ends the drawing, and answers the shape and its box. */
     end(): { object: FabricObject | undefined; box: PixelRect } {
       if (frame) {
         cancelAnimationFrame(frame);

@@ -1,7 +1,7 @@
 import { MAX_HISTORY } from '../constants';
 import { type EditorSnapshot, isSameState } from './snapshots';
 
-/** The states between which the user can go back and forth. */
+/** Creates the editor's history of states. */
 export function createEditorHistory(most = MAX_HISTORY) {
   let states: EditorSnapshot[] = [];
   let step = -1;
@@ -15,14 +15,14 @@ export function createEditorHistory(most = MAX_HISTORY) {
     get current() {
       return states[step];
     },
-    /** False when nothing has changed. */
+    /** Records a state. Answers false when nothing has changed. */
     record(state: EditorSnapshot): boolean {
       if (isSameState(states[step], state)) return false;
       states = [...states.slice(0, step + 1), state].slice(-most);
       step = states.length - 1;
       return true;
     },
-    /** Answers the state that is to be shown; nothing at either end. */
+    /** Goes one step back or forward and answers the state there; nothing at either end. */
     go(direction: 'undo' | 'redo'): EditorSnapshot | undefined {
       const target = step + (direction === 'undo' ? -1 : 1);
       const state = states[target];

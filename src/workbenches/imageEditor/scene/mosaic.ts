@@ -3,7 +3,7 @@ import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { drawFabricStrips } from '../../fabric/exactDrawing';
 import { type Fabric, newPicture, type SceneCanvas } from './sceneCanvas';
 
-/** One pixel for each block: its average, rounded down. Blocks at the right and lower edge may be cut. */
+/** Averages each block of pixels into one, rounded down. Blocks at the right and lower edge may be smaller. */
 export function averageBlocks({ data, width, height }: ImageData, blockSize: number): ImageData {
   const columns = Math.ceil(width / blockSize);
   const rows = Math.ceil(height / blockSize);
@@ -24,14 +24,14 @@ export function averageBlocks({ data, width, height }: ImageData, blockSize: num
   );
 }
 
-/** Hides what the canvas shows in a region behind large pixels, which are as sharp in an export as on the screen. */
+/** Hides a region of the canvas behind large pixels, which have sharp edges on the screen and in exports. */
 export async function createMosaic(
   fabric: Fabric,
   canvas: SceneCanvas,
   region: PixelRect,
   blockSize: number,
 ): Promise<FabricImage | undefined> {
-  // Half a pixel that is let through could be read.
+  // The region is extended to whole pixels: a half-covered one could still be read.
   const [left, top] = [Math.max(0, Math.floor(region.x)), Math.max(0, Math.floor(region.y))];
   const width = Math.min(canvas.sheet.width, Math.ceil(region.x + region.w)) - left;
   const height = Math.min(canvas.sheet.height, Math.ceil(region.y + region.h)) - top;

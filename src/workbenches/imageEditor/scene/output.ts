@@ -35,7 +35,7 @@ export async function readBaseSource(blob: Blob): Promise<BaseSource> {
   return { ...size, blob, picture };
 }
 
-/** The marks in front of the base, or those behind it, which a transparent picture lets through. */
+/** The marks in front of the picture, or those behind it, which a transparent picture doesn't cover. */
 function marksOf({ canvas }: Scene, side: 'above' | 'below') {
   const objects = canvas.getObjects();
   const base = objects.findIndex(isBase);
@@ -44,8 +44,8 @@ function marksOf({ canvas }: Scene, side: 'above' | 'below') {
 }
 
 /**
- * A part of the picture with its marks. The picture comes from the source's own pixels, and only the marks are drawn
- * here. `region` is in pixels of the source.
+ * Draws a part of the picture with its marks. The picture is drawn in a worker from the source's own pixels, and only
+ * the marks here. `region` is in pixels of the source.
  */
 async function renderRegion<Job extends ImageOutputJob | BitmapOutputJob>(
   scene: Scene,
@@ -84,14 +84,14 @@ async function renderRegion<Job extends ImageOutputJob | BitmapOutputJob>(
   });
 }
 
-/** Also of a picture that is edited on: a JPEG would lose a little with each crop and turn. */
+/** Cropped and turned pictures are PNGs too: a JPEG would lose a little each time. */
 const type = 'image/png';
 
 const asBitmap = <Drawing>(drawing: Drawing) => ({ ...drawing, output: 'bitmap' as const });
 
 const wholeOf = ({ width, height }: PixelSize): PixelRect => ({ x: 0, y: 0, w: width, h: height });
 
-/** The finished picture as PNG, in the source's size or in exactly the one that is asked for. */
+/** Exports the finished picture as PNG, in the source's size or exactly in the wished one. */
 export async function exportImage(scene: Scene, wished: PixelSize | null): Promise<ExportedImage> {
   const { base } = scene;
   const { width, height } = fitOutputSize(wished?.width ?? base.width, wished?.height ?? base.height);
@@ -102,7 +102,7 @@ export async function exportImage(scene: Scene, wished: PixelSize | null): Promi
       ...size,
       blob: await renderRegion(scene, wholeOf(base), size, drawing => ({ ...drawing, type })),
     };
-  // Marks are stretched with their picture.
+  // Marks are scaled together with their picture.
   const scale = Math.max(width / base.width, height / base.height);
   const whole = fitOutputSize(base.width * scale, base.height * scale);
   const flat = await renderRegion(
@@ -115,7 +115,7 @@ export async function exportImage(scene: Scene, wished: PixelSize | null): Promi
   return { ...size, blob: await renderImagePlan(flat, { plan: () => ({ ...size, type, matrix }) }) };
 }
 
-/** What is inside the frame, marks included. */
+/** Crops the picture with its marks to the frame. */
 export function cropScene(scene: Scene, frame: PixelRect): Promise<Blob> {
   const { canvas, base } = scene;
   const scale = base.width / canvas.sheet.width;
@@ -127,7 +127,7 @@ export function cropScene(scene: Scene, frame: PixelRect): Promise<Blob> {
   return renderRegion(scene, { x, y, w, h }, { width, height }, drawing => ({ ...drawing, type }));
 }
 
-/** The whole picture turned clockwise or mirrored, marks included. */
+/** Turns the whole picture clockwise or mirrors it, marks included. */
 export async function orientScene(scene: Scene, orientation: Orientation): Promise<Blob> {
   const { base } = scene;
   const { width, height } = fitOutputSize(base.width, base.height);

@@ -5,9 +5,9 @@ import type { loadFabric } from '../../fabric/loadFabric';
 
 export type Fabric = Awaited<ReturnType<typeof loadFabric>>;
 
-/** What the editor notes on its objects. */
+/** The editor's own fields on the canvas' objects. */
 interface EditorMarks {
-  /** Helps with editing and is no content: the crop frame, and the frame of a mosaic that is being drawn. */
+  /** Marks a helper that is no part of the picture: the crop frame, and the frame of a mosaic that is being drawn. */
   excludeFromHistory?: boolean;
   isImageEditorMannequin?: boolean;
   mannequinColor?: string;
@@ -30,19 +30,19 @@ export const EDITOR_CUSTOM_PROPS: (keyof EditorMarks)[] = [
 export const marksOf = (object: FabricObject): EditorMarks => object as EditorMarks;
 export const isAuxiliary = (object: FabricObject) => Boolean(marksOf(object).excludeFromHistory);
 export const isBase = (object: FabricObject) => Boolean(marksOf(object).isImageEditorBase);
-/** The base and the mosaics: they stay where they are. */
+/** Whether an object is the edited picture or a mosaic, which can't be moved. */
 export const isPicture = (object: FabricObject) => object.isType('Image');
 
 export interface SceneCanvas extends Canvas {
-  /** The picture's size as shown. What reaches beyond it isn't drawn. */
+  /** The picture's size on the screen. Marks are cut off at its edges. */
   sheet: PixelSize;
-  /** What lies outside it will be cut off. */
+  /** The crop frame. Everything outside it will be cut off. */
   cropFrame?: FabricObject;
-  /** An object as plain data, where it stands on the sheet also while it is selected with others. */
+  /** Describes an object as plain data, with its place on the sheet also while it is selected with others. */
   describe(object: FabricObject): Record<string, unknown>;
 }
 
-/** Without its line. It is placed by its centre. */
+/** The box inside a frame's line. A frame is placed by its centre. */
 export function boxOfFrame({ left, top, width, height, scaleX, scaleY }: FabricObject): PixelRect {
   const [w, h] = [width * scaleX, height * scaleY];
   return { x: left - w / 2, y: top - h / 2, w, h };
@@ -50,7 +50,7 @@ export function boxOfFrame({ left, top, width, height, scaleX, scaleY }: FabricO
 
 const cutOffShade = 'rgba(0, 0, 0, 0.6)';
 
-/** They leave what they belong to in sight. */
+/** The look of the handles, which don't hide their object. */
 const handles = {
   cornerStyle: 'circle',
   cornerSize: 10,
@@ -61,7 +61,7 @@ const handles = {
   borderColor: '#3b82f6',
 } as const;
 
-/** The canvas fills the stage, so that handles show beside the picture too. */
+/** Opens the canvas. It fills the stage, so that handles are visible beside the picture too. */
 export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement): SceneCanvas {
   class EditorCanvas extends Canvas implements SceneCanvas {
     sheet = { width: 1, height: 1 };
@@ -97,9 +97,10 @@ export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement):
     stopContextMenu: true,
   });
   canvas.on('object:added', ({ target }) => {
-    // A large mark's cache is a picture of its own, and slower to show than the mark is to draw.
+    // Marks aren't cached: the cache of a large one is a whole picture, which takes longer to show than the mark takes
+    // to draw.
     if (!isAuxiliary(target)) target.set({ ...handles, objectCaching: false });
-    // Pulled at one side, letters would be distorted.
+    // A text has no handles at its sides, which would distort the letters.
     if (target.isType('IText')) target.setControlsVisibility({ mt: false, mb: false, ml: false, mr: false });
   });
   return canvas;
@@ -108,14 +109,14 @@ export function openSceneCanvas({ Canvas }: Fabric, element: HTMLCanvasElement):
 const pictureKeys = new WeakMap<object, string>();
 let lastKey = 0;
 
-/** Stands for an element in what is compared and kept: its pixels would take long to encode each time. */
+/** A key for a picture's pixels in stored and compared states: encoding them each time would take long. */
 function keyOfPicture(element: object): string {
   const key = pictureKeys.get(element) ?? `s${++lastKey}`;
   pictureKeys.set(element, key);
   return key;
 }
 
-/** A picture object over a canvas. */
+/** Creates a picture object from a canvas element. */
 export function newPicture(
   { FabricImage }: Fabric,
   element: HTMLCanvasElement,

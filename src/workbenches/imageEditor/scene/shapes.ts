@@ -5,7 +5,7 @@ import { DEFAULT_MANNEQUIN_COLOR } from '../constants';
 import type { EditorStyle } from '../records';
 import { type Fabric, marksOf } from './sceneCanvas';
 
-/** A line with a head at its end. */
+/** Creates an arrow: a line with a head at its end. */
 export function createArrow(
   fabric: Fabric,
   from: Point,
@@ -54,7 +54,7 @@ const limbs = [
   limb(25, 10, 5, 16, 88, 5),
 ];
 
-/** A figure that shows where somebody stands, and how large. */
+/** Creates a figure that shows a person's place and size. */
 export function createMannequin(
   { Circle, Rect, Group }: Fabric,
   {

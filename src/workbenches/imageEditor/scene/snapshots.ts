@@ -2,11 +2,13 @@ import type { FabricImage, FabricObject } from 'fabric';
 import type { BaseSource } from '../records';
 import { type Fabric, isAuxiliary, isPicture, newPicture, type SceneCanvas } from './sceneCanvas';
 
-/** One state of the scene. Its pictures are kept as they are: shown again, they need no decoding and don't flicker. */
+/**
+ * One state of the scene. Its pictures are kept decoded, so that showing them again takes no time and doesn't flicker.
+ */
 export interface EditorSnapshot {
   /** The objects as JSON. */
   text: string;
-  /** For each object that is a picture, its pixels. */
+  /** The pixels of each object that is a picture, in the order of the objects. */
   pictures: (HTMLCanvasElement | undefined)[];
   base: BaseSource;
 }

@@ -11,7 +11,7 @@ export function kindOf(object: FabricObject): ObjectKind {
   return arrowParts(object) || object.isType('Path') ? 'line' : 'shape';
 }
 
-/** What the panels show for a selected object: its own colours and width. */
+/** The colours and line width of an object, for the panels. */
 export function styleOf(object: FabricObject): Partial<EditorStyle> {
   if (marksOf(object).isImageEditorMannequin) return {};
   const { stroke, strokeWidth } = arrowParts(object)?.line ?? object;
@@ -24,7 +24,7 @@ export function styleOf(object: FabricObject): Partial<EditorStyle> {
   };
 }
 
-/** Gives an object what the user has just chosen, and leaves the rest of its look alone. */
+/** Applies the style that the user has just changed to an object. The rest of its look stays. */
 export function paint(object: FabricObject, { strokeColor, fillColor, strokeWidth }: Partial<EditorStyle>) {
   const kind = kindOf(object);
   if (kind === 'mannequin') return;

@@ -2,19 +2,19 @@ import type { Point } from '@/canvas/model/records';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { SceneCanvas } from './sceneCanvas';
 
-/** Room for the handles of what fills the picture. */
+/** The margin around the picture, for the handles of objects that fill it. */
 const margin = 28;
 
 export interface SceneView {
   zoom: number;
-  /** Where the sheet's corner lies on the stage. */
+  /** The place of the sheet's corner on the stage. */
   x: number;
   y: number;
 }
 
 const between = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
-/** A side of the sheet lies in the middle, or, where it is longer than the stage, wherever the user has moved it. */
+/** Places one side of the sheet: centred, or where the user has moved it if it is longer than the stage. */
 function place(stage: number, side: number, wished: number): number {
   const start =
     side + 2 * margin <= stage ? (stage - side) / 2 : between(wished, stage - side - margin, margin);

@@ -14,17 +14,17 @@ import { applyToolMode, setActiveTool } from './toolMode';
 
 const log = createLog('ImageEditor');
 
-/** A smaller region is taken for a slip. */
+/** The least width and height of a mosaic. A smaller one is a slip. */
 const thinnestMosaic = 5;
 
-/** What the pointer does on the canvas. */
+/** Handles the pointer on the canvas for each tool. */
 export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   const { fabric, canvas, state } = scene;
   let drawing: ReturnType<typeof startShape> | undefined;
   let newText: IText | undefined;
 
   function addObject(object: FabricObject) {
-    // Words that are still written are a step of their own.
+    // Deselecting ends a text that is being written, which makes it a step of its own.
     canvas.discardActiveObject();
     canvas.add(object);
     setActiveTool(scene, 'move');
@@ -43,13 +43,13 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
       fontSize: 40,
     });
     addObject(newText);
-    // It is no part of the picture until something is written.
+    // The text is no part of the picture until something is written.
     marksOf(newText).excludeFromHistory = true;
   }
 
   function release() {
     if (drawing) void finishShape(drawing.end());
-    // Not before: a press on the canvas takes the focus away.
+    // Editing begins at the release, since the press takes the focus away.
     newText?.enterEditing();
     newText?.selectAll();
     newText = undefined;
@@ -121,7 +121,7 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   });
 
   return {
-    /** A new text has the focus, and nothing is written yet. */
+    /** Whether a new text has the focus in which nothing was written yet. */
     awaitsWords() {
       const text = writtenText(scene);
       return text !== undefined && isAuxiliary(text) && text.hiddenTextarea === document.activeElement;

@@ -13,28 +13,28 @@ const draftAfterMs = 2000;
 export interface DraftOptions {
   draft?: string;
   /**
-   * Hears of what was drawn, some time after each change and at the end. Answers whether that is kept; without it nothing
-   * is.
+   * Called with the drawing, some time after each change and at the end. Answers whether the drawing is stored. Without
+   * this function no drawing is stored.
    */
   onDraftChange?(draft: string | null): boolean;
-  /** Keeps what is done to another picture than the node's. */
+  /** Stores a cropped or turned picture, which no node has yet. */
   rebuilt?: RebuiltDraft;
 }
 
-/** The way back, and the drawing that outlives the editor. */
+/** Creates the editor's undo history, and stores the drawing beyond the editor. */
 export async function createMemory(scene: EditorScene, { draft, onDraftChange, ...options }: DraftOptions) {
   const { fabric, canvas, state } = scene;
   const original = scene.base;
   const history = createEditorHistory();
   let opened: EditorSnapshot | undefined;
   let draftTimer: ReturnType<typeof setTimeout> | undefined;
-  /** What the node keeps, and the scene that it was taken from. */
+  /** The drawing that the node has. `captured` is the scene that it was taken from. */
   let reported: string | null | undefined = draft ?? null;
   let isKept = onDraftChange !== undefined;
   let captured: EditorSnapshot | undefined;
   let { rebuilt } = options;
 
-  /** Its node shows another picture than the editor by now. */
+  /** Whether the editor shows a cropped or turned picture, which isn't the node's. */
   const isRebuilt = () => scene.base !== original;
 
   async function captureDraft() {
@@ -45,7 +45,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
     if (isSameState(before, now)) return;
     captured = now;
     const drawn = describeDraft(canvas, scene.base);
-    // What was drawn on the node's own picture stays with that.
+    // The drawing on the node's own picture stays in the node.
     if (isRebuilt()) return rebuilt?.keep({ base: scene.base, drawing: drawn ?? null });
     if (before && before.base !== original) rebuilt?.remove();
     if (drawn === reported && isKept) return;
@@ -73,13 +73,13 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
     if (history.record(serializeState(canvas, scene.base))) showHistory();
   }
 
-  /** Words that are still written are a step of their own. Later they would be recorded over the picture that comes. */
+  /** Ends a text that is being written, as a step of its own. Later it would be recorded over the next picture. */
   const endWriting = () => writtenText(scene)?.exitEditing();
 
   async function applySnapshot(snapshot: EditorSnapshot) {
     showHistory();
     const objects = await reviveObjects(fabric, snapshot);
-    // Another step may have followed at once.
+    // The user may have gone another step meanwhile.
     if (history.current !== snapshot) return;
     const { tool, selectedRatio } = state.getState();
     scene.show(snapshot.base, objects);
@@ -99,7 +99,7 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
   startWith(original);
   opened = history.current;
   async function drawAgain(drawing: string | null | undefined) {
-    // Half of it would be kept in its place.
+    // A draft that is stored during the restoring would be incomplete.
     clearTimeout(draftTimer);
     if (!(await restoreDraft(fabric, canvas, scene.base, drawing))) return;
     applyToolMode(scene);
@@ -111,21 +111,21 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
   if (interrupted) {
     startWith(interrupted.base);
     await drawAgain(interrupted.drawing);
-    // An undo gives it up.
+    // The restored picture is stored already. An undo removes it.
     captured = history.current;
   }
 
   return {
     saveHistory,
-    /** Closing would lose what was done: nothing keeps another base, nor marks that no node takes. */
+    /** Whether closing would lose work: a cropped or turned picture, or marks that the node couldn't take. */
     holdsUnkeptWork() {
       void captureDraft();
       return state.getState().isEdited && (isRebuilt() || !isKept);
     },
-    /** A picture that takes the place of the one before, with all that lay on it. */
+    /** Replaces the picture and everything on it. */
     startWith,
     captureDraft,
-    /** The user has put it on the canvas, or given it up. */
+    /** Removes the stored cropped or turned picture, after the user has put it on the canvas or given it up. */
     settle() {
       rebuilt?.remove();
       rebuilt = undefined;
@@ -136,12 +136,12 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
       const text = writtenText(scene);
       const isUnwritten = text && isAuxiliary(text);
       endWriting();
-      // The text itself was what there was to take back.
+      // Ending the empty text was the undo.
       if (isUnwritten && direction === 'undo') return;
       const snapshot = history.go(direction);
       if (snapshot) void applySnapshot(snapshot);
     },
-    /** Back to the picture as it was opened, which is a step of its own. */
+    /** Returns to the picture as it was opened, as a step of its own. */
     clear() {
       if (!opened || state.getState().busy) return;
       endWriting();

@@ -7,7 +7,7 @@ import type { EditorScene } from './scene';
 import { selectedObject } from './selection';
 import { setActiveTool } from './toolMode';
 
-/** What can be done with the selected object. */
+/** Creates the commands for the selected object. */
 export function createObjectCommands(scene: EditorScene, saveHistory: () => void) {
   const { fabric, canvas, state } = scene;
   let clipboard: FabricObject | undefined;
@@ -34,7 +34,7 @@ export function createObjectCommands(scene: EditorScene, saveHistory: () => void
     sendToBack: command(object => canvas.sendObjectToBack(object)),
     paintMannequin: (color: string) => command(object => paintMannequin(object, color))(),
 
-    /** The look of what is drawn next, and of what is selected. It isn't done while a slider moves. */
+    /** Sets the style of the next object and of the selected one. `isDone` is false while a slider moves. */
     setStyle(style: Partial<EditorStyle>, isDone = true) {
       state.setState(style);
       const { strokeColor, strokeWidth } = state.getState();
@@ -55,7 +55,7 @@ export function createObjectCommands(scene: EditorScene, saveHistory: () => void
       saveHistory();
     },
 
-    /** Lets go of the tool, or else of what is selected. False when there was neither. */
+    /** Puts the tool away, or else clears the selection. Answers false when there was neither. */
     letGo(): boolean {
       if (state.getState().tool !== 'move') setActiveTool(scene, 'move');
       else if (!canvas.discardActiveObject()) return false;
@@ -69,7 +69,7 @@ export function createObjectCommands(scene: EditorScene, saveHistory: () => void
     },
     async paste() {
       if (!clipboard) return;
-      // Each further copy lies a little beside the last.
+      // Each further copy is slightly shifted against the last.
       clipboard.set({ left: clipboard.left + 10, top: clipboard.top + 10 });
       const pasted = await clipboard.clone(EDITOR_CUSTOM_PROPS);
       canvas.discardActiveObject();

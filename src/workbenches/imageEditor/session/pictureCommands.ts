@@ -17,7 +17,7 @@ const log = createLog('ImageEditor');
 
 const turnTexts = { rotate90: '正在旋转…', flipH: '正在镜像…', flipV: '正在镜像…' };
 
-/** What is done to the picture as a whole. Each takes a moment, and when it fails nothing has changed. */
+/** Creates the commands for the whole picture. Each takes a moment, and changes nothing if it fails. */
 export function createPictureCommands(scene: EditorScene, startWith: (base: BaseSource) => void) {
   const { canvas, state } = scene;
 
@@ -28,7 +28,7 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
       const result = await work();
       return canvas.disposed ? undefined : result;
     } catch (error) {
-      // The user didn't wait for it.
+      // The user has closed the editor in the meantime.
       if (canvas.disposed) return undefined;
       log.error(failure, error);
       toast.error(failure);
@@ -62,7 +62,10 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
     handleFlip: (axis: 'H' | 'V') => orient(`flip${axis}`),
     replaceBase: (file: Blob) => rebuildBase('正在打开图片…', '图片无法读取，请换一张', () => file),
 
-    /** Until it is kept: what is done meanwhile would be no part of it. Nothing when it fails, which the user reads. */
+    /**
+     * Exports the picture and waits until `keep` has stored it. The editor is locked meanwhile, as later changes would
+     * be missing in the result. Nothing when it fails, which the user is told.
+     */
     exportImage: <Kept>(keep: (image: ExportedImage) => Promise<Kept>) =>
       whileBusy('正在导出…', '导出失败，请重试', async () => {
         const { exportSize } = state.getState();

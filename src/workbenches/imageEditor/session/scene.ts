@@ -6,14 +6,14 @@ import { removeCropFrame } from '../scene/cropFrame';
 import { type Fabric, openSceneCanvas, type SceneCanvas } from '../scene/sceneCanvas';
 import { centreOfView, viewOf } from '../scene/view';
 
-/** What all tools of an open editor share. */
+/** The part of an open editor that all its tools share. */
 export interface EditorScene {
   fabric: Fabric;
   canvas: SceneCanvas;
-  /** What the screen shows around the canvas. */
+  /** The state for the panels around the canvas. */
   state: StoreApi<EditorState>;
   readonly base: BaseSource;
-  /** Another picture, with what lies on it. */
+  /** Shows another picture with its objects. */
   show(base: BaseSource, objects: FabricObject[]): void;
   /** Fits the view to the stage; `centre` is the point of the picture that lies in its middle. */
   layOut(centre?: Point): void;
@@ -81,7 +81,7 @@ export function openScene(
       state.setState({ sourceSize: { width: next.width, height: next.height }, exportSize: null });
       if (isOfNewSize) layOut();
     },
-    /** The pixel of the source under a point of the window; nothing beside the picture. */
+    /** The pixel of the source under a point of the window; nothing if that is beside the picture. */
     pointerAt({ clientX, clientY }: { clientX: number; clientY: number }): Point | undefined {
       const { left, top } = stage.getBoundingClientRect();
       const [zoom, , , , startX, startY] = canvas.viewportTransform;

@@ -4,13 +4,13 @@ import { marksOf } from '../scene/sceneCanvas';
 import { kindOf, styleOf } from '../scene/styles';
 import type { EditorScene } from './scene';
 
-/** Nothing while several are selected. */
+/** The selected object; nothing while several are selected. */
 export function selectedObject({ canvas }: EditorScene): FabricObject | undefined {
   const [object, ...more] = canvas.getActiveObjects();
   return more.length === 0 && object !== canvas.cropFrame ? object : undefined;
 }
 
-/** The text that takes what is typed. */
+/** The text that is being written. */
 export function writtenText({ fabric, canvas }: EditorScene): IText | undefined {
   const object = canvas.getActiveObject();
   return object instanceof fabric.IText && object.isEditing ? object : undefined;
@@ -36,7 +36,7 @@ export function showSelection(scene: EditorScene): void {
   scene.state.setState({ selected: object && describe(object, scene) });
 }
 
-/** The panels show the look of what was just selected. */
+/** Updates the panels with the selected object's style. */
 export function syncSelectionStyles(scene: EditorScene): void {
   const object = selectedObject(scene);
   if (object) scene.state.setState(styleOf(object));

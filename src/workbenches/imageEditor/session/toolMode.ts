@@ -5,14 +5,14 @@ import { isAuxiliary, isPicture } from '../scene/sceneCanvas';
 import type { EditorScene } from './scene';
 import { showSelection } from './selection';
 
-/** What can be touched, and how the pointer works, with the active tool. */
+/** Sets which objects the active tool can touch, and how the pointer works. */
 export function applyToolMode({ fabric, canvas, state }: EditorScene): void {
   const { tool, strokeColor, strokeWidth } = state.getState();
   const mayTouch = tool === 'move' || tool === 'text';
   for (const object of canvas.getObjects()) {
     if (isAuxiliary(object)) continue;
     const isFree = mayTouch && !isPicture(object);
-    // Within the frame of a long stroke there is room for words: only its line is in their way.
+    // The text tool hits only the line of a stroke: within the stroke's frame there is room for words.
     const perPixelTargetFind = tool === 'text' && !object.isType('IText');
     object.set({ selectable: isFree, evented: isFree, perPixelTargetFind });
   }

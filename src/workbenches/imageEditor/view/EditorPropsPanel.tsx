@@ -93,7 +93,7 @@ const panes: Record<EditorTool, (props: PaneProps) => ReactNode> = {
   resize: ExportSizePanel,
 };
 
-/** What can be set for the active tool. */
+/** The settings of the active tool. */
 export function EditorPropsPanel({ session }: PaneProps) {
   const Pane = panes[useStore(session.state, state => state.tool)];
   return (

@@ -72,7 +72,7 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
   );
   function upload({ target }: ChangeEvent<HTMLInputElement>) {
     const [file] = target.files ?? [];
-    // The same file can be chosen again.
+    // Emptied, so that choosing the same file again is noticed.
     target.value = '';
     if (file?.type.startsWith('image/')) void session.replaceBase(file);
   }

@@ -12,7 +12,7 @@ import styles from './editor.module.css';
 
 interface FileNameProps {
   name: string;
-  /** Answers the name as it was taken. */
+  /** Takes a typed name and answers it as it was accepted. */
   onCommit(name: string): string;
   session: EditorSession | undefined;
 }
@@ -75,7 +75,7 @@ interface EditorTopBarProps {
   onSave(): void;
 }
 
-/** The way back, the view, and the way out. */
+/** The editor's top bar: undo and redo, zoom, saving and closing. */
 export function EditorTopBar({ session, isSaving, onHelp, onSave }: EditorTopBarProps) {
   const { step, steps, isEdited, zoomMode, zoom, busy } = useStore(session.state);
   return (

@@ -16,7 +16,10 @@ interface SideFieldProps {
   onChange(value: number): void;
 }
 
-/** Takes the typed number when the field is left: half of a number would resize the other side to nonsense. */
+/**
+ * A field for one side. The number counts when the field is left, as half a number would resize the other side to
+ * nonsense.
+ */
 function SideField({ label, value, onChange }: SideFieldProps) {
   const [typed, setTyped] = useState<string>();
   function commit() {

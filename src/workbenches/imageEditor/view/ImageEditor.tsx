@@ -34,7 +34,7 @@ function BusyCover({ session }: { session: EditorSession }) {
   );
 }
 
-/** Draws on one picture, crops and turns it. The result is a picture of its own. */
+/** The editor for a single picture: drawing, cropping and turning. The result is a new picture. */
 export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orvex_open_image_editor']>) {
   const { nodeId, imageUrl, sourceName } = request;
   usePanelTracking('tool.image-editor');
@@ -50,7 +50,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
   const askOnce = useOneQuestion();
   useEffect(() => {
     if (!session) return;
-    // The dialog has given the focus to the name, where the keys would be text.
+    // The dialog has focused the name field, where shortcuts would be text.
     stage.current?.focus();
     return listenToEditorKeys(session);
   }, [session]);
@@ -67,7 +67,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     );
     return isSure === true;
   }
-  /** Answers what the field shows from now on. */
+  /** Renames the result, and answers the name for the field. */
   function rename(typed: string): string {
     const name = (source && typed !== fileName ? checkResultName(typed) : typed) ?? ownName;
     setOwnName(name === fileName ? undefined : name);
@@ -77,7 +77,7 @@ export function ImageEditor({ request, onClose }: OverlayProps<WindowEvents['orv
     session?.settle();
     onClose();
   }
-  /** False when the user stays. */
+  /** Closes the editor. Answers false when the user decides to stay. */
   async function leaveEditor(): Promise<boolean> {
     const isFree = await mayDiscard();
     if (isFree) close();

@@ -17,7 +17,7 @@ const kindNames: Record<ObjectKind, string> = {
 
 const mannequinColors = MANNEQUIN_COLORS.map(value => ({ value, label: `假人颜色 ${value}` }));
 
-/** The selected object: where it is, how it looks, and what can be done with it. */
+/** The panel of the selected object: its place, its style and its actions. */
 export function SelectedObjectPane({ session }: { session: EditorSession }) {
   const selected = useStore(session.state, state => state.selected);
   const [showsOrder, setShowsOrder] = useState(false);

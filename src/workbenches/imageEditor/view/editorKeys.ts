@@ -2,7 +2,7 @@ import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
 import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import type { EditorSession } from '../editorSession';
 
-/** The editor's keys. Those pressed in fields and texts are theirs. Answers how to stop. */
+/** Handles the editor's shortcuts, except in fields and texts. Answers how to stop. */
 export function listenToEditorKeys(session: EditorSession): () => void {
   const commands: Record<string, () => unknown> = {
     'mod+z': () => session.handleHistory('undo'),
@@ -20,13 +20,13 @@ export function listenToEditorKeys(session: EditorSession): () => void {
     if (isUnderDialog() || isComposingKey(event) || (takesText(event.target) && !takesBackText)) return;
     if (session.state.getState().busy) return;
     const command = commands[name];
-    // What is left of Escape closes the editor.
+    // If `letGo` has nothing to do, Escape goes on and closes the editor.
     if (name === 'escape' ? !session.letGo() : !command) return;
     event.preventDefault();
     event.stopPropagation();
     void command?.();
   }
-  // Before the dialog takes Escape.
+  // In the capture phase, so that it comes before the dialog's own Escape.
   window.addEventListener('keydown', press, true);
   return () => window.removeEventListener('keydown', press, true);
 }

@@ -12,7 +12,7 @@ interface Elements {
   sheet: RefObject<HTMLElement | null>;
 }
 
-/** Opens the picture, and closes it with the component. */
+/** Opens the picture in an editor session, which ends with the component. */
 export function useEditorSession({ stage, sheet }: Elements, nodeId: string | undefined, imageUrl: string) {
   const [attempt, setAttempt] = useState(0);
   const [opened, setOpened] = useState<{ session?: EditorSession; hasFailed?: boolean }>({});
@@ -45,7 +45,7 @@ export function useEditorSession({ stage, sheet }: Elements, nodeId: string | un
   }, [attempt, nodeId, imageUrl, stage, sheet]);
 
   const retry = () => setAttempt(attempt + 1);
-  /** A project that loads anew may bring another drawing. */
+  /** Opens the picture again when the project was loaded anew, which may bring another drawing. */
   const takeAnew = useEffectEvent(() => nodeId && !opened.session?.holdsUnkeptWork() && retry());
   useEffect(() => onCanvasInstalled(() => takeAnew()), []);
 

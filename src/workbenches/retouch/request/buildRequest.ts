@@ -14,11 +14,11 @@ interface Order {
   referenceImages: string[];
 }
 
-/** The picture that the model changes: without marks, and without what lies around the photo. */
+/** The picture that the model changes, without marks and without the surroundings of the photo. */
 export const cleanImageOf = ({ screenshot, screenshotClean, screenshotPhoto }: Shot) =>
   screenshotPhoto ?? screenshotClean ?? screenshot;
 
-/** What the panel orders. The result is a draft of the node. */
+/** Makes the panel's request. Its result becomes a draft of the node. */
 export function buildRetouchRequest(order: Order): RetouchRequest {
   const { nodeId, modelId, shot, userHint, textModelId, imageSize, referenceImages } = order;
   const { instructions = [], taken: _, ...pictures } = shot;

@@ -4,7 +4,7 @@ const mention = /@参考图(\d+)/g;
 
 const referenceName = (index: number) => `参考图${index + 1}`;
 
-/** How a prompt speaks of the reference at this place. */
+/** The words by which a prompt mentions the reference at this index. */
 export const referenceMentionLabel = (index: number) => `@${referenceName(index)}`;
 
 export function tokenizeReferenceMentions(prompt: string, referenceCount: number): PromptToken[] {
@@ -33,7 +33,7 @@ export function tokenizeReferenceMentions(prompt: string, referenceCount: number
   return tokens;
 }
 
-/** The prompt after a reference has gone: the later ones have moved up. */
+/** Adjusts a prompt after a reference was removed: the later ones have moved up. */
 export const removeReferenceMention = (prompt: string, index: number): string =>
   prompt.replace(mention, (text, digits) => {
     const number = Number(digits);
@@ -41,7 +41,7 @@ export const removeReferenceMention = (prompt: string, index: number): string =>
     return number > index + 1 ? referenceMentionLabel(number - 2) : text;
   });
 
-/** What the prompt's picker offers. */
+/** The references that the prompt's picker offers. */
 export const referenceItems = (images: readonly string[]) =>
   images.map((imageUrl, index) => ({
     id: String(index + 1),

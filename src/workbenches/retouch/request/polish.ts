@@ -23,7 +23,7 @@ export function buildPolishInstruction(draft: string): string {
 
 const quotePairs = ['""', "''", '“”', '『』', '「」', '‘’'];
 
-/** Without the label and the quotes that text models put around an answer. A quote inside it stays whole. */
+/** A model's answer without the label and the quotes around it. Quotes inside it stay. */
 export function cleanPolishedPrompt(text: string): string {
   let cleaned = text.trim().replace(/^(润色后的提示词|提示词|结果)\s*[:：]\s*/, '');
   for (;;) {

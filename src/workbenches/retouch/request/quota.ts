@@ -1,14 +1,14 @@
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 
 export interface ReferenceQuota {
-  /** That the model takes in all. */
+  /** The most pictures that the model takes. */
   maxImages: number;
   limit: number;
   remaining: number;
   overflow: number;
 }
 
-/** One picture is the photo, and one its copy with the marks. */
+/** The number of references that still fit. The photo takes one place, and its copy with the marks another. */
 export function referenceQuota(
   modelId: string | undefined,
   count: number,

@@ -13,7 +13,10 @@ export const tooLargeText = '截取的范围过大，请缩小选区后重试';
 
 type CaptureCore = Pick<SceneCore, 'canvas' | 'fabric' | 'pool' | 'base'>;
 
-/** Turns places on the canvas into pixels of the photo's file, and back: the photo may be moved or cropped meanwhile. */
+/**
+ * Converts between places on the canvas and pixels of the photo's file. The file's pixels stay valid when the photo is
+ * moved or cropped.
+ */
 export function photoGrid({ pool, base }: Pick<SceneCore, 'pool' | 'base'>) {
   const photo = base();
   const file = photo && pool.sourceOf(photo)?.box;
@@ -37,7 +40,7 @@ export function photoGrid({ pool, base }: Pick<SceneCore, 'pool' | 'base'>) {
   };
 }
 
-/** A picture as a piece of the capture, from its own pixels; nothing when it was stretched. */
+/** A picture as a piece of the capture, drawn from its file. Nothing when the picture was distorted. */
 function pieceOf(image: FabricImage, { pool }: CaptureCore, region: Rect, scale: number) {
   const { left, top, width, height } = boxOf(image);
   const pixels = pool.pixelsOf(image, width * scale);
@@ -46,13 +49,13 @@ function pieceOf(image: FabricImage, { pool }: CaptureCore, region: Rect, scale:
   return { ...pixels, dest: { x, y, w: width * scale, h: height * scale } };
 }
 
-/** A strip of an earlier result would be taken for a part of the photo. */
+/** Whether only a strip of an earlier result lies in the region. The model would take that for a part of the photo. */
 const isCutResult = (object: FabricObject, region: Rect) =>
   draftNodeIdOf(object) !== undefined && !holds(region, boxOf(object));
 
 /**
- * A part of the canvas as a picture, in the photo's own resolution. A worker draws the photo; only what lies over it holds
- * the page.
+ * Captures a part of the canvas in the photo's own resolution. A worker draws the photo; only the objects over it are
+ * drawn on the page.
  */
 async function capture(core: CaptureCore, region: Rect, { marks }: { marks: boolean }): Promise<Blob> {
   const { canvas, pool, base } = core;
@@ -88,7 +91,7 @@ async function capture(core: CaptureCore, region: Rect, { marks }: { marks: bool
         : undefined,
   });
   if (lossless.size <= maxPictureBytes) return lossless;
-  // A whole camera photo can be too much as a PNG.
+  // A whole camera photo can be too large as a PNG.
   const picture = await renderImagePlan(lossless, {
     plan: () => ({ ...size, type: 'image/jpeg', quality: 0.92 }),
   });
@@ -96,7 +99,10 @@ async function capture(core: CaptureCore, region: Rect, { marks }: { marks: bool
   return picture;
 }
 
-/** All that is sent of a region: with marks, without them, and the photo alone where the region reaches beyond it. */
+/**
+ * Captures a region in all versions that are sent: with marks, without them, and the photo alone if the region reaches
+ * beyond it.
+ */
 export async function takeShot(
   core: CaptureCore,
   region: Rect,

@@ -16,46 +16,46 @@ import {
 } from './objects';
 import type { PicturePool } from './pictures';
 
-/** A picture that is selected alone. */
+/** The selected picture, if nothing else is selected. */
 interface SelectedImage {
   rect: Rect;
   isBase: boolean;
   draftNodeId?: string;
 }
 
-/** What the panel's controls show of its canvas. */
+/** The state of the canvas for the panel's controls. */
 export interface SceneState {
   tool: RetouchTool;
   style: MarkStyle;
   zoomPct: number;
-  /** It covers a strip of the canvas. */
+  /** Whether the style bar is open, which covers a strip of the canvas. */
   isStyleBarOpen: boolean;
   selectedImage?: SelectedImage;
   hasMarkup: boolean;
   baseRect?: Rect;
-  /** What the user frames. */
+  /** The purpose of the frame that the user is placing. */
   framing?: 'crop' | 'snapshot';
   canUndo: boolean;
   canRedo: boolean;
-  /** Results that the user has deleted from the canvas: they stay in the history. */
+  /** Results that the user has deleted from the canvas. The history still lists them. */
   dismissedDraftIds: string[];
-  /** Failures that the user has deleted. */
+  /** Failed runs that the user has removed. */
   removedDraftIds: string[];
-  /** Where the user has put results, by node. */
+  /** The places to which the user has moved results, by node. */
   draftPlaces: Record<string, Rect>;
 }
 
-/** What the parts of the panel's canvas share. */
+/** The part of the panel's canvas that all its tools share. */
 export interface SceneCore {
   fabric: Fabric;
   canvas: Canvas;
-  /** The canvas fills it. */
+  /** The element that the canvas fills. */
   stage: HTMLElement;
   pool: PicturePool;
   isBoard: boolean;
   state: StoreApi<SceneState>;
   base(): FabricImage | undefined;
-  /** Keeps what the canvas now shows as a step to go back to. */
+  /** Records the canvas as a step to go back to. */
   record(): void;
 }
 
@@ -94,7 +94,7 @@ const handles = {
   borderScaleFactor: 2,
 } as const;
 
-/** An empty canvas in `stage`, and a state that follows it. */
+/** Creates an empty canvas in `stage`, and a state that follows its selection. */
 export async function openCore(
   { stage, pool, isBoard }: Pick<SceneCore, 'stage' | 'pool' | 'isBoard'>,
   kept: Partial<SceneState>,
@@ -149,6 +149,6 @@ export const addImage = (
   return image;
 };
 
-/** Everything but frames: those only help to choose. */
+/** All objects except frames, which only help to choose a part. */
 export const contentOf = (canvas: Canvas): FabricObject[] =>
   canvas.getObjects().filter(object => !isFrameBox(object));

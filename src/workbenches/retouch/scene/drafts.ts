@@ -10,7 +10,10 @@ import { boxOf, draftNodeIdOf, isImageObject } from './objects';
 
 const log = createLog('RetouchCanvas');
 
-/** Newer results stand below the older ones, which stay where the user has drawn on them. The items come newest first. */
+/**
+ * The place of a result, below the older ones: these keep their places, as the user may have drawn on them. `items` has
+ * the newest first.
+ */
 export function placeOfDraft(
   nodeId: string,
   items: readonly Pick<RetouchHistoryItem, 'nodeId'>[],
@@ -30,7 +33,7 @@ export function startDrafts(core: SceneCore) {
   const drafts = () => canvas.getObjects().filter(object => draftNodeIdOf(object)) as FabricImage[];
 
   function placeOf(nodeId: string): Rect | undefined {
-    // An undo has just put it elsewhere.
+    // Read from the canvas, since an undo may just have moved the photo.
     const photo = base();
     const baseRect = photo && boxOf(photo);
     return placeOfDraft(nodeId, items, { ...state.getState(), baseRect }, isBoard);
@@ -47,7 +50,7 @@ export function startDrafts(core: SceneCore) {
       const marks = { isDraftResult: true, draftNodeId: nodeId, excludeFromExport: true };
       const draft = addImage(core, element, { ...slot, height }, marks);
       if (state.getState().framing) draft.set({ evented: false });
-      // Marks that were drawn there stay in sight.
+      // The result goes below all marks, so that earlier ones at its place stay visible.
       canvas.moveObjectTo(draft, drafts().length - 1);
       canvas.requestRenderAll();
     } catch (error) {
@@ -88,7 +91,7 @@ export function startDrafts(core: SceneCore) {
     state.setState({ draftPlaces: { ...state.getState().draftPlaces, [nodeId]: rect } });
   }
 
-  /** The selected result lies over the others. */
+  /** Moves the selected result over the others. */
   function raise() {
     const [selected, ...more] = canvas.getActiveObjects();
     if (!isImageObject(selected) || more.length > 0 || !draftNodeIdOf(selected)) return;
@@ -96,7 +99,7 @@ export function startDrafts(core: SceneCore) {
     canvas.moveObjectTo(selected, top);
   }
 
-  /** They stand where they belong by now: after an undo, or when a failure between them has gone. */
+  /** Moves all results to their present places, after an undo or when a failed run between them was removed. */
   function realign() {
     for (const draft of drafts()) {
       const slot = placeOf(draftNodeIdOf(draft) ?? '');
@@ -122,7 +125,7 @@ export function startDrafts(core: SceneCore) {
     realign,
     place,
     placeOf,
-    /** Where runs and pictures stand that aren't on the canvas yet. */
+    /** The places of results that aren't on the canvas yet. */
     awaitedPlaces(): Rect[] {
       const present = new Set(drafts().map(draftNodeIdOf));
       const { dismissedDraftIds } = state.getState();

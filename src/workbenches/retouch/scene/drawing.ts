@@ -13,22 +13,22 @@ import { createArrow, createBox, createNote, createText, dashPattern, isUnwritte
 import { boxOf, collectDeletable, followersOf, isBase, isFrameBox, isTextObject } from './objects';
 import { closeMargin, type SceneViewport } from './viewport';
 
-/** Shorter drags on the screen are slips. */
+/** The shortest drag on the screen that draws something. Shorter ones are slips. */
 const leastDrag = 8;
 
 const drags = (tool: RetouchTool) => tool === 'arrow' || tool === 'annotate' || tool === 'rect';
 
-/** What the pointer does on the canvas with each tool. */
+/** Handles the pointer on the canvas for each tool. */
 export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   const { fabric, canvas, isBoard, state, record } = core;
   let start: Point | undefined;
   let end: Point | undefined;
   let preview: FabricObject | undefined;
-  /** A long text has moved the view away from the photo, which was in sight before. */
+  /** Whether a long text has moved the photo out of view, which was fully visible before. */
   let hasLeftPhoto = false;
-  /** Nothing was written in it yet. */
+  /** A new text in which nothing was written yet. */
   let begun: IText | undefined;
-  /** The press has only ended a text. */
+  /** Whether the present press has only ended a text, and does nothing else. */
   let isSpent = false;
   let carried: { target: FabricObject; left: number; top: number; followers: FabricObject[] } | undefined;
 
@@ -73,7 +73,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   }
 
   function beginWriting(text: IText) {
-    // Clicks place the caret.
+    // Clicks must find the text to place the caret.
     canvas.skipTargetFind = false;
     canvas.add(text);
     canvas.setActiveObject(text);
@@ -157,11 +157,11 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     record();
   }
 
-  /** Replaced by the part that places results. */
+  /** Called with removed objects. The code that opens the canvas sets this. */
   let onRemoved: (objects: FabricObject[]) => void = () => {};
 
   const stops = [
-    // Before the canvas selects what lies under the pointer.
+    // This event comes before the canvas selects the object under the pointer.
     canvas.on('mouse:down:before', ({ target }) => {
       const text = editedText();
       if (!text || target === text) return;
@@ -187,7 +187,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
       if (carried?.target !== target) {
         const { original } = canvas._currentTransform ?? {};
         const { left, top } = original ?? target;
-        // What lies on a picture is found where the picture was.
+        // The picture is moved back for a moment, to find the objects that lay on it.
         const now = { left: target.left, top: target.top };
         target.set({ left, top });
         target.setCoords();
@@ -227,7 +227,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     deleteSelection: () => remove(canvas.getActiveObjects()),
     isWriting: () => editedText() !== undefined,
     endWriting: () => editedText()?.exitEditing(),
-    /** Takes back a text that was only begun. False when there is none. */
+    /** Removes a text in which nothing was written. Answers false when there is none. */
     dropBegun(): boolean {
       const text = editedText();
       text?.exitEditing();

@@ -4,11 +4,11 @@ import type { SceneCore } from './core';
 import { paddedUnionRect } from './geometry';
 import { boxOf } from './objects';
 
-/** Half of it lies outside what is framed. */
+/** The width of the frame's line. Half of it lies outside the framed part. */
 const line = 2;
 const looks = { crop: 'rgba(255,255,255,0.12)', snapshot: 'rgba(255,255,255,0.10)' };
 
-/** A frame that the user moves and resizes to choose a part of the canvas. All else holds still meanwhile. */
+/** Lets the user choose a part of the canvas by a frame. All other objects are locked meanwhile. */
 export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (tool: RetouchTool) => void) {
   let frame: FabricObject | undefined;
   let held: FabricObject[] = [];
@@ -60,7 +60,7 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
       keepSelected();
       canvas.requestRenderAll();
     },
-    /** Answers what was framed. */
+    /** Removes the frame and answers the framed part. */
     apply(): Rect | undefined {
       const rect = frame && paddedUnionRect([boxOf(frame)], -line / 2);
       end();

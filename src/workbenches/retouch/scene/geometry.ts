@@ -34,11 +34,11 @@ export function paddedUnionRect(rects: readonly Rect[], padding = 24): Rect | un
   );
 }
 
-/** The smallest rectangle around all that shows of `rects` in a region. */
+/** The smallest rectangle around the parts of `rects` that lie in a region. */
 export const intersectUnion = (rects: readonly Rect[], region: Rect): Rect | undefined =>
   unionRect(rects.flatMap(rect => (isFilled(rect) && intersect(rect, region)) || []));
 
-/** That rectangle as fractions of the region; nothing when it fills the region, or none shows. */
+/** The result of `intersectUnion` in fractions of the region. Nothing when it fills the region, or is empty. */
 export function computeOutputCrop(rects: readonly Rect[], region: Rect): Rect | undefined {
   const part = intersectUnion(rects, region);
   if (!part) return undefined;
@@ -52,12 +52,12 @@ export function computeOutputCrop(rects: readonly Rect[], region: Rect): Rect | 
   return isAll ? undefined : crop;
 }
 
-/** Larger pictures no image model takes. */
+/** The longest edge that image models take. */
 export const maxShotEdge = 4096;
 
 /**
- * How many pixels to draw for one unit, so that the photo comes out at its own resolution. `baseScale` is the
- * size of one of its pixels.
+ * The number of pixels for one unit of the canvas, so that the photo keeps its own resolution. `baseScale` is the size
+ * of one of its pixels.
  */
 export function exportScale(baseScale: number, { width, height }: Rect): number {
   const native = Number.isFinite(baseScale) && baseScale > 0 ? 1 / baseScale : 1;
@@ -65,11 +65,11 @@ export function exportScale(baseScale: number, { width, height }: Rect): number 
   return Math.max(0.01, Math.min(native, longest > 0 ? maxShotEdge / longest : native));
 }
 
-/** On the whiteboard results keep their distance from a large photo. */
+/** The gap between the photo and its results. On the whiteboard it grows with the photo. */
 export const draftGap = (base: Rect | undefined, isBoard: boolean) =>
   isBoard && base ? Math.max(24, Math.round(0.06 * base.width)) : 24;
 
-/** Where results stand: in a column beside their photo. */
+/** The places for results, in a column beside their photo. */
 export const draftSlots = (base: Rect | undefined, count: number, gap = 24): Rect[] =>
   base
     ? Array.from({ length: Math.max(0, count) }, (_, index) => ({
@@ -104,7 +104,7 @@ export const centreOf = ({ left, top, width, height }: Rect): Point => ({
   y: top + height / 2,
 });
 
-/** Whether a box lies in the rectangle whole. */
+/** Whether a box lies completely in the rectangle. */
 export function holds({ left, top, width, height }: Rect, box: Rect): boolean {
   const slack = 0.5;
   return (

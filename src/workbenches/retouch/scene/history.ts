@@ -9,7 +9,7 @@ const log = createLog('RetouchCanvas');
 const mostSteps = 50;
 
 interface Step {
-  /** The photo and the marks, as JSON. Results and frames are no part of it. */
+  /** The photo and the marks as JSON, without results and frames. */
   objects: string;
   dismissedDraftIds: string[];
   removedDraftIds: string[];
@@ -17,7 +17,7 @@ interface Step {
 
 type ObjectRecord = Record<string, unknown>;
 
-/** What `describeObjects` has written, as objects again. Pictures that were shown before aren't decoded anew. */
+/** Makes objects from the text of `describeObjects`. Pictures that were shown before aren't decoded again. */
 export async function reviveObjects(
   { fabric, pool }: { fabric: SceneCore['fabric']; pool: PicturePool },
   text: string,
@@ -33,14 +33,14 @@ export async function reviveObjects(
   return objects.filter(object => object !== undefined);
 }
 
-/** Placed also while several are selected together. */
+/** The canvas as JSON, with the right places also for objects that are selected together. */
 export const describeObjects = ({ canvas }: Pick<SceneCore, 'canvas'>): string =>
   JSON.stringify(canvas.toObject(keptMarks).objects);
 
 interface Listeners {
-  /** A step that was taken back or made again shows. */
+  /** Called when an undo or redo is on the canvas. */
   onRestored(): void;
-  /** What the canvas holds from now on. */
+  /** Called with the canvas' objects after each change. */
   onChange(objects: string): void;
 }
 
@@ -62,7 +62,7 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, { onRestored
 
   async function load(index: number) {
     const step = steps[index];
-    // Another press has gone on from here already.
+    // The user has pressed undo or redo again: a later step is loaded instead.
     if (!step || index !== current) return;
     try {
       const objects = await reviveObjects(core, step.objects);
@@ -93,7 +93,7 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, { onRestored
 
   return {
     record(): void {
-      // What is being loaded is a step already.
+      // While a step is loading, the canvas' changes aren't new steps.
       if (current !== shown) return;
       const step = currentStep();
       if (isSame(steps[current], step)) return;

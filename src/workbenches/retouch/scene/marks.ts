@@ -21,13 +21,13 @@ const lineLook = ({ color, strokeWidth, strokeStyle }: MarkStyle) => ({
   strokeDashArray: dashPattern(strokeStyle, strokeWidth),
 });
 
-/** How far the middle of a whiteboard's arrow lies from the straight line, upwards or to the right. */
+/** The distance of a whiteboard arrow's middle from the straight line, upwards or to the right. */
 function boardBend(tail: Point, tip: Point, length: number): number {
   const isForward = tip.x === tail.x ? tip.y > tail.y : tip.x > tail.x;
   return 0.15 * length * (isForward ? -1 : 1);
 }
 
-/** Bows a little to one side. `headAngle` is where its end points. */
+/** The path of a slightly curved arrow. `headAngle` is the direction of its end. */
 export function curvedArrowPath(
   tail: Point,
   tip: Point,
@@ -35,7 +35,7 @@ export function curvedArrowPath(
 ): { path: string; headAngle: number } {
   const length = Math.hypot(tip.x - tail.x, tip.y - tail.y);
   if (length < 0.000001) return { path: `M ${tail.x} ${tail.y} L ${tip.x} ${tip.y}`, headAngle: 90 };
-  // The curve comes half as far as its control point.
+  // The control point lies twice as far out as the curve.
   const bow = isBoard ? 2 * boardBend(tail, tip, length) : clamp(0.12 * length, 16, 48);
   const control = {
     x: (tail.x + tip.x) / 2 - ((tip.y - tail.y) / length) * bow,
@@ -116,13 +116,13 @@ export function createText(
   });
 }
 
-/** Says what an arrow points at. It begins behind the arrow's tail and leads away from it. */
+/** Creates the text of an arrow. It begins behind the arrow's tail and extends away from the arrow. */
 export function createNote(fabric: Fabric, arrow: Group, tail: Point, tip: Point, style: MarkStyle): IText {
   const length = Math.hypot(tail.x - tip.x, tail.y - tip.y) || 1;
   const at = { x: tail.x + ((tail.x - tip.x) / length) * 8, y: tail.y + ((tail.y - tip.y) / length) * 8 };
   const side = tail.x >= tip.x ? 'left' : 'right';
   return createText(fabric, '', style, {
-    // What is typed grows away from the side to which it is aligned.
+    // The text is aligned at the tail, so that typed words extend away from the arrow.
     left: at.x,
     top: at.y,
     originY: 'center',
@@ -134,11 +134,11 @@ export function createNote(fabric: Fabric, arrow: Group, tail: Point, tip: Point
 
 export const isUnwritten = ({ text }: IText) => !text.trim() || text.trim() === NEW_TEXT_PLACEHOLDER;
 
-/** The parts that carry an object's look. */
+/** The parts of an object that have a colour and a line. */
 const partsOf = (object: FabricObject): FabricObject[] =>
   object.isType('Group') ? (object as Group).getObjects() : [object];
 
-/** Gives a mark what the user has just chosen. Pictures have no look of their own. */
+/** Applies the style that the user has just changed to a mark. Pictures have no style. */
 export function paintMark(object: FabricObject, style: MarkStyle, changed: Partial<MarkStyle>): void {
   if (isBase(object) || isImageObject(object)) return;
   if (isTextObject(object)) {
@@ -158,7 +158,7 @@ export function paintMark(object: FabricObject, style: MarkStyle, changed: Parti
   object.setCoords();
 }
 
-/** What was written, and where the arrows point. */
+/** Reads the texts and the arrows' ends from the marks. */
 export function extractAnnotations({ Point }: Fabric, objects: readonly FabricObject[]) {
   const texts: MarkedText[] = [];
   const arrows: MarkedArrow[] = [];

@@ -5,20 +5,20 @@ import { centreOf, contains, holds } from './geometry';
 
 export type Fabric = Awaited<ReturnType<typeof loadFabric>>;
 
-/** What the panel notes on its objects. */
+/** The panel's own fields on the canvas' objects. */
 interface ObjectMarks {
-  /** The photo that is retouched. */
+  /** Marks the photo that is retouched. */
   isBase?: boolean;
   isAnnotation?: boolean;
-  /** A result beside the photo, and its node. */
+  /** Marks a result beside the photo. `draftNodeId` is its node. */
   isDraftResult?: boolean;
   draftNodeId?: string;
-  /** Chooses what is cut out or captured. */
+  /** Marks the frame that chooses a part to crop or capture. */
   isFrameBox?: boolean;
-  /** An arrow's name, and on its text that arrow's. */
+  /** The id of an arrow. The arrow's text has it as `annOwner`. */
   annId?: string;
   annOwner?: string;
-  /** An arrow's ends, seen from its centre. */
+  /** The ends of an arrow, relative to its centre. */
   annTailX?: number;
   annTailY?: number;
   annTipX?: number;
@@ -40,7 +40,7 @@ export const isFrameBox = (object: FabricObject) => Boolean(marksOf(object).isFr
 export const draftNodeIdOf = (object: FabricObject) =>
   marksOf(object).isDraftResult ? marksOf(object).draftNodeId : undefined;
 
-/** All that the user has added, copies of pictures too. */
+/** Whether the user has added an object: a mark or a copy of a picture. */
 export const isMarkupObject = (object: FabricObject) =>
   !isBase(object) && !isFrameBox(object) && !marksOf(object).isDraftResult;
 
@@ -49,7 +49,7 @@ export const boxOf = (object: FabricObject): Rect => {
   return { left, top, width, height };
 };
 
-/** The texts of arrows; on the whiteboard also the arrows of texts. */
+/** Finds the texts of the given arrows; on the whiteboard also the arrows of the given texts. */
 function partnersOf(some: readonly FabricObject[], all: readonly FabricObject[], isBoard: boolean) {
   const arrows = new Set(some.flatMap(object => marksOf(object).annId ?? []));
   const owners = new Set(some.flatMap(object => (isBoard && marksOf(object).annOwner) || []));
@@ -57,7 +57,7 @@ function partnersOf(some: readonly FabricObject[], all: readonly FabricObject[],
   return all.filter(object => !some.includes(object) && isPartner(marksOf(object)));
 }
 
-/** What goes when these are deleted: an arrow takes its text along. */
+/** The objects to delete with the selected ones: an arrow's text goes with the arrow. */
 export function collectDeletable(
   selected: readonly FabricObject[],
   all: readonly FabricObject[],
@@ -67,7 +67,7 @@ export function collectDeletable(
   return [...deletable, ...partnersOf(deletable, all, isBoard)];
 }
 
-/** What moves with an object: an arrow's text, and all that is drawn on a picture. */
+/** The objects that move together with one: an arrow's text, and all marks on a picture. */
 export function followersOf(
   moved: FabricObject,
   all: readonly FabricObject[],
@@ -87,13 +87,16 @@ export function followersOf(
   return all.filter(object => direct.includes(object) || belongs(object));
 }
 
-/** Pictures keep their shape. */
+/** Removes the handles that would rotate or distort a picture. */
 export function lockImageControls(image: FabricObject): void {
   image.set({ lockRotation: true, lockScalingFlip: true });
   image.setControlsVisibility({ mtr: false, ml: false, mr: false, mt: false, mb: false });
 }
 
-/** A frame around several pictures takes only those that lie in it whole: the photo is larger than any mark. */
+/**
+ * Makes a selection by dragging take only pictures that lie completely in it. The photo lies under all marks, and would
+ * otherwise always be selected.
+ */
 export function restrictMarqueeImages(canvas: Canvas): void {
   const collect = canvas.collectObjects.bind(canvas);
   canvas.collectObjects = (rect, options) => {

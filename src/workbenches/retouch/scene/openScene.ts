@@ -18,7 +18,7 @@ import { openViewport } from './viewport';
 
 const log = createLog('RetouchCanvas');
 
-/** What a canvas is opened with again. Its pictures are still there. */
+/** A closed canvas that can be reopened. Its pictures are still in memory. */
 export interface KeptScene {
   objects: string;
   pool: PicturePool;
@@ -26,7 +26,7 @@ export interface KeptScene {
   state: Pick<SceneState, 'tool' | 'style' | 'dismissedDraftIds' | 'removedDraftIds' | 'draftPlaces'>;
 }
 
-/** What outlives the page: the marks without any pictures, and where their photo lay. */
+/** The part that is stored beyond a reload: the marks without any pictures, and the place of their photo. */
 export interface StoredMarks {
   photo: Rect;
   objects: string;
@@ -37,9 +37,9 @@ interface SceneOptions {
   imageUrl: string;
   isBoard: boolean;
   kept?: KeptScene;
-  /** For when nothing else was kept. */
+  /** Stored marks, used if there is no `kept` canvas. */
   marks?: StoredMarks;
-  /** Hears of the marks after each change; of nothing when there are none. */
+  /** Called with the marks after each change; with nothing when there are none. */
   onMarks?(marks: StoredMarks | undefined): void;
 }
 
@@ -48,7 +48,7 @@ const isOfShape = ({ width, height }: Rect, { naturalWidth: w, naturalHeight: h 
 
 export type RetouchScene = Awaited<ReturnType<typeof openScene>>;
 
-/** The photo in the middle of the stage, with room around it for marks. */
+/** The photo's place in the middle of the stage, with room around it for marks. */
 function placeBase({ naturalWidth: w, naturalHeight: h }: HTMLImageElement, stage: Rect): Rect {
   const scale = Math.min((0.72 * stage.height) / h, (0.72 * stage.width) / w) || 1;
   const [width, height] = [w * scale, h * scale];
@@ -56,7 +56,7 @@ function placeBase({ naturalWidth: w, naturalHeight: h }: HTMLImageElement, stag
   return { left: x - width / 2, top: y - height / 2, width, height };
 }
 
-/** The panel's canvas: a photo, the marks on it, its results, and what the user can do with them. */
+/** Opens the panel's canvas: a photo, the marks on it, its results, and the tools for them. */
 export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks }: SceneOptions) {
   const pool = kept?.pool ?? createPicturePool();
   const opened = await openCore({ stage, pool, isBoard }, kept?.state ?? {});
@@ -65,7 +65,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     onRestored: () => drafts.realign(),
     onChange(text) {
       const photo = base();
-      // Of a photo that has been cropped, what was drawn before that is kept.
+      // After the photo was cropped, the marks from before that stay stored: later ones wouldn't fit the whole photo.
       if (!photo || pool.sourceOf(photo)?.isCropped !== false) return;
       const objects = (JSON.parse(text) as { type: string }[]).filter(({ type }) => type !== 'Image');
       onMarks?.(objects.length > 0 ? { photo: boxOf(photo), objects: JSON.stringify(objects) } : undefined);
@@ -78,7 +78,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
   const drafts = startDrafts(core);
   let clipboard: FabricImage | undefined;
   let isClosed = false;
-  /** None before the panel has shown its results. */
+  /** The results shown so far; undefined until the panel has given the first ones. */
   let shownIds: Set<string> | undefined;
 
   drawing.onRemoved(objects => {
@@ -93,7 +93,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     return [];
   }
 
-  /** The picture of a layers node may have been drawn anew since. */
+  /** Loads the photo's present file: the picture of a layers node may have been drawn anew since. */
   async function takeNewest(photo: FabricImage) {
     const { address, isCropped, box } = pool.sourceOf(photo) ?? {};
     if (typeof address === 'string' && !isSamePicture(address, imageUrl))
@@ -127,7 +127,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     return isImageObject(object) && more.length === 0 ? object : undefined;
   };
 
-  /** A copy is the user's own: it is neither the photo nor a result. */
+  /** Places a copy of a picture beside it. The copy counts as a mark, neither as the photo nor as a result. */
   function placeCopy(source: FabricImage): FabricImage {
     const { left, top, width, height } = boxOf(source);
     const copy = addImage(core, source.getElement() as HTMLImageElement, {
@@ -161,7 +161,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
         h: Math.max(1, Math.round(part.height * perY)),
       });
       const at = canvas.getObjects().indexOf(image);
-      // Undone or deleted meanwhile.
+      // The picture was deleted or undone in the meantime.
       if (at < 0) return;
       const cropped = addImage(core, element, part, { isBase: isBase(image) });
       canvas.remove(image);
@@ -177,9 +177,9 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
 
   let cropped: FabricImage | undefined;
 
-  /** A part of the canvas, as pictures for the model; nothing when that failed. The first of them comes early. */
+  /** Captures a part of the canvas for the model; nothing when that fails. `onPreview` gets the first picture early. */
   async function shoot(region: () => Rect, onPreview: (screenshot: Blob) => void): Promise<Shot | undefined> {
-    // The user sees that something happens before the page is busy with it.
+    // Lets the page show the progress before it is busy.
     await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
     try {
       const taken = { part: photoGrid(core).toFile(region()), objects: describeObjects(core) };
@@ -224,7 +224,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     isWriting: drawing.isWriting,
     endWriting: drawing.endWriting,
     deleteSelection: drawing.deleteSelection,
-    /** Lets go of the tool, or else of what is selected. False when there was neither. */
+    /** Puts the tool away, or else clears the selection. Answers false when there was neither. */
     letGo(): boolean {
       if (state.getState().tool !== 'select') drawing.setTool('select');
       else if (!canvas.discardActiveObject()) return false;
@@ -258,7 +258,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     copy() {
       clipboard = selectedImage() ?? clipboard;
     },
-    /** False when nothing was copied here. Repeated, it makes a row. */
+    /** Pastes the copied picture; repeated pastes make a row. Answers false when nothing was copied here. */
     paste(): boolean {
       if (!clipboard) return false;
       clipboard = placeCopy(clipboard);
@@ -267,7 +267,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     forgetCopy() {
       clipboard = undefined;
     },
-    /** The selected picture at its full size. */
+    /** Answers the selected picture at its full size. */
     async exportSelected(): Promise<Blob | undefined> {
       const image = selectedImage();
       return image && pool.exportPng(image);
@@ -305,12 +305,12 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     async applyCrop() {
       if (cropped) await applyCrop(cropped);
     },
-    /** Captures what the frame holds. */
+    /** Captures the framed part. */
     async applySnapshot(onPreview: (screenshot: Blob) => void): Promise<Shot | undefined> {
       const region = framing.apply();
       return region && shoot(() => region, onPreview);
     },
-    /** The user has drawn since. One of an earlier run stays as it was. */
+    /** Whether the canvas has changed since a capture. The capture of an earlier run is never outdated. */
     isOutdated: ({ taken }: Shot) => taken !== undefined && taken.objects !== describeObjects(core),
     /** Captures the same part of the photo once more. */
     retake: async ({ taken }: Shot, onPreview: (screenshot: Blob) => void) =>

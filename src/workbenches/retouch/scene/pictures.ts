@@ -6,12 +6,12 @@ import { maxShotEdge } from './geometry';
 
 const log = createLog('RetouchCanvas');
 
-/** Where the pixels of a shown picture come from, at their full size. */
+/** The source of a shown picture, at full size. */
 interface PictureSource {
   address: string | Blob;
   box: PixelRect;
   isCropped: boolean;
-  /** The part as the canvas shows it. */
+  /** The part of the source, scaled for the canvas. */
   shown: Blob;
 }
 
@@ -24,8 +24,8 @@ function cutOut({ x, y, w, h }: PixelRect, type: string, maxEdge?: number) {
 }
 
 /**
- * The pictures of one panel, decoded and at a size that a canvas draws fluently. They stay until all are released: an
- * undone step shows them again at once.
+ * The decoded pictures of one panel, at a size that the canvas draws fluently. They stay until all are released, so
+ * that an undone step shows at once.
  */
 export function createPicturePool() {
   const sources = new Map<string, PictureSource>();
@@ -61,7 +61,7 @@ export function createPicturePool() {
   const sourceOf = (image: FabricImage) => sources.get(image.getSrc());
 
   return {
-    /** With a box, only that part. */
+    /** Loads a picture; with a box, only that part of it. */
     load(address: string | Blob, box?: PixelRect): Promise<HTMLImageElement> {
       if (box) return read(address, box);
       const known = whole.get(address) ?? read(address);
@@ -71,12 +71,15 @@ export function createPicturePool() {
     },
     element: (src: string) => elements.get(src),
     sourceOf,
-    /** How many units of the canvas one pixel of the source takes. */
+    /** The size of one pixel of the source in units of the canvas. */
     scaleOf(image: FabricImage): number {
       const box = sourceOf(image)?.box;
       return image.scaleX * (box && image.width > 0 && box.w > 0 ? image.width / box.w : 1);
     },
-    /** The file to draw the picture from at this width, and the part of it: a large photo is decoded only where it takes it. */
+    /**
+     * The file and its part from which to draw a picture at this width. A large photo is decoded in full only if the
+     * width needs that.
+     */
     pixelsOf(image: FabricImage, width: number): { file: string | Blob; part: PixelRect } | undefined {
       const source = sourceOf(image);
       if (!source) return undefined;
@@ -85,7 +88,7 @@ export function createPicturePool() {
         ? { file: source.shown, part: { x: 0, y: 0, w, h } }
         : { file: source.address, part: source.box };
     },
-    /** The picture at its full size, whatever is shown. */
+    /** Answers a picture as PNG, at its full size. */
     async exportPng(image: FabricImage): Promise<Blob> {
       const source = sourceOf(image);
       if (!source) throw new Error('图片已不存在');

@@ -7,10 +7,10 @@ import { boxOf, isImageObject } from './objects';
 
 export type SceneViewport = ReturnType<typeof openViewport>;
 
-/** Room around everything when the view changes by itself: the less it shrinks, the better. */
+/** The margin when the view changes automatically. It is small, so that the view shrinks less. */
 export const closeMargin = 44;
 
-/** Zooms and pans the canvas. The pieces that lie over it follow by the stage's style: see retouch.module.css. */
+/** Zooms and pans the canvas. Elements over the canvas follow by the stage's CSS variables: see retouch.module.css. */
 export function openViewport(core: SceneCore) {
   const { canvas, stage, state, fabric, isBoard } = core;
   const drag = new PointerDrag();
@@ -56,7 +56,7 @@ export function openViewport(core: SceneCore) {
     return left >= 0 && top >= 0 && !isCut;
   }
 
-  /** The topmost picture there, also below marks. */
+  /** The topmost picture under the pointer, even if marks lie over it. */
   function imageUnder({ clientX, clientY }: PointerEvent): FabricImage | undefined {
     if (state.getState().framing) return undefined;
     const { left, top } = stage.getBoundingClientRect();
@@ -95,7 +95,7 @@ export function openViewport(core: SceneCore) {
     'pointerdown',
     event => {
       if (event.button !== 1 && !(event.button === 0 && isPanMode())) return;
-      // The canvas hears of no press that is prevented here.
+      // Prevented here, the press doesn't reach the canvas.
       event.preventDefault();
       event.stopPropagation();
       let [x, y] = [event.clientX, event.clientY];
@@ -121,7 +121,7 @@ export function openViewport(core: SceneCore) {
   const resizing = new ResizeObserver(() => {
     const { width, height } = canvas;
     canvas.setDimensions({ width: stage.clientWidth, height: stage.clientHeight });
-    // What was in the middle stays there.
+    // The centre of the view stays in the centre.
     panBy((canvas.width - width) / 2, (canvas.height - height) / 2);
   });
   resizing.observe(stage);
@@ -143,7 +143,7 @@ export function openViewport(core: SceneCore) {
     zoomOut: () => zoomTo(canvas.getZoom() / 1.25),
     reset100: () => zoomTo(1),
     fit: showAll,
-    /** Pans no further than it takes to show that part. False when it was in sight. */
+    /** Pans just far enough to show a part. Answers false when it was visible already. */
     keepInSight(part: Rect): boolean {
       const [zoom, , , , panX, panY] = canvas.viewportTransform;
       const { left, top, width, height } = openStage(core);
@@ -156,7 +156,7 @@ export function openViewport(core: SceneCore) {
       return true;
     },
     isInSight,
-    /** Shows everything when that part is out of sight. */
+    /** Zooms out to show everything if a part isn't visible. */
     reveal(part: Rect) {
       if (!isInSight(part)) showAll([part], closeMargin);
     },

@@ -18,7 +18,7 @@ interface ComposerProps {
   onPolish(): void;
   polishing: boolean;
   onUndoPolish?(): void;
-  /** The address of the screenshot, while there is one. Of a capture that runs it may come early. */
+  /** The address of the screenshot, if there is one. During a capture it may be a preview. */
   screenshot: string | undefined;
   capturing: boolean;
   onCaptureScreenshot(): void;
@@ -36,14 +36,14 @@ interface ComposerProps {
 
 const none: readonly never[] = [];
 
-/** Escape ends the writing. Only the next one closes the panel. */
+/** The first Escape leaves the field. Only the next one closes the panel. */
 function leaveOnEscape(event: KeyboardEvent) {
   if (event.key !== 'Escape' || isComposingKey(event)) return;
   event.stopPropagation();
   (document.activeElement as HTMLElement | null)?.blur();
 }
 
-/** What the user tells the model, and what it gets to see. */
+/** The prompt for the model, and the pictures that go with it. */
 export function Composer(props: ComposerProps) {
   const { prompt, textModel, polishing, capturing, referenceImages, resolutions } = props;
   const tokens = useMemo(

@@ -12,7 +12,7 @@ import type { RetouchScene } from '../scene/openScene';
 import { onStage } from './onStage';
 import styles from './stage.module.css';
 
-/** The results that aren't there yet, or never will be, beside the photo. */
+/** Shows running and failed runs at their places beside the photo. */
 export function DraftLayer({ scene, items }: { scene: RetouchScene; items: readonly RetouchHistoryItem[] }) {
   const baseRect = useStore(scene.state, state => state.baseRect);
   const draftPlaces = useStore(scene.state, state => state.draftPlaces);

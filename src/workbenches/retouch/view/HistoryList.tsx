@@ -40,7 +40,7 @@ export function HistoryList({ items, ...actions }: HistoryListProps) {
 
 interface HistoryRowProps extends Omit<HistoryListProps, 'items'> {
   item: RetouchHistoryItem;
-  /** The reason of its failure shows. */
+  /** Whether the reason of the failure is shown. */
   isOpen: boolean;
   onToggle(): void;
 }

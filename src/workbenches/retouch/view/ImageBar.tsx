@@ -9,12 +9,12 @@ import styles from './stage.module.css';
 
 interface ImageBarProps {
   scene: RetouchScene;
-  /** The selected picture is a result that stands on the project's canvas. */
+  /** Whether a result is on the project's canvas already. */
   isInserted(draftNodeId: string): boolean;
   onInsert(draftNodeId: string | undefined): void;
 }
 
-/** What can be done with the selected picture. */
+/** The actions for the selected picture. */
 export function ImageBar({ scene, isInserted, onInsert }: ImageBarProps) {
   const selected = useStore(scene.state, state => state.selectedImage);
   const framing = useStore(scene.state, state => state.framing);

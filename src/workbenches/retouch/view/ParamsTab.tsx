@@ -19,7 +19,7 @@ import { usePolish } from './usePolish';
 import { useReferences } from './useReferences';
 import type { useRetouchWork } from './useRetouchWork';
 
-/** A second click would pay twice: the panel stays open, and its results take a while. */
+/** Stops a second click from paying twice: the panel stays open, and its results take a while. */
 const guard = createRunGuard();
 
 export const preview = (imageUrl: string) => sendWindowEvent('orvex_open_lightbox', { imageUrl });
@@ -29,14 +29,14 @@ interface ParamsTabProps {
   scene: RetouchScene;
   work: ReturnType<typeof useRetouchWork>;
   model: ReturnType<typeof useImageModel>;
-  /** While a part of the canvas is captured: what is ready of it. */
+  /** Given while a part of the canvas is being captured, with its preview if that is ready. */
   capturing: { preview?: Blob } | undefined;
   onCapture(): void;
-  /** The screenshot as the canvas is now; nothing when that failed, which the user has read. */
+  /** Captures the shot's part anew if the canvas has changed. Nothing when that fails, which the user is told. */
   latestOf(shot: Shot): Promise<Shot | undefined>;
 }
 
-/** What is sent: screenshot, references and words, with their price. */
+/** The parts of a request: screenshot, references and prompt, with the price. */
 export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture, latestOf }: ParamsTabProps) {
   const { prompt, shot, referenceImages } = work;
   const { modelId, resolution } = model;
@@ -54,7 +54,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, onCapture, la
 
   const screenshot = usePictureUrl(capturing ? capturing.preview : shot?.screenshot);
   const changed = usePictureUrl(shot && cleanImageOf(shot));
-  // What was marked since this canvas was captured is sent too.
+  // Marks drawn since the capture will be sent too.
   const hasAnnotations = shot?.taken ? hasMarkup : shot?.screenshotClean !== undefined;
   const price = useImageToolQuote({
     modelId,

@@ -30,7 +30,7 @@ import { useSteadyCanvas } from './useSteadyCanvas';
 
 const log = createLog('RetouchCanvas');
 
-/** A photo on a canvas where the user draws and writes what is to change, and a model changes it. */
+/** A photo on a canvas, on which the user draws and writes the changes that a model is to make. */
 export function RetouchPanel({
   request: { nodeId, imageUrl, isBoard },
   onClose,
@@ -110,7 +110,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
     setCapturing(undefined);
     return shot;
   }
-  /** Marks that were drawn since it was taken are sent too. */
+  /** Captures anew if marks were drawn since, so that they are sent too. */
   const latestOf = async (shot: Shot) =>
     scene.isOutdated(shot) ? capture(onPreview => scene.retake(shot, onPreview)) : shot;
 
@@ -123,7 +123,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
     setTab('params');
   }
 
-  /** Answers false when there is nothing to insert. */
+  /** Inserts a result into the project's canvas. Answers false when there is nothing to insert. */
   function insertResult(item: RetouchHistoryItem | undefined): boolean {
     if (!item?.image) return false;
     if (item.inserted) insertImage({ sourceNodeId: nodeId, image: item.image });
@@ -179,7 +179,7 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
   );
 }
 
-/** Ends the choice of a part: with it, or without. */
+/** The buttons that confirm or cancel the framed part. */
 function FrameBar({ scene, onSnapshot }: { scene: RetouchScene; onSnapshot(): void }) {
   const framing = useStore(scene.state, state => state.framing);
   if (!framing) return null;

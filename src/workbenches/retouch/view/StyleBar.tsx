@@ -45,7 +45,7 @@ const Row = ({ title, children }: { title?: string; children: ReactNode }) => (
   </section>
 );
 
-/** How marks look: the selected ones, and the next. */
+/** Sets the style of the selected marks, and of the next ones. */
 export function StyleBar({ scene }: { scene: RetouchScene }) {
   const style = useStore(scene.state, state => state.style);
   const isOpen = useStore(scene.state, state => state.isStyleBarOpen);

@@ -37,7 +37,7 @@ const icons: Record<RetouchTool, LucideIcon> = {
 interface DockButtonProps {
   name: string;
   tip?: string;
-  /** Under the icon. */
+  /** The text under the icon. */
   text?: string;
   shortcut?: string;
   active?: boolean;
@@ -63,7 +63,7 @@ function DockButton({
         aria-label={name}
         aria-pressed={active}
         disabled={disabled}
-        // The canvas keeps the focus, and with it its keys.
+        // The canvas keeps the focus, so that its shortcuts still work.
         onPointerDown={event => event.preventDefault()}
         onClick={onClick}
       >

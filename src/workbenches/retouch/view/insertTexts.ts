@@ -1,4 +1,4 @@
-/** What inserting a picture does, by whether it stands on the project's canvas already. */
+/** The texts of the insert button, by whether the picture is on the project's canvas already. */
 export const insertTexts = (isInserted: boolean) =>
   isInserted
     ? { label: '再插入一份', hint: '画布上已有这张图，再放一张副本' }

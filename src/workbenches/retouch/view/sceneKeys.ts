@@ -2,7 +2,7 @@ import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
 import { RETOUCH_TOOLS } from '../records';
 import type { RetouchScene } from '../scene/openScene';
 
-/** The canvas's keys, while the focus is in `panel`. Those pressed in fields and texts are theirs. Answers how to stop. */
+/** Handles the canvas's shortcuts while the focus is in `panel`, but not in a field or text. Answers how to stop. */
 export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => void {
   const commands: Record<string, () => unknown> = {
     'mod+z': scene.undo,
@@ -23,7 +23,7 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
     let command = isFraming ? undefined : commands[name];
     if (name === 'escape') {
       if (isFraming) command = scene.cancelFrame;
-      // What is left of the key closes the panel.
+      // If `letGo` has nothing to do, Escape goes on and closes the panel.
       else if (scene.letGo()) command = () => {};
     }
     if (name === ' ' && !(target instanceof Element && target.closest('button, input'))) {
@@ -37,7 +37,7 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
 
   const listening = new AbortController();
   const { signal } = listening;
-  // Before the dialog takes Escape.
+  // In the capture phase, so that it comes before the dialog's own Escape.
   window.addEventListener('keydown', press, { signal, capture: true });
   window.addEventListener('keyup', ({ key }) => key === ' ' && scene.viewport.holdSpace(false), { signal });
   window.addEventListener(

@@ -19,7 +19,7 @@ function useStored(key: string) {
   ] as const;
 }
 
-/** The model that draws, and how large. */
+/** The chosen image model and picture size. */
 export function useImageModel() {
   const [groups] = useState(listImg2ImgModelGroups);
   const [wanted, onModelChange] = useStored(settingsKeys.retouchModel);
@@ -31,7 +31,7 @@ export function useImageModel() {
   return { groups, modelId, onModelChange, resolutions, resolution, setResolution };
 }
 
-/** The model that reads the marks and polishes prompts. Without one a run is a single call. */
+/** The chosen text model, which reads the marks and polishes prompts. Without one, a run is a single request. */
 export function useTextModel() {
   const catalogue = useSyncExternalStore(subscribeConfigs, getCurrentTextModelCatalog);
   const [wanted, onModelChange] = useStored(settingsKeys.retouchTextModel);

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import type { ToolPicture } from '../../pictureRuns/records';
 
-/** An address that the page can show, also for bytes that have none yet. */
+/** An address that the page can show. Bytes get a temporary one. */
 export function usePictureUrl(picture: ToolPicture | undefined): string | undefined {
   const [made, setMade] = useState<{ of: Blob; url: string }>();
   useEffect(() => {

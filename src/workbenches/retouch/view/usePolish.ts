@@ -10,7 +10,7 @@ import type { ToolPicture } from '../../pictureRuns/records';
 import { SCREENSHOT_REQUIRED_MESSAGE } from '../records';
 import { polishRetouchPrompt } from '../request/polish';
 
-/** The answer is the text itself. */
+/** The request's answer is the text itself: there is no task to fetch it from later. */
 const polishOrder: OrderKind<never, string> = { name: 'retouch.polish' };
 
 interface Polished {
@@ -21,7 +21,7 @@ interface Polished {
   onPolished(prompt: string): void;
 }
 
-/** Lets a text model write the prompt. */
+/** Lets a text model rewrite the prompt. */
 export function usePolish({ nodeId, prompt, textModelId: modelId, screenshot, onPolished }: Polished) {
   const [polishing, setPolishing] = useState(false);
 

@@ -14,11 +14,11 @@ const log = createLog('RetouchCanvas');
 interface References {
   quota: ReferenceQuota;
   onAdd(images: string[]): void;
-  /** Puts in a picture that was copied on the canvas. Answers false when there is none. */
+  /** Pastes a picture that was copied on the canvas. Answers false when there is none. */
   pasteOnCanvas(): boolean;
 }
 
-/** How pictures that a prompt can refer to reach the panel: from disk, canvas, library and clipboard. */
+/** Adds reference pictures from the disk, the canvas, the library and the clipboard. */
 export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
   const input = useRef<HTMLInputElement>(null);
 
@@ -33,7 +33,7 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
     const allowed = pictures.slice(0, quota.remaining);
     if (allowed.length === 0) return;
     try {
-      // One that can't be read would only fail once the run is ordered.
+      // An unreadable picture would otherwise fail only when the run is ordered.
       await Promise.all(allowed.map(readImageBlobSize));
       onAdd(await Promise.all(allowed.map(storePicture)));
     } catch (error) {
@@ -45,7 +45,7 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
   const paste = useEffectEvent((event: ClipboardEvent) => {
     const isWriting = isTypingTarget(event.target as HTMLElement);
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    // A field takes text only.
+    // In a text field, text in the clipboard goes first.
     if (isWriting && (files.length === 0 || !event.clipboardData || holdsText(event.clipboardData))) return;
     if (isWriting || !pasteOnCanvas()) {
       if (files.length === 0) return;
@@ -87,7 +87,7 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
           hidden
           onChange={({ target }) => {
             const files = [...(target.files ?? [])];
-            // The same file can be chosen again.
+            // Emptied, so that choosing the same file again is noticed.
             target.value = '';
             void addFiles(files);
           }}

@@ -11,11 +11,11 @@ interface SceneRequest {
   kept: KeptScene | undefined;
   marks: StoredMarks | undefined;
   onMarks(marks: StoredMarks | undefined): void;
-  /** Gets the canvas when the panel closes. */
+  /** Called with the canvas when the panel closes. */
   onKeep(scene: KeptScene): void;
 }
 
-/** The panel's canvas, open for as long as the panel is. */
+/** Opens the panel's canvas, and closes it with the panel. */
 export function useRetouchScene(stage: RefObject<HTMLElement | null>, { onKeep, ...options }: SceneRequest) {
   const [opened, setOpened] = useState<{ scene?: RetouchScene; hasFailed?: boolean }>({});
   const [attempt, setAttempt] = useState(0);
@@ -44,7 +44,7 @@ export function useRetouchScene(stage: RefObject<HTMLElement | null>, { onKeep, 
   const { scene } = opened;
   useEffect(() => {
     if (!scene) return;
-    // A text counts among the marks, which are kept, once it is written.
+    // Ends a text that is being written, so that it is stored with the marks.
     const save = async () => scene.endWriting();
     return addLeaveGuard({ save, leave: () => save().then(() => true) });
   }, [scene]);

@@ -19,10 +19,12 @@ interface OpenPanel {
   takePolished(prompt: string): void;
 }
 
-/** A prompt takes a while to polish: the panel that has asked for it may have been closed, and opened again. */
+/**
+ * The open panel. It gets the polished prompt, since the one that asked for it may have been closed and opened again.
+ */
 let open: OpenPanel | undefined;
 
-/** What the user has prepared for a photo. It is there again when the panel opens the next time. */
+/** The user's unsent work on a photo, which the panel shows again when it is next opened. */
 export function useRetouchWork(nodeId: string, imageUrl: string) {
   const [work, setWork] = useState<RetouchSession>(() => takeSession(nodeId, imageUrl));
   const current = useRef(work);
@@ -73,7 +75,7 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
         promptBefore: before.promptBefore && removeReferenceMention(before.promptBefore, index),
         referenceImages: before.referenceImages.filter((_, at) => at !== index),
       })),
-    /** Takes up an earlier run. */
+    /** Takes over the settings of an earlier run. */
     reuse: change,
   };
 }

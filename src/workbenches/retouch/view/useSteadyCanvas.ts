@@ -4,8 +4,8 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 
 /**
- * The canvas behind the panel moves to show each new draft, which is hidden there. Once the panel closes it
- * stands where the user had left it, unless he has sent something to it.
+ * Restores the project's canvas when the panel closes. Behind the panel it moves to each new draft. It stays there if
+ * the user has gone to a node himself.
  */
 export function useSteadyCanvas(): void {
   useEffect(() => {
