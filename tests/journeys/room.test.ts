@@ -36,10 +36,7 @@ const coveredShare = (selector: string) =>
 
 async function roomUnderToolbar(nodeId: string): Promise<number> {
   const [bar, shown] = await Promise.all([
-    page
-      .getByRole('toolbar')
-      .filter({ has: page.getByRole('button', { name: '切分', exact: true }) })
-      .boundingBox(),
+    page.getByRole('toolbar', { name: '节点工具栏' }).boundingBox(),
     nodeOnCanvas(studio, nodeId).boundingBox(),
   ]);
   return bar && shown ? shown.y - bar.y - bar.height : 0;

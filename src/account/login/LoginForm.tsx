@@ -1,5 +1,7 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { toast } from '@/kit/dialogs/toast';
+import { isComposingKey } from '@/kit/keys';
 import { AgreementRow, agreementPrompt, type Consent, lacksConsent } from './AgreementRow';
 import { CaptchaWidget } from './CaptchaWidget';
 import styles from './login.module.css';
@@ -28,11 +30,17 @@ export function LoginForm({
     if (document.activeElement?.matches('[role=tab]:focus-visible')) return;
     formRef.current?.querySelector<HTMLElement>('input:placeholder-shown')?.focus();
   }, []);
+  /** The browser submits nothing by Enter while the button is disabled. */
+  function sayWhatIsMissing(event: KeyboardEvent) {
+    const isInText = (event.target as Element).matches('input:not([type="checkbox"])');
+    if (event.key === 'Enter' && isHeld && isInText && !isComposingKey(event)) toast.warning(agreementPrompt);
+  }
   return (
     <form
       ref={formRef}
       className={styles.form}
       noValidate
+      onKeyDown={sayWhatIsMissing}
       onSubmit={event => {
         event.preventDefault();
         if (!busy && !isHeld && captcha.solved) onSubmit();

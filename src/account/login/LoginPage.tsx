@@ -174,21 +174,23 @@ function PracticeNote({ onFill }: { onFill(account: { username: string; password
   return (
     <Banner variant="brand" className={styles.practice}>
       练习模式：连接的是本机练习服务，无需真实账号。
-      {practiceAccount && (
-        <Button size="sm" onClick={() => onFill(practiceAccount)}>
-          填入练习账号
+      <p>
+        {practiceAccount && (
+          <Button size="sm" onClick={() => onFill(practiceAccount)}>
+            填入练习账号
+          </Button>
+        )}
+        <a href={sandboxPage} target="_blank" rel="noopener noreferrer">
+          查看练习账号和验证码
+        </a>
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => void copyWithToast(sandboxPage, '已复制，请在浏览器里打开')}
+        >
+          复制地址
         </Button>
-      )}
-      <a href={sandboxPage} target="_blank" rel="noopener noreferrer">
-        查看练习账号和验证码
-      </a>
-      <Button
-        variant="ghost"
-        size="sm"
-        onClick={() => void copyWithToast(sandboxPage, '已复制，请在浏览器里打开')}
-      >
-        复制地址
-      </Button>
+      </p>
     </Banner>
   );
 }

@@ -46,17 +46,17 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       kit.optionsStore.getState().panZoom?.setViewport(viewport, { duration, interpolate: 'linear' }),
   });
 
-  /** By it names keep their size on the screen. */
+  /** By it names keep their size on the screen. Told once the view rests: all nodes are laid out anew. */
   const tellZoom = (zoom: number) => element.style.setProperty('--inverse-zoom', String(1 / zoom));
 
   function followView(hasMoved: boolean) {
     const { zoom } = canvasViewport.current();
-    tellZoom(zoom);
     if (hasMoved) {
       setGesture('move', true);
       clearTimeout(resting);
       resting = setTimeout(() => {
         setGesture('move', false);
+        tellZoom(canvasViewport.current().zoom);
         rememberViewport();
         coversMoved();
       }, restMs);
