@@ -13,6 +13,9 @@ export type Kit = ReturnType<typeof useReactFlowStoreApi>;
 /** Wheels and animations don't tell when they end: a view that has stood this long is at rest. */
 const restMs = 100;
 
+/** Names take their size later: that draws all nodes anew, and a slow machine's frames of one zoom lie far apart. */
+const namesMs = 250;
+
 const isSameViewport = (a: CanvasViewport, b: CanvasViewport) =>
   a.x === b.x && a.y === b.y && a.zoom === b.zoom;
 
@@ -46,17 +49,24 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       kit.optionsStore.getState().panZoom?.setViewport(viewport, { duration, interpolate: 'linear' }),
   });
 
-  /** By it names keep their size on the screen. Told once the view rests: all nodes are laid out anew. */
-  const tellZoom = (zoom: number) => element.style.setProperty('--inverse-zoom', String(1 / zoom));
+  let namesTimer: ReturnType<typeof setTimeout> | undefined;
+  let namesZoom: number | undefined;
+  /** By it names keep their size on the screen. */
+  function sizeNames() {
+    const { zoom } = canvasViewport.current();
+    if (zoom !== namesZoom) element.style.setProperty('--inverse-zoom', String(1 / zoom));
+    namesZoom = zoom;
+  }
 
   function followView(hasMoved: boolean) {
     const { zoom } = canvasViewport.current();
     if (hasMoved) {
+      clearTimeout(namesTimer);
+      namesTimer = setTimeout(sizeNames, namesMs);
       setGesture('move', true);
       clearTimeout(resting);
       resting = setTimeout(() => {
         setGesture('move', false);
-        tellZoom(canvasViewport.current().zoom);
         rememberViewport();
         coversMoved();
       }, restMs);
@@ -67,7 +77,7 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
   }
 
   const { zoom } = canvasViewport.current();
-  tellZoom(zoom);
+  sizeNames();
   canvasLodStore.applyZoom(zoom);
   const stops = [
     projection.subscribe(() => feed(kit)),
@@ -88,6 +98,7 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
   pane.announce();
   return () => {
     clearTimeout(resting);
+    clearTimeout(namesTimer);
     for (const stop of stops) stop();
     canvasLodStore.reset();
   };
