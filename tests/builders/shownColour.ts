@@ -16,11 +16,15 @@ async function shownColour(page: Page, path: string, at: number): Promise<number
       const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
       if (blob.type.startsWith('image/')) context.drawImage(await createImageBitmap(blob), 0, 0, 3, 4);
       else {
-        video.src = URL.createObjectURL(blob);
-        video.currentTime = at;
+        // The first frame comes before the one that is asked for.
         await new Promise((resolve, reject) => {
-          video.requestVideoFrameCallback(resolve);
+          video.onloadeddata = () => {
+            video.currentTime = at;
+          };
+          video.onseeked = resolve;
           video.onerror = reject;
+          video.preload = 'auto';
+          video.src = URL.createObjectURL(blob);
         });
         context.drawImage(video, 0, 0, 3, 4);
       }

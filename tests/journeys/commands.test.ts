@@ -211,7 +211,7 @@ test('menus add nodes where they are opened, upload, and make a film of a pictur
   const made = await readFile((await nodes()).at(-1)?.data.localFilePath ?? '');
   expect(made.subarray(4, 8).toString()).toBe('ftyp');
 
-  await page.mouse.click(1390, 480, { button: 'right' });
+  await page.mouse.click(1340, 480, { button: 'right' });
   const menu = page.getByRole('menu', { name: '画布菜单' });
   await expect
     .poll(async () => menu.evaluate(box => Math.round(innerWidth - box.getBoundingClientRect().right)))
