@@ -7,7 +7,7 @@ export const collageEntry: WorkbenchEntry = {
   overlays: [
     hostedOverlay({
       opensOn: 'orvex_open_collage_editor',
-      // The rail asks without a node.
+      // The request may name no node, as the one from the side rail.
       request: detail => (isCanvasReadonly() ? undefined : detail),
       load: async () => (await import('./view/CollageEditor')).CollageEditor,
       closesWith: 'project',

@@ -14,7 +14,7 @@ async function exportGrid(collage: Collage): Promise<Blob | undefined> {
   });
 }
 
-/** One colour over the whole result. */
+/** A background of one colour. */
 async function ground(
   color: string,
   { width, height }: { width: number; height: number },
@@ -38,7 +38,7 @@ async function exportBoard(collage: Collage): Promise<Blob | undefined> {
   return composeLayerCanvas(size, [...(color ? [await ground(color, size)] : []), ...pictures], 'png');
 }
 
-/** The result as a PNG. Nothing while it holds no picture. */
+/** Exports the result as a PNG. Nothing while it has no picture. */
 export const exportCollage = (collage: Collage, layout: CollageLayout) =>
   layout === 'grid' ? exportGrid(collage) : exportBoard(collage);
 

@@ -2,14 +2,14 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import type { ImageOutputJob, PixelRect } from '@/storage/media/output/imagePlan';
 import { backgrounds, type Collage, type CollagePicture, gridRatios } from './records';
 
-/** Cells for a grid of this size. What a smaller one leaves out comes back with the next larger. */
+/** The cells for a grid of this size. Pictures that a smaller grid hides return with the next larger one. */
 export const resizeCells = (cells: Collage['cells'], gridSize: number): Collage['cells'] =>
   Array.from({ length: Math.max(cells.length, gridSize ** 2) }, (_, at) => cells[at] ?? null);
 
 export const shownCells = ({ cells, gridSize }: Pick<Collage, 'cells' | 'gridSize'>): Collage['cells'] =>
   cells.slice(0, gridSize ** 2);
 
-/** Two cells change places. */
+/** Swaps two cells. */
 export function moveCell(cells: Collage['cells'], from: number, to: number): Collage['cells'] {
   return cells.map((cell, at) => (at === from ? cells[to] : at === to ? cells[from] : cell) ?? null);
 }
@@ -21,7 +21,7 @@ export function cellToFill(cells: Collage['cells'], chosen: number | undefined):
   return empty < 0 ? undefined : empty;
 }
 
-/** How many more pictures fit. The chosen cell counts, also when another picture fills it. */
+/** The number of pictures that still fit. The chosen cell counts, even if another picture fills it. */
 export const roomInCells = (cells: Collage['cells'], chosen: number | undefined): number =>
   cells.filter((picture, at) => !picture || at === chosen).length;
 
@@ -32,7 +32,7 @@ export function gridOutputSize({ resolution, ratio }: Pick<Collage, 'resolution'
     : { width: Math.round(resolution * shape), height: resolution };
 }
 
-/** Where each cell lies in the result. */
+/** The place of each cell in the result. */
 export function cellRects({ width, height }: PixelSize, gridSize: number): PixelRect[] {
   const gap = Math.max(12, Math.round(0.012 * Math.min(width, height)));
   const side = (length: number) => Math.floor((length - 2 * gap - gap * (gridSize - 1)) / gridSize);
@@ -45,7 +45,7 @@ export function cellRects({ width, height }: PixelSize, gridSize: number): Pixel
   }));
 }
 
-/** What to draw of which pictures; nothing while all cells are empty. */
+/** The pictures of the result and the job that draws them; nothing while all cells are empty. */
 export function planGrid(collage: Collage): { pictures: CollagePicture[]; job: ImageOutputJob } | undefined {
   const size = gridOutputSize(collage);
   const rects = cellRects(size, collage.gridSize);

@@ -1,9 +1,9 @@
 /** A picture that the collage offers. */
 export interface CollagePicture {
   id: string;
-  /** The node that it comes from; a file of the user's own has none. */
+  /** The node that the picture comes from; missing for a file of the user's own. */
   nodeId?: string;
-  /** What the list shows, often a thumbnail. */
+  /** The address for the list, often that of a thumbnail. */
   url: string;
   sourceUrl: string;
   displayName: string;
@@ -28,28 +28,28 @@ export const backgrounds = {
 export interface BoardItem {
   id: string;
   picture: CollagePicture;
-  /** Its middle. */
+  /** The centre of the picture. */
   x: number;
   y: number;
   width: number;
   height: number;
-  /** Clockwise degrees about its middle. */
+  /** The clockwise rotation about the centre, in degrees. */
   angle: number;
 }
 
-/** What the user makes, and what undo brings back. Never changed in place. */
+/** The content of a collage, which undo restores. Never changed in place. */
 export interface Collage {
   background: keyof typeof backgrounds;
   gridSize: number;
   /** The long side of the result. */
   resolution: number;
   ratio: keyof typeof gridRatios;
-  /** Row by row, perhaps more than the grid shows: `shownCells`. */
+  /** The cells, row by row. There may be more than the grid shows: see `shownCells`. */
   cells: readonly (CollagePicture | null)[];
   frame: keyof typeof frameModes;
   /** The long side of the frame. */
   frameSize: number;
-  /** The lowest comes first. */
+  /** The pictures on the board, the lowest first. */
   items: readonly BoardItem[];
 }
 

@@ -11,7 +11,9 @@ import type { CollagePicture } from './records';
 
 const name = '拼图';
 
-/** Puts the collage onto the canvas: beside its pictures, else where the user looks. False when it isn't kept there. */
+/**
+ * Puts the collage onto the canvas: beside its pictures, else in the middle of the view. Answers false when that fails.
+ */
 export async function saveCollage(image: Blob, pictures: readonly CollagePicture[]): Promise<boolean> {
   const { width, height } = await readImageBlobSize(image);
   const size = fitMediaNodeSize(width, height);
@@ -24,7 +26,7 @@ export async function saveCollage(image: Blob, pictures: readonly CollagePicture
   return createDerivedNode({
     image,
     sources: [],
-    // The node grows into this room with its picture.
+    // The node will grow to this size with its picture.
     position: placeInView({ block: size }),
     data: { mode: 'IMAGE', label: name, autoName: buildAutoName({ feature: name }) },
     persist: { projectId: currentProject()?.id ?? '', baseName: name },

@@ -13,11 +13,11 @@ import { createPreviews } from './board/previews';
 import { cellToFill, moveCell, resizeCells, shownCells } from './grid';
 import type { BoardItem, Collage, CollageLayout, CollagePicture } from './records';
 
-/** What is still there when the editor opens again. */
+/** The part of a collage that is stored until the editor opens again. */
 interface Kept {
   layout: CollageLayout;
   collage: Collage;
-  /** The user's own files. */
+  /** Pictures from the user's own files. */
   uploads: readonly CollagePicture[];
 }
 
@@ -29,13 +29,16 @@ interface SessionState extends Kept {
   canUndo: boolean;
 }
 
-/** By the place of their draft: a file that comes late finds the editor that is open by then. */
+/**
+ * How to add a picture to an open editor, by the place of its draft. A file that was read slowly reaches the editor
+ * that is open by then.
+ */
 const openEditors = new Map<string, (picture: CollagePicture) => Promise<boolean>>();
 
 let lastId = 0;
 const newId = () => `collage-${Date.now()}-${++lastId}`;
 
-/** The pictures of the nodes that it was opened for already lie in the grid. */
+/** A new collage, with the selected nodes' pictures in its grid. */
 function firstCollage(nodeIds: readonly string[]): Collage {
   const given = getVisibleCanvasImages().filter(({ nodeId }) => nodeIds.includes(nodeId));
   const mostCells = 25;
@@ -55,21 +58,23 @@ function firstCollage(nodeIds: readonly string[]): Collage {
   };
 }
 
-/** A picture that was made anew since the collage was left, as its node shows it now. */
+/** Updates a picture whose node shows a new version since the collage was left. */
 function asShownNow(picture: CollagePicture): CollagePicture {
   const [now, another] = getVisibleCanvasImages().filter(({ nodeId }) => nodeId === picture.nodeId);
-  // Among several, another may only have taken its place.
+  // A node with several pictures may only have changed their order.
   if (another || now?.id !== picture.id || now.sourceUrl === picture.sourceUrl) return picture;
   return { ...picture, ...now, displayName: now.displayName ?? picture.displayName };
 }
 
-/** One collage, for as long as its editor is open. Opened for the same nodes, it goes on where the user left it. */
+/**
+ * Starts a collage, which lasts as long as its editor is open. For the same nodes, it goes on where the user left it.
+ */
 export function startCollage(nodeIds: readonly string[]) {
-  // In whatever order they were selected, or lie in the project.
+  // The ids are sorted, since the order of selection doesn't matter.
   const project = `collage/${currentProject()?.id}/`;
   const placeOf = (ids: readonly string[]) => `${project}${ids.toSorted()}`;
   const place = placeOf(nodeIds);
-  // Earlier versions kept it under the order of selection.
+  // Earlier versions stored the draft under the ids in the order of selection.
   const isEarlier = (other: string) =>
     other !== place && placeOf(other.slice(project.length).split(',')) === place;
   const earlier = drafts.placesBelow(project).find(isEarlier) ?? place;
@@ -91,14 +96,14 @@ export function startCollage(nodeIds: readonly string[]) {
   const { getState, setState } = state;
   const history = startBurstHistory<Collage>({
     read: () => getState().collage,
-    // The user sees what is taken back.
+    // Shows the layout in which the undone change was made.
     apply: collage =>
       setState(({ collage: { items, cells }, layout }) => ({
         collage,
         layout: collage.items !== items ? 'free' : collage.cells !== cells ? 'grid' : layout,
       })),
     armMs: 0,
-    // Pictures may follow each other quickly, and each is a step. What a slider goes through is one.
+    // Each change of pictures is a step, however quickly they follow. All positions of a dragged slider are one step.
     describe: (before, after) => ({
       group: before.items === after.items && before.cells === after.cells ? 'sheet' : newId(),
       label: '',
@@ -106,7 +111,7 @@ export function startCollage(nodeIds: readonly string[]) {
     onAvailability: ({ canUndo }) => setState({ canUndo }),
   });
 
-  /** Pictures that the user has chosen and that are still being read. */
+  /** Chosen pictures that are still being read. */
   const arriving = new Set<Promise<unknown>>();
 
   function track(arrival: Promise<unknown>) {
@@ -143,7 +148,7 @@ export function startCollage(nodeIds: readonly string[]) {
     setState({ itemId: id });
   }
 
-  /** Answers whether there was room for it. */
+  /** Adds a picture, and answers whether there was room for it. */
   async function add(picture: CollagePicture): Promise<boolean> {
     const { layout, collage, cell } = getState();
     if (layout === 'free') {
@@ -153,7 +158,7 @@ export function startCollage(nodeIds: readonly string[]) {
     const index = cellToFill(shownCells(collage), cell);
     if (index === undefined) return false;
     setCell(index, picture);
-    // The next click goes on with the next one.
+    // The next picture goes into the next free cell.
     setState({ cell: undefined });
     return true;
   }
@@ -164,7 +169,7 @@ export function startCollage(nodeIds: readonly string[]) {
   }
   openEditors.set(place, takeUpload);
 
-  /** Into the draft as it is by now, without an editor. */
+  /** Adds a picture to the stored draft, when no editor is open. */
   async function leaveInDraft(picture: CollagePicture): Promise<boolean> {
     const left = drafts.read(place, first);
     const { cells } = left.collage;
@@ -177,7 +182,7 @@ export function startCollage(nodeIds: readonly string[]) {
 
   for (const { id, picture, width } of getState().collage.items) {
     const now = asShownNow(picture);
-    // It may have another shape, and the board draws what has another id.
+    // The new picture may have another shape. The new id makes the board draw it.
     function renew(size: PixelSize) {
       setItem(id, { id: newId(), picture: now, height: (width * size.height) / size.width });
       history.adopt();
@@ -205,7 +210,7 @@ export function startCollage(nodeIds: readonly string[]) {
     },
     moveCell: (from: number, to: number) => change({ cells: moveCell(getState().collage.cells, from, to) }),
     async upload(file: File) {
-      // One that can't be read would lie in a cell, and the collage couldn't be saved.
+      // With an unreadable picture in a cell, the collage couldn't be saved.
       await readImageBlobSize(file);
       const url = await storePicture(await toBitmapFile(file));
       const picture = {
@@ -226,7 +231,7 @@ export function startCollage(nodeIds: readonly string[]) {
       const { layout, collage } = getState();
       change(layout === 'free' ? { items: [] } : { cells: collage.cells.map(() => null) });
     },
-    /** The shown layout is on the canvas. What was made in the other one stays. */
+    /** Removes the shown layout from the draft after it was put on the canvas. The other layout stays. */
     settle() {
       for (const settled of [place, earlier]) drafts.remove(settled);
       const { layout, collage, uploads } = getState();

@@ -5,7 +5,7 @@ import { expressions } from './emotion/expressions';
 import { buildLightingPrompt, lightDirections } from './lighting/lighting';
 import { buildMultiAnglePrompt, shotNames, zoomOfShot } from './multiAngle/multiAngle';
 
-/** The tools as the agent uses them: with the words that their panels would send. */
+/** The prompts for tools that the agent starts: the same that their panels would send. */
 export const agentPrompts: ImageToolPrompts = {
   lightDirections: lightDirections.map(({ id }) => id),
   buildLightingPrompt,

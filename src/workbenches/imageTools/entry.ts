@@ -13,10 +13,10 @@ import { prepareDetection } from '../recognition/detect';
 const loadPanel = async () => (await import('./panel/ImageToolPanel')).ImageToolPanel;
 const Panel = latePart(loadPanel);
 
-/** A second press closes what the first has opened. */
+/** Opens a tool. A second press closes it again. */
 const opens = (subject: string): ToolbarActionHandler => ({
   prepare() {
-    // Whoever opens it reads of a failure.
+    // This only loads ahead. A failure is shown when the user opens the panel.
     loadPanel().catch(() => {});
     if (subject === 'emotion') prepareDetection('faces');
   },

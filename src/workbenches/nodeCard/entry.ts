@@ -20,11 +20,11 @@ import { isChangedSinceRun } from './state/changes';
 export const NodeCard = latePart(async () => (await import('./view/NodeWorkbenchCard')).NodeWorkbenchCard);
 
 /**
- * An empty, a text or a generated node. Uploads, library items and what tools have made of films are material for the
- * console: their card could only offer another model.
+ * Whether a node has a generation card: empty, text and generated nodes do. Uploads, library items and results of film
+ * tools are material for the console, and a card could only offer them another model.
  */
 function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data }: CanvasNodeData): boolean {
-  // An image tool has sent marks and references of its own, which its words speak of.
+  // The prompt of an image tool's result refers to marks and references that the card doesn't have.
   if (data.imageToolRun) return false;
   if ((nodeKind && nodeKindFacts({ nodeKind })?.isWorkbench !== false) || foldStack) return false;
   const isGenerated =
@@ -33,7 +33,10 @@ function hasCard({ nodeKind, foldStack, mode, configNode, workbenchHost, ...data
   return Boolean(mode === 'TEXT' || configNode || workbenchHost || isGenerated);
 }
 
-/** The console gives way for as long as such a node is selected, so it doesn't come and go with every drag. */
+/**
+ * Hides the console while a node with a card or an open tool is selected, also during a drag, so that it doesn't
+ * flicker.
+ */
 function tellConsole(): void {
   const [id = '', another] = openDocument.selectedNodeIds;
   const node = another ? undefined : openDocument.node(id);
@@ -45,7 +48,10 @@ function tellConsole(): void {
   if (isOpen !== useConsoleVisibility.getState().isNodeCardOpen) setNodeCardOpen(isOpen);
 }
 
-/** A node that was just added is no reference yet, whatever the user did in the console before: it needs its card. */
+/**
+ * Reacts to a new selection. An empty node shows its card even if the user has just used the console: it can't be a
+ * reference yet.
+ */
 function followSelection(): void {
   const [id = '', another] = openDocument.selectedNodeIds;
   const node = another ? undefined : openDocument.node(id);
@@ -56,13 +62,13 @@ function followSelection(): void {
   tellConsole();
 }
 
-/** A tool that opens is what the user turns to, whatever was done in the console before. */
+/** Reacts to an opened tool, which hides the console even if the user has just used that. */
 function followTool({ tool }: { tool: unknown }): void {
   if (tool) updateControlPanelVisibility(false, 1);
   tellConsole();
 }
 
-/** A failed node that the user has corrected since runs as its card shows it. */
+/** Retries a failed node with its card's settings if the user has changed them since. */
 export const cardRetry: SpecialRetry = {
   appliesTo: (data, nodeId) => data.status === 'error' && hasCard(data) && isChangedSinceRun(nodeId, data),
   async retry(nodeId) {
@@ -71,7 +77,7 @@ export const cardRetry: SpecialRetry = {
   },
 };
 
-/** Puts the generation card under the one node that is plainly selected. Answers how to stop. */
+/** Shows the generation card under a node that is selected alone. Answers how to stop. */
 function startCanvas(): () => void {
   const workbench = {
     Panel: NodeCard,

@@ -2,18 +2,18 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import type { RunPlan } from '@/generation/plan/records';
 import type { NodeWish } from '@/generation/plan/wishOfNode';
 
-/** What a card shows. All of it lies in the node, but for what was typed a moment ago. */
+/** The state of a card. All of it is stored in the node, except text that was typed a moment ago. */
 export interface CardState extends NodeWish {
   mentionsEnabled: boolean;
-  /** The task type changes by hand only. */
+  /** Whether the task type is locked, so that only the user changes it. */
   tabLocked: boolean;
-  /** Why the card takes no picture now. */
+  /** Why no picture can be added now. */
   imageBlockReason: string | undefined;
-  /** What the run button would order. */
+  /** The plan that the run button would order. */
   plan: RunPlan;
 }
 
-/** One undo step. */
+/** One step of the card's undo history. */
 export interface WorkbenchSnapshot {
   prompt: string;
   fields: CanvasNodeData;

@@ -15,15 +15,18 @@ const worker = holdWorker<DetectionRequest, DetectionResult>(
 
 const whole: FractionRect = { left: 0, top: 0, width: 1, height: 1 };
 
-/** It takes seconds to load: call this when the user is about to need it. Whoever searches hears of a failure. */
+/**
+ * Loads a detector, which takes seconds. Call this when the user is about to need it. A failure is reported by the
+ * search itself.
+ */
 export const prepareDetection = (find: DetectedKind): void => void worker.run({ find }).catch(() => {});
 
-/** Searches each window of a picture on this device, off the page's thread. The picture is used up. */
+/** Searches each window of a picture for faces, on this device and in a worker. The picture is closed afterwards. */
 export async function findFacesIn(picture: ImageBitmap, windows: FractionRect[]): Promise<DetectedFace[][]> {
   return worker.run({ find: 'faces', search: { picture, windows } }, [picture]);
 }
 
-/** What stands in a picture, which stays with its owner. */
+/** Finds the objects in a picture. The caller keeps the picture. */
 export async function findObjects(owned: ImageBitmap): Promise<DetectedObject[]> {
   const picture = await lendPicture(owned);
   const [found = []] = await worker.run({ find: 'objects', search: { picture, windows: [whole] } }, [

@@ -1,10 +1,10 @@
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import type { LentPicture } from '@/storage/media/pixels/lentPicture';
 
-/** Something that was found in a picture; all positions are fractions of that picture. */
+/** Something that was found in a picture. All positions are fractions of the picture. */
 export interface Detection {
   box: FractionRect;
-  /** 0 to 1. */
+  /** The certainty, from 0 to 1. */
   score: number;
 }
 
@@ -13,23 +13,23 @@ export interface DetectedFace extends Detection {
 }
 
 export interface DetectedObject extends Detection {
-  /** The detector's English word for it. */
+  /** The detector's English word for the object. */
   label: string;
 }
 
 export type DetectedKind = 'faces' | 'objects';
 
-/** Without a search the detector only loads. */
+/** A request to a detector. Without a search it only loads. */
 export interface DetectionRequest {
   find: DetectedKind;
   search?: { picture: LentPicture; windows: FractionRect[] };
 }
 
-/** The models look at less; a larger picture costs time and finds nothing more. */
+/** The longest edge of a searched picture. The models scale it down further, so a larger one would only cost time. */
 export const searchEdge = 512;
 
-/** What was found in each window, in that window's fractions. */
+/** The results for each window, in fractions of that window. */
 export type DetectionResult = (DetectedFace | DetectedObject)[][];
 
-/** In the text of the error when the detector itself is missing. */
+/** A part of the error's text when the detector itself couldn't be loaded. */
 export const notLoaded = 'could not be loaded';

@@ -26,7 +26,7 @@ const files: Record<string, string> = {
   'centernet.bin': objectWeights,
 };
 
-// The library asks for its models under names of its own. Here they come from the studio, and nothing else is asked for.
+// The library requests its models by names of its own, which lead to the studio's files here.
 const fetchFile = globalThis.fetch;
 globalThis.fetch = (input, init) => {
   const name =
@@ -36,20 +36,20 @@ globalThis.fetch = (input, init) => {
   return fetchFile(files[name] ?? input, init);
 };
 
-// It would also ask what the graphics card can do, which takes seconds where there is none.
+// The library would also examine the graphics card, which takes seconds on machines without one.
 Object.defineProperty(navigator, 'gpu', { value: undefined });
 const { getContext } = OffscreenCanvas.prototype;
 OffscreenCanvas.prototype.getContext = function (this: OffscreenCanvas, kind: string, options?: object) {
   return kind === '2d' ? getContext.call(this, '2d', options) : null;
 } as typeof getContext;
 
-// Given shared memory, it would start threads from its own source text, which means nothing outside of this build.
+// With shared memory, the library would start threads from its own source text, which doesn't work in this build.
 Object.defineProperty(globalThis, 'SharedArrayBuffer', { value: undefined });
 
 const wasmFiles = {
   'tfjs-backend-wasm.wasm': plainWasm,
   'tfjs-backend-wasm-simd.wasm': simdWasm,
-  // It insists on a file for threads, too.
+  // The library also insists on a file for threads.
   'tfjs-backend-wasm-threaded-simd.wasm': simdWasm,
 };
 
@@ -111,7 +111,7 @@ function detectorOf(find: DetectionRequest['find']): Promise<Human> {
   if (known) return known;
   const loaded = load(find);
   detectors.set(find, loaded);
-  // Whoever asks next may find the way to its files open again.
+  // After a failure the next request tries again.
   loaded.catch(() => detectors.delete(find));
   return loaded;
 }
@@ -119,7 +119,7 @@ function detectorOf(find: DetectionRequest['find']): Promise<Human> {
 async function load(find: DetectionRequest['find']): Promise<Human> {
   const human = new Human(configs[find]);
   await human.load();
-  // The library only logs what it could not load, and then finds nothing anywhere.
+  // The library only logs a model that it couldn't load, and then never finds anything.
   const name = find === 'faces' ? 'blazeface' : 'centernet';
   if (!human.models.loaded().includes(name)) throw new Error(`${name} ${notLoaded}`);
   // The first search takes several times as long as the next.

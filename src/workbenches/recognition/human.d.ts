@@ -19,7 +19,7 @@ declare module '*/human.esm.js' {
     object: object;
   }
 
-  /** Left, top, width and height, in fractions of the picture. */
+  /** A box by left, top, width and height, in fractions of the picture. */
   type Box = [number, number, number, number];
 
   export class Human {

@@ -35,7 +35,10 @@ function checkers(): CanvasPattern | string {
   return context.createPattern(canvas, 'repeat') ?? '#222222';
 }
 
-/** Stands for a picture that can't be read: unseen, it would be saved with the others, and nobody could take it away. */
+/**
+ * A placeholder for a picture that can't be read. Invisible, it would be saved with the others, and nobody could remove
+ * it.
+ */
 function unreadable({ width, height }: BoardItem): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d');
@@ -52,7 +55,7 @@ function unreadable({ width, height }: BoardItem): HTMLCanvasElement {
 export const zoomBy = (zoom: number, delta: number) =>
   Math.min(mostZoom, Math.max(leastZoom, zoom * (1 - 0.001 * delta)));
 
-/** Shows the session's board in an element, and writes back what the user does to it, until the signal aborts. */
+/** Shows the session's board in an element, and writes the user's changes back, until the signal aborts. */
 export async function openBoard(element: HTMLElement, session: CollageSession, gone: AbortSignal) {
   const fabric = await loadFabric();
   gone.throwIfAborted();
@@ -65,7 +68,7 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
   const shown = new Map<string, FabricImage>();
   const empty = checkers();
 
-  /** The paper fills the room that there is. */
+  /** Scales the paper to the free space. */
   function fitPaper() {
     const { clientWidth, clientHeight } = element;
     const { width, height } = paperOf(state.getState().collage);
@@ -96,7 +99,7 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
     const paper = paperOf(collage);
     const [zoom, , , , x, y] = canvas.viewportTransform;
     ctx.save();
-    // What lies beside the frame is cut off.
+    // Pictures are cut off at the frame.
     ctx.beginPath();
     ctx.rect(0, 0, canvas.width, canvas.height);
     ctx.rect(paper.x * zoom + x, paper.y * zoom + y, paper.width * zoom, paper.height * zoom);
@@ -131,7 +134,7 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
     arrange();
   }
 
-  /** Draws what the session holds now. */
+  /** Draws the session's present pictures. */
   function arrange() {
     const { collage, itemId } = state.getState();
     const known = new Set(collage.items.map(({ id }) => id));
@@ -209,7 +212,7 @@ export async function openBoard(element: HTMLElement, session: CollageSession, g
   arrange();
 
   return {
-    /** Where a pointer is, in the board's units. */
+    /** The pointer's place in the board's units. */
     pointAt(event: { clientX: number; clientY: number }) {
       const { left, top } = element.getBoundingClientRect();
       const [zoom, , , , x, y] = canvas.viewportTransform;

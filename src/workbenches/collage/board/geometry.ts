@@ -13,7 +13,7 @@ export function frameSizeOf({ frame, frameSize }: Pick<Collage, 'frame' | 'frame
   return frame === '16:9' ? { width: frameSize, height: short } : { width: short, height: frameSize };
 }
 
-/** What the user works on: the frame in the board's middle, else the board. */
+/** The working area: the frame in the board's centre, else the whole board. */
 export function paperOf(collage: Pick<Collage, 'frame' | 'frameSize'>): PixelBounds {
   const { width, height } = frameSizeOf(collage) ?? boardSize;
   return { x: (boardSize.width - width) / 2, y: (boardSize.height - height) / 2, width, height };
@@ -26,7 +26,7 @@ function boundsOf({ x, y, width, height, angle }: BoardItem): PixelBounds {
   return { x: x - turned.width / 2, y: y - turned.height / 2, ...turned };
 }
 
-/** The part of the board that is saved: the frame, else what the pictures cover. */
+/** The part of the board that is saved: the frame, else the area of the pictures. */
 export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>): PixelBounds {
   if (collage.frame !== 'none') return paperOf(collage);
   const bounds = collage.items.map(boundsOf);
@@ -40,7 +40,7 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
-/** The result's size, and how each picture lies on it. */
+/** The result's size, and the place of each picture on it. */
 export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp[] } {
   const crop = cropOf(collage);
   const { width, height, scale } = fitOutputSize(crop.width, crop.height);
@@ -57,16 +57,21 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
   return { size: { width, height }, ops };
 }
 
-/** Where the middle of a new picture may lie, in halves of the paper: in its own, then about that of each quarter. */
+/**
+ * The possible centres of a new picture, in halves of the paper: first the paper's own centre, then places around those
+ * of its quarters.
+ */
 const spots = Array.from({ length: 25 * 25 }, (_, at) => {
   const right = (at % 25) / 12 - 1;
   const down = Math.floor(at / 25) / 12 - 1;
   const fromQuarter = Math.hypot(Math.abs(right) - 0.5, Math.abs(down) - 0.5);
-  // Opposite quarters follow each other.
+  // The order alternates between opposite quarters.
   return { right, down, turn: right || down ? fromQuarter - 0.001 * Math.sign(right * down) : -1 };
 }).sort((a, b) => a.turn - b.turn);
 
-/** Where a new picture of this size stands on the paper: it covers as little of the others as it can, then it is as large as it can be. */
+/**
+ * The place for a new picture on the paper. It covers the others as little as possible, and is as large as possible.
+ */
 export function placeOnPaper(
   { width, height }: PixelSize,
   collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>,

@@ -5,12 +5,12 @@ import { boardSize } from './geometry';
 
 interface Preview {
   element: HTMLImageElement;
-  /** Of the full-size picture. */
+  /** The size of the full picture. */
   width: number;
   height: number;
 }
 
-/** Pictures as the board draws them: no longer than the board itself. What was made in 4K shows at once. */
+/** Loads pictures for the board, no longer than the board itself, so that even 4K pictures show quickly. */
 export function createPreviews() {
   const known = new Map<string, Promise<Preview>>();
   const releases: (() => void)[] = [];
@@ -32,7 +32,7 @@ export function createPreviews() {
     load({ sourceUrl }: CollagePicture): Promise<Preview> {
       const loading = known.get(sourceUrl) ?? read(sourceUrl);
       known.set(sourceUrl, loading);
-      // What failed may be tried again.
+      // After a failure the next call tries again.
       loading.catch(() => known.delete(sourceUrl));
       return loading;
     },

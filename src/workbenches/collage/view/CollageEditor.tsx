@@ -56,7 +56,7 @@ function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
 function Editor({ session, onClose }: { session: CollageSession; onClose(): void }) {
   const { layout, collage } = useStore(session.state);
   const [isSaving, setSaving] = useState(false);
-  // What is done while it is being saved would be no part of it.
+  // No shortcuts while the collage is being saved: the result wouldn't have these changes.
   useEffect(() => (isSaving ? undefined : listenToKeys(session)), [session, isSaving]);
 
   async function save() {
@@ -117,7 +117,7 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
   );
 }
 
-/** Puts pictures together into one: in a grid, or freely on a board. */
+/** The collage editor: combines pictures into one, in a grid or freely on a board. */
 export function CollageEditor({ request, onClose }: OverlayProps<WindowEvents['orvex_open_collage_editor']>) {
   usePanelTracking('tool.collage');
   const session = useCollage(request);

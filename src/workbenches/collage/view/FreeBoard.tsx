@@ -13,7 +13,7 @@ const log = createLog('CollageEditor');
 
 type Board = Awaited<ReturnType<typeof openBoard>>;
 
-/** Pictures that are placed, sized and turned at will. */
+/** The free board, on which pictures are placed, sized and turned at will. */
 export function FreeBoard({ session }: { session: CollageSession }) {
   const stage = useRef<HTMLDivElement>(null);
   const [board, setBoard] = useState<Board>();

@@ -29,7 +29,7 @@ interface CellProps {
   style: CSSProperties;
 }
 
-/** The cell below the one that the pointer drags. */
+/** The cell under the pointer, without the dragged one. */
 function cellBelow({ clientX, clientY }: PointerEvent, dragged: number): number | undefined {
   return document
     .elementsFromPoint(clientX, clientY)
@@ -63,7 +63,7 @@ function Cell({ session, index, picture, isChosen, style }: CellProps) {
         type="button"
         aria-label={`格子 ${index + 1}, ${picture ? '已填充' : '空位'}`}
         aria-pressed={isChosen}
-        // A click by the keyboard has no press before it.
+        // The keyboard's click has no pointer press before it, which otherwise chooses the cell.
         onClick={event => event.detail === 0 && choose()}
         onPointerDown={event => {
           if (event.button !== 0) return;

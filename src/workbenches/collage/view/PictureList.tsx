@@ -20,7 +20,7 @@ import { startPictureDrag } from './drag';
 const log = createLog('CollageEditor');
 const pageSize = 12;
 
-/** Several files keep their order. */
+/** Files are read one after the other, so that they keep their order. */
 const inTurn = createLimiter(1);
 
 const matches = ({ displayName, sourceLabel, url, sourceUrl }: CollagePicture, query: string) =>
@@ -28,7 +28,7 @@ const matches = ({ displayName, sourceLabel, url, sourceUrl }: CollagePicture, q
 
 const tellFull = () => toast.info('格子已满，请先选中要替换的格子');
 
-/** Tells when a picture found no place, or couldn't be read. */
+/** Adds a picture, and tells the user if there is no room or it can't be read. */
 async function tryToAdd(adding: Promise<boolean>) {
   try {
     if (!(await adding)) tellFull();
@@ -38,7 +38,7 @@ async function tryToAdd(adding: Promise<boolean>) {
   }
 }
 
-/** What can be put into the collage. */
+/** The list of pictures for the collage. */
 export function PictureList({ session }: { session: CollageSession }) {
   const uploads = useStore(session.state, state => state.uploads);
   const room = useStore(session.state, ({ layout, collage, cell }) =>

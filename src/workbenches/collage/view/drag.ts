@@ -10,7 +10,7 @@ export function startPictureDrag({ dataTransfer }: DragEvent, picture: CollagePi
   dataTransfer.setData(pictureType, JSON.stringify(picture));
 }
 
-/** What was dropped. An address that another program gives stands for a picture of its own. */
+/** Reads a dropped picture. An address from another program becomes a picture without a node. */
 export function readPictureDrop({ dataTransfer }: DragEvent): CollagePicture | undefined {
   const given = dataTransfer.getData(pictureType) || dataTransfer.getData('text/plain');
   if (!given) return undefined;
@@ -19,7 +19,7 @@ export function readPictureDrop({ dataTransfer }: DragEvent): CollagePicture | u
     if (isRecord(picture) && typeof picture.sourceUrl === 'string')
       return picture as unknown as CollagePicture;
   } catch {
-    // An address.
+    // The text is no JSON of ours, so it is an address.
   }
   if (!/^(asset|https?|data|blob|file):/.test(given)) return undefined;
   const id = `grid-drop-${Date.now()}`;

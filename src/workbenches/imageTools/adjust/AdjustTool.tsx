@@ -60,7 +60,7 @@ const automatic: AdjustParams = {
   clarity: 6,
 };
 
-/** Grades a picture on this machine. */
+/** The tool that adjusts a picture's colours on this machine. */
 export function AdjustTool({ nodeId, image, preview }: ToolProps) {
   usePanelTracking('tool.adjust');
   const { params, setParams, reset } = useToolDraft({
@@ -78,7 +78,7 @@ export function AdjustTool({ nodeId, image, preview }: ToolProps) {
       const src = await gradePicture(image, params);
       if (isCanvasReadonly()) return;
       const result = { sourceNodeId: nodeId, src, params: { ...params } };
-      // The user may have deleted it meanwhile, or left the project.
+      // The user may have deleted the source node or left the project in the meantime.
       if (!handleImageAdjustResult(result)) throw new Error('源图片节点不存在');
       toast.success('调色结果已添加到画布');
       if (nodeToolOn(nodeId)?.subject === 'adjust') closeNodeTool();

@@ -4,7 +4,7 @@ import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { runPixelJob } from '../../layers/pixels/runPixelJob';
 import { readBitmap } from '../../layers/split/pictures';
 
-/** A cut-out stays one, unless soft light is to fall on its ground. */
+/** Whether the result must keep transparency. Soft light fills the background, so it doesn't. */
 async function isTransparent(picture: Blob, { softLight }: AdjustParams): Promise<boolean> {
   if (picture.type === 'image/jpeg' || softLight > 0) return false;
   return (await runPixelJob('inspect', { picture })).isTransparent;

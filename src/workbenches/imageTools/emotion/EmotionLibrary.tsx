@@ -18,7 +18,7 @@ interface EmotionLibraryProps {
 
 const curated = curatedKeys.flatMap(key => expressions.find(expression => expression.key === key) ?? []);
 
-/** Expressions that people ask for most, and the user's own. */
+/** The most wanted expressions, and the user's own. */
 export function EmotionLibrary({ entries, selectedId, onCurated, onEntry }: EmotionLibraryProps) {
   const [isAdding, setAdding] = useState(false);
   function finish(entry: EmotionLibraryEntry) {

@@ -21,7 +21,7 @@ const steps: Partial<Record<string, [rows: number, cols: number]>> = {
 
 const inGrid = (index: number) => clamp(index, 0, emotionGrid - 1);
 
-/** All expressions at a glance. Dragging over them goes from one mood to the next. */
+/** All expressions in a grid. Dragging over them goes from one mood to the next. */
 export function EmotionPad({ row, col, onChange }: EmotionPadProps) {
   const pad = useRef<HTMLDivElement>(null);
   const drag = usePointerDrag();

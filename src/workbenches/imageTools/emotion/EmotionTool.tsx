@@ -25,7 +25,7 @@ const log = createLog('emotion');
 
 interface EmotionParams {
   tab: 'pad' | 'library';
-  /** A curated expression's key, or the id of one of the user's own. */
+  /** The chosen library entry: a curated expression's key, or the id of one of the user's own. */
   libraryId?: string;
   row: number;
   col: number;
@@ -63,7 +63,7 @@ function useOwnEmotions(): EmotionLibraryEntry[] {
   return entries;
 }
 
-/** Gives a person in the picture another expression. */
+/** The tool that gives a person in the picture another expression. */
 export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   usePanelTracking('tool.emotion');
   const channel = useChannel();
@@ -73,9 +73,9 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   const faces = found?.status === 'ok' ? found.faces : [];
   const [chosen, setChosen] = useState<{ face: FaceBox; image: string }>();
   const [isDrawing, setDrawing] = useState(false);
-  // The node may show another of its pictures since.
+  // The choice counts only for its own picture: the node may show another one by now.
   const chosenFace = isSamePicture(chosen?.image, image) ? chosen?.face : undefined;
-  // A portrait leaves no choice.
+  // In a portrait the only face is chosen automatically.
   const face = chosenFace ?? (faces.length === 1 ? faces[0] : undefined);
   const isManual = isDrawing || (found !== undefined && faces.length === 0);
 
@@ -158,7 +158,7 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
             size="sm"
             value={params.tab}
             options={tabs}
-            // Who leaves an expression of his own leaves its words too.
+            // Leaving one of the user's own expressions also drops its words.
             onChange={tab => (entry ? reset({ ...params, tab }) : setParams({ tab }))}
           />
           <strong>{entry?.label ?? preset?.label}</strong>
@@ -171,7 +171,7 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
             selectedId={entry?.id ?? curatedKeys.find(key => key === preset?.key)}
             onCurated={({ key, ...cell }) => {
               const next = { tab: 'library', libraryId: key, row: cell.row, col: cell.col } as const;
-              // The same expression keeps the words that were typed for it.
+              // While the expression stays the same, the typed words stay too.
               if (!entry && cell.row === row && cell.col === col) setParams(next);
               else reset(next);
             }}

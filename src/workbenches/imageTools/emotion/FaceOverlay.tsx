@@ -9,7 +9,7 @@ interface FaceOverlayProps {
   faces: readonly FaceBox[];
   selected: FaceBox | undefined;
   onSelect(face: FaceBox): void;
-  /** The user draws the box himself. */
+  /** Whether the user draws the face's box himself. */
   isManual: boolean;
 }
 
@@ -30,7 +30,7 @@ const placeOf = ({ x, y, width, height }: FaceBox): CSSProperties => ({
   height: `${height * 100}%`,
 });
 
-/** The faces of a picture, to choose one. */
+/** Lets the user choose one of the faces in a picture. */
 export function FaceOverlay({ faces, selected, onSelect, isManual }: FaceOverlayProps) {
   const root = useRef<HTMLDivElement>(null);
   const drag = usePointerDrag();

@@ -6,7 +6,7 @@ import smallAtlasUrl from './expressionsSmall.webp?url';
 
 const side = 256;
 
-/** An expression of the atlas, as image models are shown it: a PNG data URL. */
+/** Cuts an expression out of the atlas for the image model, as a PNG data URL. */
 export async function cropEmotionFrame(row: number, col: number): Promise<string> {
   const answer = await fetch(atlasUrl);
   if (!answer.ok) throw new Error('表情图集加载失败');
@@ -21,7 +21,7 @@ export async function cropEmotionFrame(row: number, col: number): Promise<string
   return runMediaJob('dataUrl', frame);
 }
 
-/** The same as the background of a small element. */
+/** The style that shows an expression of the atlas as an element's background. */
 export function emotionFrameStyle({ row, col }: { row: number; col: number }) {
   const place = (at: number) => `${(at * 100) / (emotionGrid - 1)}%`;
   return {

@@ -19,16 +19,16 @@ const preset = z.object({
   col: cell,
 });
 
-/** What the site says otherwise than the studio's own table. */
+/** The site's changes to the studio's own table of expressions. */
 export interface EmotionConfig {
-  /** With "{emotion}", "{width}" and "{height}"; empty for the studio's own. */
+  /** The prompt's template, with "{emotion}", "{width}" and "{height}"; empty for the studio's own. */
   template: string;
   presets: z.infer<typeof preset>[];
 }
 
 const configSchema: z.ZodType<EmotionConfig> = z.object({
   template: z.string().catch(''),
-  // One that is broken doesn't take the others along.
+  // A broken entry is dropped, and the others stay.
   presets: z
     .array(z.unknown())
     .catch([])
@@ -47,7 +47,7 @@ function cachedConfig(): EmotionConfig {
 
 let loaded: EmotionConfig | undefined;
 
-/** The site's configuration; what it last was when the site doesn't answer. Never fails. */
+/** Loads the site's configuration; the last known one when the site doesn't answer. Never fails. */
 export async function loadEmotionConfig(): Promise<EmotionConfig> {
   try {
     const answer = await publicAdminApi('GET', '/api/emotion/config', null, { timeoutMs: 8000 });
@@ -59,7 +59,7 @@ export async function loadEmotionConfig(): Promise<EmotionConfig> {
   return loaded ?? cachedConfig();
 }
 
-/** The expression of a cell, in the site's words where it has any. */
+/** The expression of a cell, with the site's words if there are any. */
 export function presetAt({ presets }: EmotionConfig, row: number, col: number): EmotionPreset | undefined {
   const isThere = (other: EmotionPreset) => other.row === row && other.col === col;
   const own = expressions.find(isThere);
@@ -70,7 +70,7 @@ export function presetAt({ presets }: EmotionConfig, row: number, col: number): 
 const ownTemplate =
   '只修改参考图中人物的面部表情：{emotion}。严格保持人物身份、五官比例、发型、服装、姿态、背景、光线与构图不变，表情自然可信，皮肤质感真实，无多余文字水印。输出尺寸 {width}×{height}。';
 
-/** Which picture is which: the first is always the one that is changed. */
+/** Explains the sent pictures to the model. The first is always the one to change. */
 const pictureNotes = {
   none: '',
   frame: '第 2 张是目标表情的示意图，只参考其眉、眼、口的状态，不要照搬其人物与画风。',
@@ -86,7 +86,7 @@ export function buildEmotionPrompt(
   const given = template.trim() || ownTemplate;
   const whole = given.includes('{emotion}') ? given : `${given}新的表情：{emotion}。`;
   const values: Record<string, string> = {
-    // A full stop of its own would meet the template's.
+    // The template has a full stop already.
     emotion: emotion.trim().replace(/。$/, ''),
     width: String(width),
     height: String(height),

@@ -1,25 +1,25 @@
 import type { EmotionPreset } from '@/generation/commands/neighbours';
 
-/** How the face of the atlas is drawn. What is left out is that of a calm face. */
+/** The parameters of a drawn face in the atlas. Missing ones are those of a calm face. */
 export interface FaceValues {
-  /** -1 lowered to 1 raised. */
+  /** The height of the brows, from -1 (lowered) to 1 (raised). */
   brow?: number;
-  /** -1 with the inner ends up, as in grief, to 1 with them down, as in anger. */
+  /** The slope of the brows, from -1 (inner ends up, as in grief) to 1 (inner ends down, as in anger). */
   frown?: number;
   /** How much higher the brow on the right is. */
   doubt?: number;
-  /** 0 closed, 1 calm, 1.5 wide open. */
+  /** The opening of the eyes: 0 closed, 1 calm, 1.5 wide open. */
   lid?: number;
   /** How far the lower lids come up, from 0 to 1. */
   squint?: number;
   gaze?: readonly [x: number, y: number];
-  /** Of the mouth's corners: -1 down to 1 up. */
+  /** The height of the mouth's corners, from -1 (down) to 1 (up). */
   corners?: number;
-  /** How much higher the corner on the right is. */
+  /** How much higher the mouth's right corner is. */
   smirk?: number;
-  /** 0 to 1. */
+  /** The opening of the mouth, from 0 to 1. */
   open?: number;
-  /** Of the mouth; 1 is calm. */
+  /** The width of the mouth; 1 is calm. */
   width?: number;
   teeth?: boolean;
   tears?: boolean;
@@ -36,7 +36,7 @@ const make = (key: string, label: string, text: string, face: FaceValues): Expre
   face,
 });
 
-/** From unhappy on the left to happy on the right, and from agitated above to quiet below. */
+/** The grid of expressions: from unhappy on the left to happy on the right, and from agitated above to quiet below. */
 const rows: readonly (readonly Expression[])[] = [
   [
     make('rage', '暴怒', '眉头紧压并向内拧紧，双眼圆睁怒视前方，嘴巴大张露出牙齿怒吼', {
@@ -250,12 +250,12 @@ const rows: readonly (readonly Expression[])[] = [
 
 export const emotionGrid = 5;
 
-/** All expressions of the atlas, with how each is drawn there. */
+/** All expressions of the atlas, with the parameters of their drawings. */
 export const expressions: readonly (EmotionPreset & { face: FaceValues })[] = rows.flatMap((cells, row) =>
   cells.map((expression, col) => ({ ...expression, row, col })),
 );
 
-/** Those that people ask for most. */
+/** The keys of the most wanted expressions. */
 export const curatedKeys: readonly string[] = [
   'smile',
   'laugh',

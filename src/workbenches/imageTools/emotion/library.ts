@@ -4,7 +4,7 @@ import type { LibraryItem } from '@/storage/library/records';
 import { libraryManager } from '@/storage/services';
 import { maxPictureBytes, storePicture } from '../../pictureRuns/pictures';
 
-/** An expression that the user keeps in the library, with the words for it. */
+/** An expression that the user has stored in the library, with its words. */
 export interface EmotionLibraryEntry {
   id: string;
   url: string;
@@ -29,7 +29,10 @@ export async function listEmotions(): Promise<EmotionLibraryEntry[]> {
 
 const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(1);
 
-/** Fails with a text for the user, before anything is stored. */
+/**
+ * Stores an expression in the library. Fails with a text for the user if something is missing, before anything is
+ * stored.
+ */
 export async function saveEmotionToLibrary(
   picture: Blob,
   givenLabel: string,

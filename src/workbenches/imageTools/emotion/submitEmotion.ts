@@ -11,7 +11,7 @@ import { buildEmotionPrompt, type EmotionConfig } from './emotionConfig';
 
 const log = createLog('emotion');
 
-/** That part of the picture, as a PNG data URL. */
+/** Cuts a face out of the picture, as a PNG data URL. */
 async function cropFaceBox(image: string, { x, y, width, height }: FaceBox): Promise<string> {
   const face = await renderImagePlan(image, {
     plan(size) {
@@ -42,12 +42,15 @@ interface EmotionSubmission {
   emotion: string;
   config: EmotionConfig;
   image: string;
-  /** The address of a picture of the user's own, or the cell of the atlas. */
+  /** The picture of the wanted expression: the address of one of the user's own, or a cell of the atlas. */
   frame: string | { row: number; col: number };
   face: FaceBox | undefined;
 }
 
-/** What shows the model how the face shall look, and which one it is. Without the former nothing is ordered. */
+/**
+ * Prepares the pictures and the prompt: the wanted expression, and the face to change. Fails without the former, so
+ * that nothing is ordered.
+ */
 async function drawRequest({ image, frame: chosen, face, emotion, config }: EmotionSubmission) {
   const [size, frame, person] = await Promise.all([
     getImageNaturalSize(image),
@@ -60,7 +63,10 @@ async function drawRequest({ image, frame: chosen, face, emotion, config }: Emot
   return { prompt: buildEmotionPrompt(emotion, output, pictures, config.template), extraImages };
 }
 
-/** The run stands at once: cutting a face out of a large photo takes seconds, and the user goes on meanwhile. */
+/**
+ * Starts a run, whose node appears at once. Cutting a face out of a large photo takes seconds, in which the user can go
+ * on.
+ */
 export function submitEmotionRequest(submission: EmotionSubmission): void {
   const { nodeId, modelId, emotion: prompt, face } = submission;
   const drawing = drawRequest(submission);
@@ -68,7 +74,7 @@ export function submitEmotionRequest(submission: EmotionSubmission): void {
     void drawing.then(
       ({ extraImages }) =>
         toast.success(`表情调整任务已提交${face && extraImages.length < 2 ? '（未能带上人脸参考）' : ''}`),
-      // The run's node tells of it.
+      // The run's node shows a failure.
       () => {},
     );
 }

@@ -24,7 +24,7 @@ const views = [
   { value: 'perspective', label: '透视' },
 ] as const;
 
-/** Motes in the beam, in per cent of the stage. */
+/** The dust in the light beam, in per cent of the stage. */
 const motes = [
   [31, 24],
   [61, 19],
@@ -49,7 +49,7 @@ const steps: Partial<Record<string, [number, number]>> = {
   ArrowDown: [0, 3],
 };
 
-/** The picture with the light that the user moves around it. What it shows is a hint of what the model will paint. */
+/** The picture with a light that the user moves around it. The shown effect only hints at the model's result. */
 export function LightStage({ light, image, onView, onLight, onRim, onReset }: LightStageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const drag = usePointerDrag();

@@ -63,7 +63,7 @@ export function LightingTool({ nodeId, preview }: ToolProps) {
         <LightStage
           light={light}
           image={preview}
-          // Each view has places of its own for the same direction.
+          // The two views show the same direction at different places.
           onView={view => setParams({ viewMode: view, ...atDirection })}
           onLight={place => {
             const { x, y } = clampToStage(place);
@@ -118,7 +118,7 @@ export function LightingTool({ nodeId, preview }: ToolProps) {
               <ColorField
                 aria-label="自定义光色"
                 className={styles.color}
-                // Not over the stage, where the colour shows.
+                // The picker opens beside the stage, on which the colour is visible.
                 side="right"
                 value={customColor.slice(1).toUpperCase()}
                 onChange={digits => setParams({ customColor: `#${digits.slice(0, 6).toLowerCase()}` })}

@@ -1,19 +1,19 @@
 import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 
-/** Where light comes from, and how image models are told. Places are per cent of the light stage. */
+/** The directions of light, and their words for image models. Places are per cent of the light stage. */
 
 export type LightView = 'front' | 'perspective';
 
 export interface LightingParams {
   direction: string;
-  /** Where the user has dragged the light; absent while it stands where its direction has it. */
+  /** The place to which the user has dragged the light; missing while it is at its direction's own place. */
   lightX?: number;
   lightY?: number;
   brightness: number;
-  /** Kelvin. */
+  /** The colour temperature in kelvin. */
   colorTemp: number;
-  /** "#rrggbb"; takes the place of the temperature. */
+  /** A colour as "#rrggbb", which replaces the temperature. */
   customColor?: string;
   rimLight: boolean;
   rimX?: number;
@@ -36,7 +36,7 @@ export const colorTempBounds = { min: 2000, max: 10_000 };
 interface LightDirection {
   id: string;
   label: string;
-  /** As the prompt says it. */
+  /** The direction in the prompt's words. */
   words: string;
   places: Record<LightView, Point>;
 }
@@ -71,7 +71,7 @@ const directionOf = (id: string) => lightDirections.find(known => known.id === i
 
 const apart = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
-/** What the light is called at this place of the stage. */
+/** The name of the direction for a place on the stage. */
 export const directionAt = (place: Point, view: LightView): string =>
   lightDirections.reduce((nearest, other) =>
     apart(other.places[view], place) < apart(nearest.places[view], place) ? other : nearest,
@@ -97,7 +97,7 @@ function rimPlacementOf({ x, y }: Point): (typeof rimPlacements)[number] {
   );
 }
 
-/** A light stays where it can be taken hold of again. */
+/** Keeps a light within the stage, so that it can be grabbed again. */
 export const clampToStage = ({ x, y }: Point): Point => ({ x: clamp(x, 4, 96), y: clamp(y, 4, 96) });
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
@@ -105,7 +105,7 @@ const isNumber = (value: unknown): value is number => typeof value === 'number' 
 const within = (value: number, { min, max }: { min: number; max: number }) =>
   Math.round(clamp(value, min, max));
 
-/** Whatever was stored or asked for, as the stage shows it. */
+/** Completes and checks stored or requested settings. */
 export function normalizeLighting(given: Partial<LightingParams>) {
   const params = { ...defaultLighting, ...given };
   const { lightX, lightY, rimX, rimY, brightness, colorTemp, customColor, rimLight, smartMode } = params;
@@ -113,7 +113,7 @@ export function normalizeLighting(given: Partial<LightingParams>) {
   const { id, places } = directionOf(params.direction);
   const isPlaced = isNumber(lightX) && isNumber(lightY);
   const handle = isPlaced ? clampToStage({ x: lightX, y: lightY }) : places[viewMode];
-  // Until it is placed, it stands across from the main light.
+  // By default the second light is opposite the main one.
   const across = { x: handle.x > 50 ? 12 : 88, y: 28 };
   const rimHandle = isNumber(rimX) && isNumber(rimY) ? clampToStage({ x: rimX, y: rimY }) : across;
   return {
@@ -150,7 +150,7 @@ export function buildLightingPrompt(params: Partial<LightingParams>): string {
     .join('');
 }
 
-/** The colour of a glowing body of that temperature, by the usual fit. */
+/** The colour of a glowing body at a temperature, by the usual approximation. */
 export function colorTemperatureToHex(kelvin: number): string {
   const { min, max } = colorTempBounds;
   const t = clamp(kelvin || defaultLighting.colorTemp, min, max) / 100;

@@ -17,7 +17,7 @@ interface AngleStageProps {
 const degreesPerPixel = 0.6;
 const blankFaces = ['back', 'left', 'right', 'top', 'bottom'] as const;
 
-/** The picture on the front of a cube, which the user turns as the camera would see it. */
+/** Shows the picture on the front of a cube. The user turns it to the angle that the camera should have. */
 export function AngleStage({ angle, image, onTurn, onReset }: AngleStageProps) {
   const drag = usePointerDrag();
   const { rotation, tilt, zoom, wideAngle } = angle;

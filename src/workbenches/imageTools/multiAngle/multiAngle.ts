@@ -1,11 +1,11 @@
 import { clamp } from '@/common/numbers';
 
-/** The camera's place around the subject, and how image models are told. */
+/** The camera's position around the subject. */
 
 export interface MultiAngleParams {
-  /** Degrees around the subject: positive to the left, 180 behind it. */
+  /** The rotation around the subject in degrees: positive to the left, 180 behind it. */
   rotation: number;
-  /** Degrees: positive looks down. */
+  /** The tilt in degrees; positive looks down. */
   tilt: number;
   zoom: number;
   wideAngle: boolean;
@@ -24,7 +24,7 @@ export const angleRanges = {
 export const clampAngle = (name: keyof typeof angleRanges, value: number): number =>
   Math.round(clamp(value || 0, angleRanges[name].min, angleRanges[name].max));
 
-/** From which zoom on a shot has its name. */
+/** The names of shots, each with the zoom from which it counts. */
 const shots = [
   { name: '远景', from: -100 },
   { name: '全景', from: -60 },
@@ -38,7 +38,7 @@ export const shotNames: readonly string[] = shots.map(({ name }) => name);
 export const shotNameOf = (zoom: number): string =>
   shots.findLast(({ from }) => clampAngle('zoom', zoom) >= from)?.name ?? '中景';
 
-/** A zoom that is called so. */
+/** A zoom for the name of a shot. */
 export function zoomOfShot(name: string): number {
   const index = shots.findIndex(shot => shot.name === name);
   const from = shots[index]?.from ?? -20;

@@ -11,16 +11,16 @@ import type { Channel } from './useChannel';
 interface GenerativeCardProps {
   title: string;
   channel: Channel;
-  /** A small copy of the picture, once there is one. */
+  /** A small copy of the picture, when it is ready. */
   preview: string | undefined;
-  /** How many pictures a run sends. */
+  /** The number of pictures that a run sends. */
   imageCount: number;
   canRun: boolean;
   onRun(): void;
   children: ReactNode;
 }
 
-/** A tool that has its result made by an image model. */
+/** The frame of a tool whose result comes from an image model. */
 export function GenerativeCard({
   title,
   channel,

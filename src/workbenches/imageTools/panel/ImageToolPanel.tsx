@@ -19,7 +19,7 @@ const tools: Record<string, ComponentType<ToolProps>> = {
 
 const previewEdge = 1024;
 
-/** The image tool that is open under a picture. */
+/** The open image tool under a picture. */
 export function ImageToolPanel({ node }: { node: NodeView }) {
   const tool = useNodeTool(node.id, 'imageTool')?.subject ?? '';
   const image = shownImageOf(node.data);
@@ -39,7 +39,7 @@ export function ImageToolPanel({ node }: { node: NodeView }) {
   }
   return (
     <div onErrorCapture={noteFailure}>
-      {/* Another node or tool begins with what was remembered of it. */}
+      {/* The key makes each node and tool start with its own remembered settings. */}
       <Tool key={`${tool} ${node.id}`} nodeId={node.id} image={image} preview={preview} />
     </div>
   );

@@ -8,11 +8,11 @@ interface PromptBoxProps {
   name: string;
   prompt: string;
   onChange(prompt: string): void;
-  /** Given while the prompt is the user's own. */
+  /** Restores the tool's own prompt. Given only while the user has changed it. */
   onReset?: () => void;
 }
 
-/** The words that the model gets. Most people never need them, so they start folded away, unless they are the user's own. */
+/** The prompt for the model. It is folded at first, as most people never need it, unless the user has changed it. */
 export function PromptBox({ name, prompt, onChange, onReset }: PromptBoxProps) {
   const [isOpen, setOpen] = useState(onReset !== undefined);
   return (

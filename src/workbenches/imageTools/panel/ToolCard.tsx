@@ -6,9 +6,9 @@ import styles from './panel.module.css';
 
 interface ToolCardProps {
   title: string;
-  /** Beside the title: the channel, an icon button. */
+  /** The controls beside the title, such as the model. */
   head?: ReactNode;
-  /** What will become of the result. */
+  /** Tells where the result will appear. */
   hint: string;
   /** The price and the buttons. */
   actions: ReactNode;

@@ -6,12 +6,15 @@ import { dropDoubleClick } from '@/kit/dropDoubleClick';
 
 type ToolEvent = 'orvex_relight_request' | 'orvex_multi_angle_request' | 'orvex_emotion_request';
 
-/** Orders what a panel is set to, and closes it. False when nothing was ordered: the user has read why. */
+/**
+ * Orders a run with the panel's settings, and closes the panel. Answers false when nothing was ordered, which the user
+ * is told.
+ */
 export function orderRun(event: ToolEvent, request: ImageToolRequest): boolean {
   if (isCanvasReadonly() || !offerWindowEvent(event, request)) return false;
-  // Another tool may have taken its place meanwhile.
+  // Another tool may have been opened in the meantime.
   if (nodeToolOn(request.nodeId, 'imageTool')) closeNodeTool();
-  // The console comes back in the panel's place.
+  // The console returns to the panel's place, where a second click must hit nothing.
   dropDoubleClick();
   return true;
 }

@@ -1,8 +1,8 @@
-/** What a tool under a picture is given. */
+/** The props of a tool under a picture. */
 export interface ToolProps {
   nodeId: string;
-  /** The stored original. */
+  /** The address of the stored original. */
   image: string;
-  /** A copy of at most 1024 pixels, once it is made. */
+  /** A copy with an edge of at most 1024 pixels, when it is ready. */
   preview: string | undefined;
 }

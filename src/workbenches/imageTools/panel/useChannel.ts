@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { listImg2ImgModelGroups } from '@/generation/catalogue/groups/imageModelLists';
 
-/** The model that the image tools run on. They share the choice. */
+/** The model for the image tools, which all share this choice. */
 export function useChannel() {
   const [groups] = useState(listImg2ImgModelGroups);
   const [chosen, setChosen] = useState(() => readSetting(settingsKeys.imageToolModel));

@@ -5,13 +5,13 @@ interface ToolRules<Params> {
   nodeId: string;
   tool: string;
   defaults: Params;
-  /** Used until the user writes one. */
+  /** Builds the prompt that is used until the user writes his own. */
   buildPrompt(params: Params): string;
 }
 
 interface Draft<Params> {
   params: Params;
-  /** Only one that the user has typed. */
+  /** The prompt, only if the user has typed one. */
   prompt?: string;
 }
 
@@ -31,7 +31,7 @@ export function useToolDraft<Params extends object>({
     isCustomPrompt: draft.prompt !== undefined,
     setParams: (patch: Partial<Params>) => change({ ...draft, params: { ...params, ...patch } }),
     setPrompt: (prompt: string) => change({ ...draft, prompt }),
-    /** The prompt is the tool's own again. */
+    /** Resets the settings, and returns to the tool's own prompt. */
     reset: (params: Params = defaults) => change({ params }),
   };
 }

@@ -25,7 +25,10 @@ import { disconnect } from './references';
 
 export const registerInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
 
-/** Words from another card may mention what isn't connected here: they mean what has that name. */
+/**
+ * Sets the typed prompt. Text from another card may mention references that aren't connected here; such mentions are
+ * matched by name.
+ */
 export function typePrompt(card: Card, text: string): void {
   const { words, mentionItems } = card.store.getState();
   const isKnown = (id: string) => words.includes(id) || mentionItems.some(item => item.id === id);
@@ -57,7 +60,7 @@ export function changeModel(card: Card, modelId: string): void {
   card.patchNode({ workbenchModel: model.id });
 }
 
-/** The node keeps the pick. A task that takes no references lets go of the connected media; texts stay. */
+/** Sets the task type and stores it in the node. A task without references disconnects the media; texts stay. */
 export function pickTaskType(card: Card, taskType: TaskType): void {
   const state = card.store.getState();
   const { refs, focusCrops, mode, pinnedTaskType, tabLocked } = state;
@@ -82,13 +85,13 @@ export function toggleTaskTypeLock(card: Card): void {
   if (taskType) card.patchNode({ pickedTask: tabLocked ? undefined : pickTask(taskType, counts, true) });
 }
 
-/** The settings that are kept with it tell that the last run had another one. */
+/** Sets the quick function. The settings are stored with it, which marks the node as changed since its last run. */
 export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
   const state = card.store.getState();
   card.patchNode({ quickFunctionId, ...(state.model && keepSettings(card.data(), state)) });
 }
 
-/** A change of the parameters by the user. The node keeps it, and the model remembers it for the next one. */
+/** Changes the parameters. The node stores them, and the model's next new node starts with them. */
 export function setParameters(card: Card, update: ConfigUpdate): void {
   const state = card.store.getState();
   const { settings, model, modelId, mode } = state;
@@ -102,7 +105,7 @@ export function setChoices(card: Card, change: Partial<OptionChoices>): void {
   card.patchNode(choicesPatch({ ...card.store.getState().looks, ...change }));
 }
 
-/** Options, model and parameters go back to their start. The typed words, the references and the lock stay. */
+/** Resets the options, the model and the parameters. The prompt, the references and the lock stay. */
 export function resetCard(card: Card): void {
   const { models, mode, words, tabLocked } = card.store.getState();
   const [model] = models;
@@ -112,7 +115,7 @@ export function resetCard(card: Card): void {
     ...getDefaultGenerationParams(modelId, mode),
     ...ratioFields('auto'),
   };
-  // The designer has written its text into the prompt.
+  // The movement designer has written its text into the prompt.
   const movement = movementInPrompt(words);
   if (movement) card.type(replaceMovementText(words, movement.text, ''));
   card.commitPrompt();

@@ -21,11 +21,11 @@ export interface Card {
   store: StoreApi<CardState>;
   /** The node's data; empty once it is gone. */
   data(): CanvasNodeData;
-  /** An undo step, unless said otherwise. */
+  /** Changes the node's data, as an undo step unless said otherwise. */
   patchNode(patch: CanvasNodeData, options?: { recordHistory: boolean }): void;
-  /** The typed prompt, which reaches the node a moment after the typing. */
+  /** Sets the typed prompt, which is written to the node a moment later. */
   type(prompt: string): void;
-  /** Several changes of the node and its references that are seen together. */
+  /** Groups several changes of the node and its references, so that the card is updated once. */
   change(write: () => void): void;
   /** Writes the typed prompt into the node now. */
   commitPrompt(): void;
@@ -35,10 +35,10 @@ export interface Card {
 
 const commitMs = 300;
 
-/** By node id: the cards on the screen, with what was typed a moment ago. */
+/** The cards on the screen by node id. They have text that was typed a moment ago. */
 const shownCards = new Map<string, Card>();
 
-/** The card of a node as the user sees it, or would. */
+/** The card of a node: the one on the screen, else a new one. */
 export const cardOf = (nodeId: string): Card => shownCards.get(nodeId) ?? createCard(nodeId);
 
 export function createCard(nodeId: string): Card {
@@ -47,7 +47,7 @@ export function createCard(nodeId: string): Card {
     return node && isContent(node) ? node.data : {};
   }
 
-  /** With another prompt than the node's, where one is given. */
+  /** Reads the card's state from the node, with another prompt if one is given. */
   function read(draftPrompt = data().draftPrompt): CardState {
     const node = wishOfNode(nodeId, { ...data(), draftPrompt }, openDocument);
     const tabLocked = node.pinnedTaskType === undefined && data().pickedTask?.isLocked === true;
@@ -68,7 +68,7 @@ export function createCard(nodeId: string): Card {
   let commitTimer: ReturnType<typeof setTimeout> | undefined;
   let isWriting = false;
   const store = createStore<CardState>(() => read());
-  /** What was typed, and how that stands in the node once it is there: mentions are bound to what they mean. */
+  /** The typed text, and its form in the node once it is written there: mentions are bound to their references. */
   let typed: { text: string; stored?: string } | undefined;
 
   function commitPrompt() {
@@ -76,14 +76,14 @@ export function createCard(nodeId: string): Card {
     if (!typed || typed.stored !== undefined) return;
     const state = store.getState();
     const { model, ownAssets, mentionItems, assetRefs } = state;
-    // A node that has run keeps the words of its run, also while that goes on or when it has failed.
+    // A node that has run keeps its run's prompt, so new text is a draft. That also holds for running and failed nodes.
     const hasRun = hasNodeContent(data()) || (!data().configNode && data().apiModel);
     typed.stored = bindMentions(typed.text, mentionItems, assetRefs);
     patchNode({
       [hasRun ? 'draftPrompt' : 'originalPrompt']: typed.stored,
       mentionedNodes: undefined,
       cardAssets: ownAssets,
-      // From its first words on, no other run changes what the node will be made with.
+      // With the first words the node gets settings of its own, which later runs of other nodes don't change.
       ...(model && !data().workbenchParams && keepSettings(data(), state)),
     });
   }
@@ -91,7 +91,7 @@ export function createCard(nodeId: string): Card {
   function settle() {
     if (isWriting || !openDocument.node(nodeId)) return;
     let now = read(typed?.text);
-    // What is typed means the references as they were: it is stored before they change their names.
+    // The typed mentions mean the references by their old names, so the text is written before these change.
     if (typed && !isEqual(now.mentionItems, store.getState().mentionItems)) {
       isWriting = true;
       commitPrompt();
@@ -99,10 +99,10 @@ export function createCard(nodeId: string): Card {
     }
     if (typed?.stored !== undefined) {
       now = read();
-      // An undo on the canvas, another editor, a run or another name has changed the prompt.
+      // The prompt was changed elsewhere: by an undo on the canvas, another editor, a run or a renamed reference.
       if (now.words !== typed.stored) typed = undefined;
     }
-    // A field that says the same keeps its identity: the progress of a run draws nothing here.
+    // Equal fields keep their identity, so that the progress of a run doesn't draw the card again.
     const before = store.getState();
     const fields = Object.entries({ ...now, words: typed?.text ?? now.words });
     const changed = fields.filter(([field, value]) => !isEqual(value, before[field as keyof CardState]));
@@ -126,7 +126,7 @@ export function createCard(nodeId: string): Card {
     commitTimer = setTimeout(commitPrompt, commitMs);
   }
 
-  /** What a node was seeded with becomes the user's choice, once. */
+  /** Turns the settings that a node was created with into the user's choice. This is done once. */
   function takeSeed() {
     const state = store.getState();
     if (!state.model || Object.keys(seedParameters(data())).length === 0) return;

@@ -9,7 +9,7 @@ import { readSources } from '@/generation/plan/nodeSources';
 import { distinctIds } from '@/generation/prompt/templateIds';
 import { readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
 
-/** The references of the node's run are other ones now, or stand in another order. */
+/** Whether the references differ from those of the node's run, or have another order. */
 function hasOtherReferences(
   nodeId: string,
   data: CanvasNodeData,
@@ -23,7 +23,7 @@ function hasOtherReferences(
   return lost.length + gained.length > 0 || !isEqual(idsOf(images), idsOf(references));
 }
 
-/** The texts that feed the node aren't those of its run: words that were refused may have been corrected. */
+/** Whether the connected texts differ from those of the node's run: refused words may have been corrected. */
 function hasOtherTexts(
   nodeId: string,
   { prompt = '', promptSourceNodeIds = [] }: CanvasNodeData,
@@ -34,13 +34,13 @@ function hasOtherTexts(
   return textRefs.length !== used.length || textRefs.some(({ text }) => !prompt.includes(text));
 }
 
-/** The card asks for something else than the node's last run did. */
+/** Whether the card's settings differ from those of the node's last run. */
 export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean {
   const { draftPrompt, originalPrompt = '', workbenchModel, apiModel, workbenchParams, pickedTask } = data;
   const ofRun = Object.fromEntries(Object.entries(data).filter(([field]) => !field.startsWith('workbench')));
   const { refs } = readSources(nodeId, data, openDocument, undefined);
   const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
-  // A quick function has taken the place of the view.
+  // The run had a quick function, which replaces the view.
   if (used.viewMode === 'none') chosen.viewMode = 'none';
   return (
     (draftPrompt !== undefined && readablePromptText(draftPrompt) !== readablePromptText(originalPrompt)) ||

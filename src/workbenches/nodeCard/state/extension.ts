@@ -13,17 +13,20 @@ const unbound: CanvasNodeData = {
   workbenchTaskType: undefined,
 };
 
-/** Makes an ordinary node of one that continues a film. As a step of its own an undo would bring back half of it. */
+/**
+ * Turns a node that continues a film into an ordinary one. This is no undo step, as undoing that alone would restore
+ * only half.
+ */
 export function clearExtension(card: Card): void {
   const { extendSourceNodeId } = card.data();
   if (extendSourceNodeId) disconnect(card, extendSourceNodeId);
   card.patchNode(unbound, { recordHistory: false });
 }
 
-/** An undo or another connection may follow at once. */
+/** The time to wait after a lost connection: an undo or a new connection may follow at once. */
 const graceMs = 400;
 
-/** A node that continues a film needs the connection with it. Answers how to stop. */
+/** Turns the node into an ordinary one when the connection to its film is lost. Answers how to stop. */
 export function followExtensionSource(card: Card): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -7,7 +7,7 @@ import type { WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
 import { connect, disconnect } from './references';
 
-/** By node id: a card that is opened again can still undo. */
+/** The undo steps by node id. They outlive the card, so that a reopened one can still undo. */
 const undoStacks = new Map<string, UndoStacks<WorkbenchSnapshot>>();
 
 registerNodeCache({
@@ -17,7 +17,7 @@ registerNodeCache({
   clearAll: () => undoStacks.clear(),
 });
 
-/** What a card keeps in its node beside the prompt. */
+/** The fields that a card stores in its node, besides the prompt. */
 const fields = [
   'workbenchModel',
   'workbenchParams',
@@ -36,12 +36,12 @@ function snapshotOf(card: Card): WorkbenchSnapshot {
   const { words: prompt, incomingSources } = card.store.getState();
   const data = card.data();
   const kept: CanvasNodeData = Object.fromEntries(fields.map(field => [field, data[field]]));
-  // When it was chosen is no choice.
+  // The time of a choice is no part of it.
   const workbenchParams = kept.workbenchParams && { ...kept.workbenchParams, at: 0 };
   return { prompt, incomingSources, fields: { ...kept, workbenchParams } };
 }
 
-/** Their order comes back too: the prompt counts the references by it. */
+/** Restores the connections in their old order, by which the prompt numbers the references. */
 function restoreSources(card: Card, wanted: readonly string[]): void {
   const present = card.store.getState().incomingSources;
   const kept: string[] = [];
@@ -67,7 +67,7 @@ function applySnapshot(card: Card, { prompt, fields, incomingSources }: Workbenc
 
 export type CardHistory = Pick<BurstHistory, 'undo' | 'redo' | 'stop'>;
 
-/** Records all that the user sets in a card, for its buttons and for the keys inside it. */
+/** Records the user's changes in a card, for its undo buttons and shortcuts. */
 export function startCardHistory(
   card: Card,
   onAvailability: (availability: UndoAvailability) => void,

@@ -17,7 +17,10 @@ import { kindsTakenBy } from './choices';
 export const disconnect = ({ nodeId }: Card, sourceNodeId: string) => disconnectEdge(sourceNodeId, nodeId);
 export const connect = ({ nodeId }: Card, sourceNodeId: string) => connectEdge(sourceNodeId, nodeId);
 
-/** By what the run is made from: a mention whose picture doesn't go along is a chip that says so. */
+/**
+ * Splits the prompt into texts and mentions, by the references that the run will send. A mention of another picture is
+ * marked as such.
+ */
 export function tokenizeCardPrompt(
   card: Pick<CardState, 'words' | 'taskType' | 'library' | 'mentionItems' | 'mentionedAssets'>,
 ): PromptToken[] {
@@ -35,7 +38,7 @@ export function tokenizeCardPrompt(
 const taskTypeWithImage = (data: CanvasNodeData, { model, mode, counts }: NodeWish): TaskType | null =>
   taskOfNode(data, model, mode, { ...counts, image: counts.image + 1 });
 
-/** Why the card takes no picture now; nothing when it does. */
+/** Why no picture can be added now; nothing when one can. */
 export function imageBlockReasonOf(data: CanvasNodeData, node: NodeWish): string | undefined {
   const { model, mode, taskType } = node;
   if (!model) return undefined;
@@ -57,7 +60,7 @@ export function admitLibraryImage(card: Card, asset: PickerAsset): boolean {
   return !reason;
 }
 
-/** The card's undo takes it back, and not the canvas's. */
+/** Removes a focus crop. This is a step of the card's own history, not of the canvas's. */
 export function removeFocusCrop(card: Card, cropId: string): void {
   const { focusCrops } = card.store.getState();
   const sourceNodeId = focusCrops.find(({ id }) => id === cropId)?.sourceNodeId;
@@ -71,7 +74,7 @@ export function endPicking({ nodeId }: Card): void {
   if (referencePickStore.getState().targetNodeId === nodeId) exitReferencePick();
 }
 
-/** While the task takes no references, the prompt holds no mentions. Answers how to stop. */
+/** Removes the mentions from the prompt when the task changes to one without references. Answers how to stop. */
 export function followMentions(card: Card): () => void {
   return card.store.subscribe((now, before) => {
     if (!before.mentionsEnabled || now.mentionsEnabled) return;

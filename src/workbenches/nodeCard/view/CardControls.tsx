@@ -14,7 +14,7 @@ type Menu = 'model' | 'task' | 'params';
 
 const heading = '选择生成通道';
 
-/** With which model, as which task and with which parameters. `onEngage` lets open panels give way. */
+/** Chooses the model, the task and the parameters. `onEngage` closes open panels. */
 export function CardControls({ card, onEngage }: { card: Card; onEngage(): void }) {
   const state = useCardState(
     card,

@@ -20,7 +20,7 @@ interface CardOptionsProps {
   onCycleScale(): void;
 }
 
-/** What is added to the prompt, how many results a run makes, and how large the card is drawn. */
+/** The options of a run, such as additions to the prompt and the number of results, and the card's scale. */
 export function CardOptions({ card, panels, scale, onCycleScale }: CardOptionsProps) {
   const { mode, model, looks, settings } = useCardState(card, 'mode', 'model', 'looks', 'settings');
   return (

@@ -26,7 +26,7 @@ import styles from './card.module.css';
 import { ExtensionChip } from './ExtensionChip';
 import { MentionButton } from './MentionButton';
 
-/** A sound model takes its pictures from connections only. */
+/** The library's pictures for mentions. Sound models take pictures only from connections. */
 function useLibraryImages(mode: NodeMode) {
   const library = useCandidates(state => state.libraryAssets);
   return useMemo(
@@ -43,7 +43,7 @@ const canvasKeys = new Set<ShortcutActionId>(['undo', 'redo', 'delete', 'copy', 
 interface CardPromptProps {
   card: Card;
   inputRef: RefObject<HTMLTextAreaElement | null>;
-  /** The node was just added, and nothing is set or made. */
+  /** Whether the node was just added and has neither settings nor a result. */
   isUntouched: boolean;
   onSubmit(): void;
   onOpenPicker(): void;
@@ -84,7 +84,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
     return !('asset' in pick) || admitLibraryImage(card, pick.asset);
   }
 
-  /** A refused pick takes the typed at sign with it. */
+  /** Checks a pick. If it is refused, the typed "@" is removed. */
   function admitTyped(pick: MentionPick, replaced: unknown): boolean {
     if (admit(pick)) return true;
     const typed = replaced ? undefined : findMentionTrigger(prompt, caret());
@@ -107,11 +107,11 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   if (prompt && !wasTyped) setTyped(true);
   const isUntyped = isUntouched && !wasTyped;
 
-  /** Nothing was typed yet that these keys could take away or copy: they mean the new node. */
+  /** Leaves keys such as Delete and copy to the canvas while nothing was typed: they mean the new node. */
   function leaveToCanvas(event: KeyboardEvent) {
-    // A word has begun, also if its input method drops it again.
+    // A composed word counts as typed, even if the input method drops it again.
     if (isComposingKey(event)) return setTyped(true);
-    // Before the caret stands the film that the node goes on from, and not the node.
+    // Backspace at the beginning removes the chip of the continued film, not the node.
     if (extension && event.key === 'Backspace') return;
     const writes = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     const action = shortcutKeymapStore.actionOf(chordOf(event.nativeEvent));

@@ -40,7 +40,7 @@ function PickButton({ nodeId, disabledTitle }: { nodeId: string; disabledTitle: 
   );
 }
 
-/** The ways to add a reference, and all that feeds the node. */
+/** The references of the node, and the buttons to add more. */
 export function CardReferences({ card }: { card: Card }) {
   const state = useCardState(
     card,
@@ -72,7 +72,7 @@ export function CardReferences({ card }: { card: Card }) {
     workbenchNodeId: card.nodeId,
     allReferenceImages: images,
   } as const;
-  /** What comes through a group or a stack has no connection of its own to cut. */
+  /** A reference from a group or a stack has no connection of its own that could be removed. */
   const fromNode = (nodeId: string | undefined) => ({
     nodeId,
     onRemove:

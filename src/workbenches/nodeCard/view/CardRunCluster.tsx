@@ -12,7 +12,10 @@ import { useCardState } from './useCardState';
 
 const submittingMs = 2000;
 
-/** The run button and Enter. A press while a run is prepared, or just after it has started, does nothing. */
+/**
+ * The action of the run button and the Enter key. A press while a run is prepared, or just after it has started, does
+ * nothing.
+ */
 export function useCardRun(card: Card, inputRef: RefObject<HTMLTextAreaElement | null>) {
   const isBusy = useRef(false);
   const [isSubmitting, setSubmitting] = useState(false);

@@ -7,12 +7,12 @@ import styles from './card.module.css';
 
 interface CardThumbProps {
   name: string;
-  /** The node that it stands for. */
+  /** The node that the thumbnail shows. */
   nodeId?: string;
   badge?: ReactNode;
-  /** Shown under the pointer, in place of the title. */
+  /** Content to show under the pointer, in place of the title. */
   peek?: ReactNode;
-  /** The run won't send it. */
+  /** Whether the run won't send this reference. */
   isIgnored?: boolean;
   onClick?(): void;
   removeTitle?: string;

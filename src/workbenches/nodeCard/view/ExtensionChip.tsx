@@ -10,7 +10,10 @@ interface ExtensionChipProps {
   onClear(): void;
 }
 
-/** Which film the node goes on from, as the prompt's leading chip. Its picture turns into a cross under the pointer. */
+/**
+ * The chip at the beginning of the prompt that names the continued film. Under the pointer its picture turns into a
+ * cross.
+ */
 export function ExtensionChip({ clip, onClear }: ExtensionChipProps) {
   const { url = clip.source, sourceName, range = { start: 0, end: 0 } } = clip;
   return (

@@ -17,7 +17,7 @@ interface MentionButtonProps {
   onPick(pick: MentionPick): void;
 }
 
-/** Opens the picker without a typed at sign. */
+/** A button that opens the mention picker without a typed "@". */
 export function MentionButton({ disabledTitle, onOpen, onPick, ...offered }: MentionButtonProps) {
   const button = useRef<HTMLButtonElement>(null);
   const [position, setPosition] = useState<PickerPosition>();
@@ -29,7 +29,7 @@ export function MentionButton({ disabledTitle, onOpen, onPick, ...offered }: Men
     if (isOpen) return canvasViewport.subscribe(() => setPosition(placeAt(button.current)));
   }, [isOpen]);
 
-  // The picker closes at any press outside it, which it hears before the button does.
+  // The picker closes at every press outside it, before the button gets that press.
   useEffect(() => {
     const note = () => {
       wasOpenAtPress.current = isOpen;

@@ -30,7 +30,7 @@ import { ReshootClipStrip } from './ReshootClipStrip';
 import { ResizeHandle } from './ResizeHandle';
 import { useCardState } from './useCardState';
 
-/** Keeps a card at work while it is on screen, and answers its undo. */
+/** Runs a card while it is on the screen, and answers its undo history. */
 function useRunningCard(card: Card) {
   const [availability, setAvailability] = useState({ canUndo: false, canRedo: false });
   const [history, setHistory] = useState<CardHistory>();
@@ -45,7 +45,7 @@ function useRunningCard(card: Card) {
   return { ...availability, undo: () => history?.undo(), redo: () => history?.redo() };
 }
 
-/** Under one node: all that is needed to configure it and to run it. */
+/** The generation card under a node: everything needed to configure and run it. */
 export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const [card] = useState(() => createCard(node.id));
   const { clip } = useCardState(card, 'clip');
@@ -53,7 +53,8 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const inputRef = useRef<HTMLTextAreaElement>(null);
   const history = useRunningCard(card);
   const { run, isSubmitting } = useCardRun(card, inputRef);
-  // The keys of an older node stay with the canvas until the user turns to the card: Delete must still delete it.
+  // Only a new node's card takes the focus. With an older node the keys stay with the canvas until the user turns to
+  // the card: Delete must still delete the node.
   const isBlank = !node.data.apiModel && !hasNodeContent(node.data);
   const [isNew] = useState(() => isBlank && isLastAdded(node.id));
   // Only the first card of a new node is a new one, however late a busy page has brought it.

@@ -22,7 +22,7 @@ interface ReshootClipStripProps {
   clip: NodeClip;
 }
 
-/** Chooses the piece of a film that is to be shot anew, and cuts it out. */
+/** Chooses the piece of a film to reshoot, and cuts it out. */
 export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
   const { pictures, duration } = useFilmStrip(clip.source, 10);
   const [chosen, setChosen] = useState<TimeRange>();
@@ -30,7 +30,7 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
   const [isCutting, setCutting] = useState(false);
   const range = chosen ?? clip.range ?? { start: 0, end: duration };
   const shown = dragged ?? range;
-  // A run takes what was cut, whatever has been chosen since.
+  // A run uses the piece that was cut, even if the selection has changed since.
   const isCut = clip.url !== undefined && isEqual(shown, clip.range);
 
   async function cut() {

@@ -5,7 +5,7 @@ import { resizedBy, type WorkbenchSize } from './cardSize';
 interface ResizeHandleProps {
   root: RefObject<HTMLElement | null>;
   scale: number;
-  /** Told when the drag begins and when it ends. In between, the size is written to the element. */
+  /** Called when the drag begins and when it ends. In between, the size is written to the element. */
   onResize(size: WorkbenchSize): void;
 }
 

@@ -7,10 +7,10 @@ import {
   writeSetting,
 } from '@/common/settings';
 
-/** In pixels before scaling. One size and one scale serve all cards. */
+/** The size of all cards, in pixels before scaling. */
 export interface WorkbenchSize {
   width: number;
-  /** Without it the prompt is as high as its text. */
+  /** The height of the prompt; by default that of its text. */
   promptHeight?: number;
 }
 
@@ -30,7 +30,7 @@ export const readCardSize = (): WorkbenchSize =>
 export const storeCardSize = (size: WorkbenchSize): void =>
   void writeJsonSetting(settingsKeys.workbenchSize, size);
 
-/** The card is centred under its node, so it grows on both sides. */
+/** The size after a drag. The card is centred under its node, so it grows on both sides. */
 export function resizedBy(
   start: Required<WorkbenchSize>,
   moved: { x: number; y: number },
@@ -47,7 +47,7 @@ const scales = [0.7, 0.8, 0.9, 1];
 export const readCardScale = (): number =>
   scales.find(scale => scale === Number(readSetting(settingsKeys.workbenchScale))) ?? 1;
 
-/** Stores the scale that follows this one, and answers it. */
+/** Switches to the next scale, stores it and answers it. */
 export function cycleCardScale(scale: number): number {
   const next = scales.find(larger => larger > scale) ?? Math.min(...scales);
   writeSetting(settingsKeys.workbenchScale, String(next));

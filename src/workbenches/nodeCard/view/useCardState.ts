@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/shallow';
 import type { CardState } from '../records';
 import type { Card } from '../state/card';
 
-/** Some fields of a card; a change of the others draws nothing. */
+/** Selects some fields of a card. The component is drawn again only when one of them changes. */
 export function useCardState<Field extends keyof CardState>(
   card: Card,
   ...fields: Field[]

@@ -6,12 +6,15 @@ import { openPixelCanvas, takePixels } from '@/storage/media/pixels/pixelCanvas'
 import type { OpenCv } from './openCv';
 import type { SearchWindow } from './windows';
 
-/** The search grows with the square of these. A guess shows whether there is anything at all. */
+/**
+ * The longest edge of a searched window. The time grows with its square. For a guess less will do, as it only has to
+ * show whether there is anything.
+ */
 const knownEdge = 400;
 const guessedEdge = 288;
 const rounds = 2;
 
-/** The library's marks for what is certain and what is likely. */
+/** The library's marks for certain and likely pixels. */
 const marks = { background: 0, thing: 1, likelyBackground: 2, likelyThing: 3 };
 
 function drawWindow(picture: ImageBitmap, { window, isKnown }: SearchWindow): RgbaPixels {
@@ -30,7 +33,7 @@ function markPixels({ width, height }: PixelSize, { box, window, seed }: SearchW
   const top = Math.round((box.y - window.y) * scaleY);
   const right = Math.min(width, left + Math.round(box.width * scaleX));
   const bottom = Math.min(height, top + Math.round(box.height * scaleY));
-  // The corners of a box are seldom a part of what it is drawn around.
+  // The likely element is an ellipse: the corners of a box are seldom a part of it.
   const [middleX, middleY] = [(left + right) / 2, (top + bottom) / 2];
   for (let y = top; y < bottom; y++) {
     const offset = (y + 0.5 - middleY) / ((bottom - top) / 2);
@@ -65,14 +68,16 @@ function separate(cv: OpenCv, { data, width, height }: RgbaPixels, marked: Mask)
     }
     mask.data.set(marked);
     cv.grabCut(image, mask, new cv.Rect(0, 0, 1, 1), background, foreground, rounds, cv.GC_INIT_WITH_MASK);
-    // The thing's marks are odd.
+    // Both marks for the element are odd numbers.
     return Uint8Array.from(mask.data, mark => (mark & 1 ? 255 : 0));
   } finally {
     for (const mat of [image, mask, background, foreground]) mat.delete();
   }
 }
 
-/** The pieces that are large enough to belong to it; with a seed only the piece that holds it. */
+/**
+ * Keeps the pieces of a mask that are large enough to belong to the element; with a seed only the piece around that.
+ */
 function keepPieces(mask: Mask, width: number, seed: number | undefined): Mask {
   const pieces: number[][] = [];
   const seen = new Uint8Array(mask.length);
@@ -100,7 +105,7 @@ function keepPieces(mask: Mask, width: number, seed: number | undefined): Mask {
   return result;
 }
 
-/** How much of the box's edge the mask runs over, where the picture goes on beyond it. */
+/** The share of the box's edge that the mask runs over. Edges at the picture's own edge don't count. */
 function spill(mask: Mask, size: PixelSize, { box, window }: SearchWindow): number {
   const [scaleX, scaleY] = [size.width / window.width, size.height / window.height];
   const left = Math.round((box.x - window.x) * scaleX);
@@ -122,14 +127,14 @@ function spill(mask: Mask, size: PixelSize, { box, window }: SearchWindow): numb
 
 export interface WindowMask extends PixelSize {
   mask: Mask;
-  /** How far it runs over the edges of its box, 0 to 1. */
+  /** The share of its box's edges that the mask runs over, from 0 to 1. */
   spill: number;
 }
 
-/** Less of its box is a speck, or no more than the seed. */
+/** The least share of its box that an element must fill. A smaller one is a speck, or only the seed. */
 const smallestShare = 0.03;
 
-/** The thing in a window, at the scale of the search. Nothing when there is none. */
+/** Cuts out the element in a window, at the scale of the search. Nothing when there is none. */
 export function cutOut(cv: OpenCv, picture: ImageBitmap, search: SearchWindow): WindowMask | undefined {
   const pixels = drawWindow(picture, search);
   const { width, height } = pixels;

@@ -12,12 +12,12 @@ import type { Cutout, CutoutRequest, SentCutoutRequest } from './records';
 import { searchWindows } from './windows';
 
 const thumbSide = 48;
-/** What runs over more of a guessed window's edge is a surface, not a thing. */
+/** The most that a guessed element may run over the edge of its box. With more it is a surface, not an element. */
 const mostSpill = 0.3;
 
 let library: ReturnType<typeof loadOpenCv> | undefined;
 
-/** After a failure the next click loads it anew. */
+/** Loads the library once. After a failure the next click tries again. */
 function openCv() {
   library ??= loadOpenCv().catch(error => {
     library = undefined;
@@ -35,14 +35,17 @@ const asCanvas = ({ width, height, mask }: WindowMask) => {
   return context.canvas;
 };
 
-/** The shares of a mask's neighbours. The canvas's own blur would be the same, but Safari has none. */
+/**
+ * The weights of neighbouring pixels for smoothing a mask. The canvas's own blur would do the same, but Safari has
+ * none.
+ */
 const smoothing = [
   [-1, 0.21],
   [0, 0.58],
   [1, 0.21],
 ] as const;
 
-/** The window's mask in one of the whole picture, with its steps smoothed. */
+/** Enlarges a window's mask to one of the whole picture, and smooths its steps. */
 function enlarge(found: WindowMask, window: PixelBounds, size: PixelSize): Mask {
   const context = openPixelCanvas(window);
   const [steps, step] = [asCanvas(found), window.width / found.width];
@@ -104,7 +107,7 @@ function drawThumb(picture: ImageBitmap, found: WindowMask, window: PixelBounds,
   return encodeCanvas(context.canvas);
 }
 
-/** All ways to read a prompt that make sense, in the order of the windows. */
+/** Finds all plausible readings of a prompt, in the order of the windows. */
 async function findCutouts({ picture, prompt, objects, guess }: CutoutRequest): Promise<Cutout[]> {
   const { cv } = await openCv();
   const size = { width: picture.width, height: picture.height };
@@ -120,7 +123,7 @@ async function findCutouts({ picture, prompt, objects, guess }: CutoutRequest): 
       mask,
       bbox,
       isGuess: !search.isKnown,
-      // What is known goes before guesses, and the smaller before what stands around it.
+      // Known elements rank before guesses, and smaller ones before those around them.
       score: search.isKnown ? 1 - 0.3 * bbox.width * bbox.height : 0.6 * (1 - found.spill),
       outline: traceOutline(cv, found, search.window, size),
       thumb: await drawThumb(picture, found, search.window, toPixelRect(bbox, size)),

@@ -6,11 +6,11 @@ const worker = holdWorker<SentCutoutRequest, Cutout[]>(
   () => new Worker(new URL('./cutouts.worker.ts', import.meta.url), { type: 'module' }),
 );
 
-/** Cuts out what a prompt may mean, on this device and off the page's thread. The picture stays with its owner. */
+/** Finds the elements that a prompt may mean, on this device and in a worker. The caller keeps the picture. */
 export async function findCutouts(request: CutoutRequest): Promise<Cutout[]> {
   const picture = await lendPicture(request.picture);
   return worker.run({ ...request, picture }, [picture]);
 }
 
-/** The library takes seconds to load: call it when the user is about to select something. */
+/** Loads the library, which takes seconds. Call this when the user is about to select something. */
 export const prepareCutouts = (): void => worker.wake();

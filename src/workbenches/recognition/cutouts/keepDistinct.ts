@@ -2,7 +2,7 @@ import { rectContainment, toPixelRect } from '@/storage/media/pixels/geometry';
 import type { Mask } from '@/storage/media/pixels/masks';
 import type { Cutout, CutoutRequest } from './records';
 
-/** The share of all that either mask holds which both hold. */
+/** The overlap of two masks, as a share of their common area. */
 function overlap(a: Mask, b: Mask): number {
   let [both, either] = [0, 0];
   for (let index = 0; index < a.length; index++) {
@@ -12,7 +12,10 @@ function overlap(a: Mask, b: Mask): number {
   return either === 0 ? 1 : both / either;
 }
 
-/** The best first, without what is the whole picture, reaches far out of the drawn box, or repeats a better one. */
+/**
+ * Sorts cutouts, the best first, and drops those that are the whole picture, reach far out of the drawn box, or repeat
+ * a better one.
+ */
 export function keepDistinct<Found extends Pick<Cutout, 'mask' | 'bbox' | 'score'>>(
   found: readonly Found[],
   { picture, prompt }: { picture: { width: number; height: number }; prompt: CutoutRequest['prompt'] },

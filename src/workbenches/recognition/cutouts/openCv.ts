@@ -13,7 +13,7 @@ interface MatVector {
   delete(): void;
 }
 
-/** What we use of it. */
+/** The functions of the library that the studio uses. */
 export interface OpenCv {
   Mat: new (rows?: number, columns?: number, type?: number) => Mat;
   MatVector: new () => MatVector;
@@ -37,8 +37,8 @@ export interface OpenCv {
 }
 
 /**
- * Takes the compiled part out of the script, which carries it as text and is four times as slow to read it itself.
- * Nothing where the browser can't.
+ * Takes the compiled program out of the script, which contains it as text and would decode it four times as slowly.
+ * Nothing where the browser can't do that.
  */
 function takeProgram(script: string) {
   const [before, program, after] = script.split(/data:application\/octet-stream;base64,(AGFz[^"]*)/);
@@ -47,8 +47,8 @@ function takeProgram(script: string) {
 }
 
 /**
- * The library builds functions from text, which only workers may do here, and sets globals that a module isn't allowed
- * to set: so it runs as the plain script that it is. Its object has a `then`, hence the wrapping.
+ * Loads the library as a plain script: it builds functions from text, which only workers may do here, and sets globals,
+ * which modules can't. The answer is wrapped, since the library's object has a `then`.
  */
 export async function loadOpenCv(): Promise<{ cv: OpenCv }> {
   const response = await fetch(libraryUrl);

@@ -3,34 +3,34 @@ import type { FractionRect } from '@/storage/media/pixels/geometry';
 import type { LentPicture } from '@/storage/media/pixels/lentPicture';
 import type { Mask } from '@/storage/media/pixels/masks';
 
-/** What the user has pointed at, in fractions of the picture. */
+/** The user's point or box, in fractions of the picture. */
 export type CutoutPrompt = { point: Point } | { box: FractionRect };
 
 export interface CutoutRequest {
   picture: ImageBitmap;
   prompt: CutoutPrompt;
-  /** Where things are known to stand. Without this a point is looked at in windows of growing size. */
+  /** The known objects' boxes. Without them, windows of growing size around the point are searched. */
   objects?: FractionRect[];
-  /** Looks in this one of those windows only. */
+  /** Searches only the window with this index. */
   guess?: number;
 }
 
-/** As the worker gets it. */
+/** The request as the worker gets it. */
 export interface SentCutoutRequest extends Omit<CutoutRequest, 'picture'> {
   picture: LentPicture;
 }
 
-/** One way to read the prompt. */
+/** One reading of the prompt. */
 export interface Cutout {
-  /** As large as the picture. */
+  /** The mask, in the size of the picture. */
   mask: Mask;
-  /** 0 to 1. */
+  /** The likelihood of this reading, from 0 to 1. */
   score: number;
-  /** It was found without knowing that anything is there. */
+  /** Whether the element was found without a known object at its place. */
   isGuess: boolean;
   bbox: FractionRect;
   /** The outline as an SVG path, in thousandths of the picture's sides. */
   outline: string;
-  /** A data URL of the thing on its own. */
+  /** A small picture of the element alone, as a data URL. */
   thumb: string;
 }

@@ -9,15 +9,18 @@ import {
 } from '@/storage/media/pixels/geometry';
 import type { CutoutPrompt } from './records';
 
-/** Where a cut-out is looked for, in pixels. */
+/** The place in which an element is searched, in pixels. */
 export interface SearchWindow {
-  /** What lies outside is background. */
+  /** The box around the element. Everything outside is background. */
   box: PixelBounds;
-  /** The box with what surrounds it, to learn the background from. */
+  /** The box with its surroundings, which show the background's colours. */
   window: PixelBounds;
-  /** Surely a part of it. */
+  /** A point that certainly belongs to the element. */
   seed?: Point;
-  /** A known thing. Otherwise the box is a guess, and whatever runs over its edges isn't a thing in it. */
+  /**
+   * Whether the box is that of a known object. Otherwise it is a guess, and anything that runs over its edges isn't an
+   * element in it.
+   */
   isKnown: boolean;
 }
 
@@ -31,7 +34,10 @@ const around = (box: PixelBounds, size: PixelSize) => clipToSize(padRect(box, si
 
 const areaOf = ({ width, height }: PixelBounds) => width * height;
 
-/** The things at a point, the smallest first, or guesses of growing size; or the box that was drawn. */
+/**
+ * The windows for a prompt: the drawn box, or the objects at a point, the smallest first. Without known objects,
+ * guesses of growing size around the point.
+ */
 export function searchWindows(
   prompt: CutoutPrompt,
   objects: readonly FractionRect[] | undefined,

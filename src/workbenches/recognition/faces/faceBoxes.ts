@@ -2,7 +2,7 @@ import { clamp } from '@/common/numbers';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import type { DetectedFace } from '../detection';
 
-/** A face in a picture, in fractions of it. */
+/** The box of a face, in fractions of the picture. */
 export interface FaceBox {
   x: number;
   y: number;
@@ -16,7 +16,10 @@ export const tileSide = 0.4;
 const smallestArea = 0.0025;
 const sameFace = 0.28;
 
-/** The whole picture, then nine tiles that overlap by a quarter: small faces of a group show only there. */
+/**
+ * The windows to search: the whole picture, then nine tiles that overlap by a quarter. The small faces of a group are
+ * found only in tiles.
+ */
 export const faceWindows: FractionRect[] = [
   { left: 0, top: 0, width: 1, height: 1 },
   ...[0, 0.3, 0.6].flatMap(top =>
@@ -35,7 +38,7 @@ function inPicture({ box, score, noseTipX }: DetectedFace, window: FractionRect)
   };
 }
 
-/** How much of the smaller box the two share: a face that a tile has cut is the same face. */
+/** The overlap of two boxes, as a share of the smaller one: a face that was cut by a tile is the same face. */
 function overlap(a: FaceBox, b: FaceBox): number {
   const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
   const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
@@ -43,7 +46,10 @@ function overlap(a: FaceBox, b: FaceBox): number {
   return (width * height) / Math.min(a.width * a.height, b.width * b.height);
 }
 
-/** Hair, ears and chin belong to an expression; more of them on the side that the face is turned to. */
+/**
+ * Widens a box to include hair, ears and chin, which belong to an expression; more on the side to which the face is
+ * turned.
+ */
 function widened(face: FaceBox): FaceBox {
   const { x, y, width, height, noseTipX } = face;
   const turn = noseTipX === undefined ? 0 : clamp((noseTipX - (x + width / 2)) / (width / 2), -1, 1);
@@ -54,7 +60,7 @@ function widened(face: FaceBox): FaceBox {
   return { ...face, x: left, y: top, width: right - left, height: bottom - top };
 }
 
-/** One box for each face from what was found in each of `faceWindows`, the largest first. */
+/** Merges the faces found in `faceWindows` into one box for each face, the largest first. */
 export function mergeFaces(found: readonly DetectedFace[][]): FaceBox[] {
   const all = found.flatMap((faces, index) => {
     const window = faceWindows[index];

@@ -10,16 +10,19 @@ const log = createLog('faceDetect');
 export type FaceDetectionResult =
   { status: 'ok'; faces: FaceBox[] } | { status: 'empty' } | { status: 'unavailable'; reason: string };
 
-/** It stays so until the page is loaded anew: nobody waits for the same failure twice. */
+/**
+ * Whether the detector couldn't be loaded. It isn't tried again until the page is reloaded, so that nobody waits for
+ * the same failure twice.
+ */
 let isMissing = false;
 const missing = { status: 'unavailable', reason: '本机人脸检测能力未能加载' } as const;
 
-/** The faces of a picture, the largest first. Found on this device, off the page's thread; never fails. */
+/** Finds the faces of a picture, the largest first, on this device and in a worker. Never fails. */
 export async function faceDetect(source: string | Blob): Promise<FaceDetectionResult> {
   if (isMissing) return missing;
   prepareDetection('faces');
   try {
-    // Its tiles are then as large as the detector looks at.
+    // At this size, each tile has the detector's own size.
     const picture = await rasterizeImage(source, { maxEdge: searchEdge / tileSide });
     const faces = mergeFaces(await findFacesIn(picture, faceWindows));
     return faces.length ? { status: 'ok', faces } : { status: 'empty' };
