@@ -45,6 +45,6 @@ export const workbenchEntries: readonly WorkbenchEntry[] = [
   kouboEntry,
   musicEntry,
   agentEntry,
-  // Its way to run a failed node again gives way to those of the special ones.
+  // Last, since its retry of a failed node applies only where no other workbench has one.
   nodeCardEntry,
 ];

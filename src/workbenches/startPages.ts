@@ -9,7 +9,7 @@ const waiting = new Set<Pick<WorkbenchEntry, 'startPage'>>([
   ...workbenchEntries,
 ]);
 
-/** Starts what the workbenches do for as long as the page lives. A second call does nothing. */
+/** Starts the workbenches' work that lasts as long as the page. A second call does nothing. */
 export function startPages(): void {
   for (const entry of waiting) {
     waiting.delete(entry);

@@ -14,25 +14,27 @@ import { toAssetUrl } from '@/common/assetUrl';
 
 export interface MadeMedium {
   kind: 'video' | 'audio';
-  /** Of its file, as the host answers it. */
+  /** The path of the medium's file, as the host answers it. */
   path: string;
-  /** What made it; it names the node together with the source. Several of one feature are numbered. */
+  /**
+   * The feature that made the medium. The node is named after it and the source. Several of one feature are numbered.
+   */
   feature: string;
   prompt: string;
-  /** More of the node's data: a name of its own. */
+  /** Further data for the node, such as a name of its own. */
   data?: CanvasNodeData;
   size?: Size;
 }
 
 interface Options {
-  /** The nodes that it was made of; the source when left out. */
+  /** The nodes that the medium was made from; by default the source. */
   fedBy?: readonly string[];
   select?: boolean;
 }
 
 const modes = { video: 'VIDEO', audio: 'AUDIO' } as const;
 
-/** The smallest box around all of them. */
+/** Moves the view so that all these nodes are visible. */
 function revealAll(nodes: readonly ContentNode[]) {
   const lefts = nodes.map(({ position }) => position.x);
   const tops = nodes.map(({ position }) => position.y);
@@ -43,9 +45,9 @@ function revealAll(nodes: readonly ContentNode[]) {
 }
 
 /**
- * Puts media that this machine has made beside their source, connected with what they were made of. They come when they
- * are done, so they are no step of the user's. Answers the new nodes' ids: none when the source is gone or the canvas
- * read-only.
+ * Adds nodes for media made on this machine, beside their source and connected with the nodes that they were made from.
+ * They appear when they are ready, so they are no undo step. Answers the new nodes' ids: none when the source is gone
+ * or the canvas is read-only.
  */
 export function addMadeMedia(
   sourceId: string,

@@ -2,15 +2,17 @@ import { useState } from 'react';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 
 interface Chosen {
-  /** The medium that the node showed then. */
+  /** The medium that the node showed when the clips were chosen. */
   url: string | undefined;
   clips: readonly unknown[];
 }
 
-/** By their nodes: what is to be joined with them. No draft can hold a file. */
+/**
+ * The chosen clips, by the node that they are to be joined with. They stay in memory, since drafts can't store files.
+ */
 const chosen = new Map<string, Chosen>();
 
-/** They were joined. */
+/** Forgets the clips after they were joined. */
 export const forgetClips = (nodeId: string): void => void chosen.delete(nodeId);
 
 registerNodeCache({
@@ -19,7 +21,7 @@ registerNodeCache({
   clearAll: () => chosen.clear(),
 });
 
-/** In place of `useState` for a list that is to be joined: it is still there when its window opens again. */
+/** Like `useState` for a list of clips, but the list is still there when its window opens again. */
 export function useChosenClips<Clip>(nodeId: string, url: string | undefined, first: readonly Clip[]) {
   const [clips, setClips] = useState(() => {
     const kept = chosen.get(nodeId);

@@ -6,7 +6,7 @@ import { requireStorageRoot } from './storageRoot';
 
 export interface CutRequest extends TimeRange {
   videoUrl: string;
-  /** What the file's name begins with: "reshoot-" and the id of the node. */
+  /** The beginning of the file's name: "reshoot-" and the id of the node. */
   name: string;
 }
 

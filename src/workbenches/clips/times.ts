@@ -2,21 +2,21 @@ import { clamp } from '@/common/numbers';
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** "01:05.25": minutes, seconds and hundredths. The minutes go on beyond 59. */
+/** Formats a time with minutes, seconds and hundredths: "01:05.25". The minutes go on beyond 59. */
 export function formatClipTime(seconds: number): string {
   const hundredths = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds * 100)) : 0;
   const whole = Math.floor(hundredths / 100);
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}.${twoDigits(hundredths % 100)}`;
 }
 
-/** How many times as fast a sound may be made. */
+/** The allowed speeds of a sound; 1 is its own. */
 export const speedRange = { min: 0.25, max: 4 };
 
-/** Within the range and with two decimals; 1 for what is no number. */
+/** Limits a speed to the range and to two decimals; 1 if the value is no number. */
 export function normalizeSpeed(speed: unknown): number {
   const value = typeof speed === 'number' && !Number.isNaN(speed) ? speed : 1;
   return Math.round(clamp(value, speedRange.min, speedRange.max) * 100) / 100;
 }
 
-/** "1.5", "2", "0.76". */
+/** Formats a speed: "1.5", "2", "0.76". */
 export const formatSpeed = (speed: number): string => String(Math.round(speed * 100) / 100);

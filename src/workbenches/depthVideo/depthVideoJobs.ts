@@ -20,7 +20,9 @@ const log = createLog('depthVideo');
 
 type Outcome = { nodeId: string; path: string } | { error: string };
 
-/** Its film reaches the node whenever that can take it. Deleting the node is how the user stops it. */
+/**
+ * The work on a depth film. The result waits until the node can take it. The user stops the work by deleting the node.
+ */
 export const depthVideoWork: NodeWorkKind<Outcome> = {
   name: 'depthVideo',
   endsWith: 'node',
@@ -41,12 +43,12 @@ export interface DepthVideoJob {
   phase: { kind: 'running'; progress: DepthProgress } | { kind: 'models'; view: ModelReadinessView };
 }
 
-/** The page's one job, if there is any. */
+/** The running job. The page has one at a time. */
 export const depthVideoJob = createStore<{ job?: DepthVideoJob }>(() => ({}));
 
 const begun = { kind: 'running', progress: { stage: 'extract', percent: 0 } } as const;
 
-/** False while another film is being made. */
+/** Starts a job. Answers false while another film is being made. */
 function start(nodeId: string, sourceUrl: string): boolean {
   const projectId = currentProject()?.id;
   if (depthVideoJob.getState().job || !projectId) return false;
@@ -73,7 +75,7 @@ function start(nodeId: string, sourceUrl: string): boolean {
 
 const busyText = '另一个深度视频正在生成，完成后再点「重试」';
 
-/** Puts a node beside a film, and makes the film's depth in it. */
+/** Adds a node beside a film, and makes a film of its depth there. */
 export function openDepthVideo(sourceNodeId: string): void {
   const source = contentNode(sourceNodeId);
   const sourceUrl = source?.data.video;
@@ -93,7 +95,7 @@ export function retryDepthVideo(nodeId: string): void {
   if (!depthVideo) return;
   const { error, ...rest } = depthVideo;
   const film = contentNode(rest.sourceNodeId)?.data.video;
-  // A result's link, which expires, has become its file since.
+  // The film's link, which expires, may have been replaced by its file.
   const sourceUrl = film && isSamePicture(film, rest.sourceUrl) ? film : rest.sourceUrl;
   if (!start(nodeId, sourceUrl)) return void toast.warning(busyText);
   if (error) changeWorkbench(nodeId, () => ({ depthVideo: rest }));

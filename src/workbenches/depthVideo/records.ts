@@ -1,7 +1,7 @@
 import type { ModelFileStatus } from '@/common/bridge/depthVideoApi';
 import { isRecord } from '@/common/isRecord';
 
-/** What a node holds until its film is there. */
+/** The record in a node until its film is ready. */
 export interface DepthVideoRecord {
   sourceUrl: string;
   sourceNodeId: string;
@@ -21,7 +21,7 @@ export function readDepthVideo(value: unknown): DepthVideoRecord | undefined {
 
 export interface DepthProgress {
   stage: 'extract' | 'depth' | 'encode';
-  /** Never falls within a job. */
+  /** The progress in per cent, which never falls within a job. */
   percent: number;
   frame?: number;
   frameCount?: number;
@@ -52,7 +52,7 @@ function describePart(name: string, { state, percent, error }: ModelFileStatus):
   return { state: 'downloading', percent: state === 'idle' ? 0 : percent, label: `正在下载${name}` };
 }
 
-/** The user reads of one download at a time. */
+/** Combines the states of both downloads into one for the user. */
 export function combineModelStatus(runtime: ModelFileStatus, depth: ModelFileStatus): ModelReadinessView {
   if (runtime.state !== 'ready') return describePart('识别运行库', runtime);
   if (depth.state !== 'ready') return describePart('深度识别组件', depth);

@@ -6,7 +6,7 @@ type Fabric = Awaited<ReturnType<typeof loadFabric>>;
 
 export const centred = { originX: 'center', originY: 'center' } as const;
 
-/** How far a head is turned that points from one place to another. */
+/** The rotation of an arrow head that points from one place to another. */
 export const headAngle = (from: Point, to: Point) =>
   (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI + 90;
 
@@ -17,7 +17,7 @@ interface ArrowHead {
   color: string;
 }
 
-/** A line, and a filled head at its end unless that is left out, as one object. */
+/** Joins a line and a filled head at its end into one object. `head` may be missing. */
 export function joinArrow({ Triangle, Group }: Fabric, shaft: FabricObject, head?: ArrowHead): Group {
   if (!head) return new Group([shaft]);
   const { tip, side, angle, color } = head;
@@ -27,6 +27,6 @@ export function joinArrow({ Triangle, Group }: Fabric, shaft: FabricObject, head
 
 export const isArrowHead = (part: FabricObject) => part.isType('Triangle');
 
-/** A head is filled, and a line is drawn. */
+/** Colours a part of an arrow: the head by its fill, the line by its stroke. */
 export const paintArrowPart = (part: FabricObject, color: string) =>
   part.set(isArrowHead(part) ? { fill: color } : { stroke: color });

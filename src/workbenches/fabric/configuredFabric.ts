@@ -6,11 +6,11 @@ const { BaseFabricObject, config, IText } = fabric;
 // Positions mean the top left corner, not the centre.
 Object.assign(BaseFabricObject.ownDefaults, { originX: 'left', originY: 'top' });
 
-// Filters on the graphics card take a large surface from the start, and give other colours on some cards.
+// Filters on the graphics card allocate a large surface at once, and give different colours on some cards.
 config.configure({ enableGLFiltering: false });
 
-// An object's cache is smaller than a large mark, which would come out blurred. So marks are drawn without one, except
-// those that let others through: their fill and stroke must not show through each other.
+// Large marks would be blurred, since an object's cache is limited in size. So marks are drawn without a cache, except
+// transparent ones, whose fill and stroke must not show through each other.
 const { shouldCache } = BaseFabricObject.prototype;
 BaseFabricObject.prototype.shouldCache = function (this: fabric.BaseFabricObject) {
   if (!isDrawingExactly() || this.opacity < 1) return shouldCache.call(this);
@@ -23,13 +23,15 @@ Object.defineProperties(config, {
   maxCacheSideLimit: { get: () => (isDrawingExactly() ? 16_384 : maxCacheSideLimit) },
 });
 
-// The field that takes what is typed lies beside the canvas. In the page's body a dialog would take the focus from it.
+// The hidden text field of a text object is placed beside the canvas. In the page's body a dialog would take the focus
+// from it.
 const { initHiddenTextarea, _calcTextareaPosition } = IText.prototype;
 IText.prototype.initHiddenTextarea = function (this: fabric.IText) {
   this.hiddenTextareaContainer = this.canvas?.wrapperEl ?? null;
   initHiddenTextarea.call(this);
 };
-// It is placed as if it lay in the body; the window of an input method opens where it is.
+// The library places the field as if it were in the body. Its place matters, as the window of an input method opens
+// there.
 IText.prototype._calcTextareaPosition = function (this: fabric.IText) {
   const position = _calcTextareaPosition.call(this);
   if (!this.canvas) return position;

@@ -5,7 +5,7 @@ let isExact = false;
 
 export const isDrawingExactly = () => isExact;
 
-/** Objects that `draw` renders are sharp at any size. On the screen their caches are faster. */
+/** Draws objects without their caches, so that they are sharp at any size. On the screen, caches are faster. */
 function drawExactly<Result>(draw: () => Result): Result {
   isExact = true;
   try {
@@ -16,19 +16,19 @@ function drawExactly<Result>(draw: () => Result): Result {
 }
 
 interface StripOptions {
-  /** What is drawn, in the units of the objects, wherever the user has scrolled to. */
+  /** The part to draw, in the objects' units. The present view doesn't matter. */
   region: { left: number; top: number; width: number; height: number };
   /** The region's size in pixels. */
   size: PixelSize;
-  /** All objects when absent. */
+  /** Selects the objects to draw; all by default. */
   filter?(object: BaseFabricObject): boolean;
 }
 
-/** As long as the page may be kept from answering. */
+/** The longest time for which drawing may block the page. */
 const stripMs = 30;
 const mostStripPixels = 2_000_000;
 
-/** Draws into `strip`, from its top. Like `toCanvasElement`, which would take a canvas of its own for each. */
+/** Draws into the upper part of `strip`. Like `toCanvasElement`, but without a new canvas for each strip. */
 function drawStrip(
   canvas: StaticCanvas,
   strip: CanvasRenderingContext2D,
@@ -60,15 +60,15 @@ function drawStrip(
 }
 
 /**
- * Draws a part of a canvas at any size, as bitmaps that lie one below the other; the page answers in between. The
- * caller closes them, or gives them to `renderImagePlan` as its overlay.
+ * Draws a part of a canvas at any size, as a column of bitmaps. Between them the page can react. The caller closes the
+ * bitmaps, or gives them to `renderImagePlan` as its overlay.
  */
 export async function drawFabricStrips(canvas: StaticCanvas, options: StripOptions): Promise<ImageBitmap[]> {
   const { width, height } = options.size;
   const strips: ImageBitmap[] = [];
   const mostRows = Math.max(1, Math.floor(mostStripPixels / width));
   let rows = Math.ceil(mostRows / 4);
-  // One for all strips: each would count towards the collector's next run, which holds the page for long.
+  // One canvas for all strips: many would trigger the garbage collector, which blocks the page for long.
   const sheet = Object.assign(document.createElement('canvas'), {
     width,
     height: Math.min(height, mostRows),
@@ -80,7 +80,7 @@ export async function drawFabricStrips(canvas: StaticCanvas, options: StripOptio
       const stripHeight = Math.min(rows, height - top);
       const start = performance.now();
       drawStrip(canvas, context, options, top, stripHeight);
-      // Drawing is put off until the copy asks for it.
+      // The browser delays the drawing until this copy needs it.
       const copying = createImageBitmap(sheet, 0, 0, width, stripHeight);
       const rowsInTime = Math.floor((stripHeight * stripMs) / Math.max(1, performance.now() - start));
       strips.push(await copying);
@@ -93,7 +93,7 @@ export async function drawFabricStrips(canvas: StaticCanvas, options: StripOptio
     for (const strip of strips) strip.close();
     throw error;
   } finally {
-    // Its memory would otherwise wait for the collector.
+    // This frees the canvas' memory at once, without the garbage collector.
     sheet.width = 0;
   }
 }

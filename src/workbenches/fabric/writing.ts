@@ -1,8 +1,8 @@
 import type { Canvas, FabricObject, IText } from 'fabric';
 
 /**
- * Tells when a text is no longer written. It may be removed then: the canvas's own event would go on to a canvas that the
- * text has left. Answers how to stop.
+ * Calls the listener when the writing of a text has ended. There the text may be removed; in the canvas's own event it
+ * may not, since that goes on to use the text's canvas. Answers how to stop.
  */
 export function onWritingEnd(canvas: Canvas, listener: (text: IText) => void): () => void {
   function follow(object: FabricObject) {

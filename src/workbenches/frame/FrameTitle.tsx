@@ -6,10 +6,10 @@ import styles from './frame.module.css';
 
 interface FrameTitleProps {
   shown: string;
-  /** What a click puts into the field. */
+  /** The text that the field starts with. */
   value: string;
   tooltip: string;
-  /** For those who don't see the pencil. */
+  /** The accessible name of the button. */
   label?: string;
   fieldLabel: string;
   placeholder?: string;
@@ -17,7 +17,7 @@ interface FrameTitleProps {
   onRename(title: string): void;
 }
 
-/** The name of what a workbench has open; a click lets the user change it. */
+/** The name of the opened thing in a workbench's bar. A click lets the user change it. */
 export function FrameTitle({
   shown,
   value,
@@ -63,7 +63,7 @@ export function FrameTitle({
         if (isComposingKey(event)) return;
         if (event.key === 'Enter') commit();
         if (event.key !== 'Escape') return;
-        // The workbench would close.
+        // The key would also close the workbench.
         event.stopPropagation();
         setTyped(undefined);
       }}

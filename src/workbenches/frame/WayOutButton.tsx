@@ -1,7 +1,10 @@
 import { Button } from '@/kit/controls/Button';
 import { wayOutOf } from '@/models/errors/waysOut';
 
-/** Leads to where a failure can be mended, if there is such a place: 充值, say. Takes also its mere text. */
+/**
+ * A button to the place where the user can solve a failure, such as 充值; nothing if there is none. Takes an error or its
+ * text.
+ */
 export function WayOutButton({ error }: { error: unknown }) {
   const wayOut = wayOutOf(error);
   return (

@@ -12,29 +12,32 @@ import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
 import styles from './frame.module.css';
 
-/** What opens in a workbench lies over it. */
+/** Menus and dialogs that open in a workbench lie over it. */
 const around = { popovers: '', minLayer: zLayers.DRAWER + 20 };
 
 interface WorkbenchFrameProps {
   title: string;
   icon?: ReactNode;
-  /** What is being worked on. */
+  /** The name of the opened thing. */
   subject?: ReactNode;
-  /** At the bar's end, before the button that closes. */
+  /** Controls at the bar's end, before the close button. */
   actions?: ReactNode;
   closeHint?: string;
   onClose(): void;
-  /** For hours of work: only the bar's button closes it. */
+  /** Whether only the bar's button closes the workbench, and not Escape. For workbenches with hours of work. */
   ignoresEscape?: boolean;
-  /** Escape and the focus are the content's own affair, as in a page of its own. */
+  /** Whether the content handles Escape and the focus itself, as in a page of its own. */
   ownsKeys?: boolean;
-  /** What to say while it isn't ready. The content is mounted below. */
+  /** A message that covers the content while it loads. The content is mounted already. */
   loading?: string;
   failure?: { title: string; hint?: string; onRetry(): void };
   children: ReactNode;
 }
 
-/** A workbench that covers the canvas: its bar, and how it looks while it loads or when it fails. The canvas holds still. */
+/**
+ * The frame of a workbench that covers the canvas: the bar, and the states for loading and failure. The canvas ignores
+ * input meanwhile.
+ */
 export function WorkbenchFrame({
   title,
   icon,
@@ -50,7 +53,8 @@ export function WorkbenchFrame({
 }: WorkbenchFrameProps) {
   useModalPresence(true);
   const { panelRef } = useDialog({ open: !ownsKeys, onClose: ignoresEscape ? () => {} : onClose, exitMs: 0 });
-  // Else a dialog gives the focus to the first button of the bar, which then shows its tooltip over the others.
+  // The frame itself takes the focus. Otherwise the first button of the bar would get it, and show its tooltip over the
+  // others.
   useLayoutEffect(() => {
     const panel = panelRef.current;
     if (!ownsKeys && !panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true });
@@ -60,7 +64,7 @@ export function WorkbenchFrame({
       ref={panelRef}
       role={ownsKeys ? 'region' : 'dialog'}
       aria-label={title}
-      // Without a dialog's keys a press on the bar must leave the focus with nobody, for the content to take back.
+      // If the content handles the keys, a press on the bar mustn't focus the frame: the content takes the focus back.
       tabIndex={ownsKeys ? undefined : -1}
       className={styles.workbench}
       style={{ zIndex: zLayers.DRAWER }}

@@ -2,7 +2,10 @@ export {};
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    /** Another project is on the canvas, or another version of the same one: what was open above the last one closes. */
+    /**
+     * The canvas shows another project, or another version of the same one. Everything that was open above the old one
+     * closes.
+     */
     orvex_canvas_replaced: { isSameProject: boolean };
   }
 }

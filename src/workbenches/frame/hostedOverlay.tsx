@@ -11,19 +11,25 @@ import type { HostedOverlay, OpenedOverlay, OverlayProps } from './records';
 import './events';
 
 interface OverlayDescription<Name extends WindowEventName, Request> {
-  /** Whoever wants it open sends this event, or one of these. */
+  /** The event, or events, that open the overlay. */
   opensOn: Name | readonly Name[];
-  /** What the component is given; without this, the event's detail. Answering undefined refuses the request. */
+  /**
+   * Makes the component's request from the event's detail; by default that detail itself. Answering undefined refuses
+   * the event.
+   */
   request?(detail: WindowEvents[Name]): Request | undefined;
   load(): Promise<ComponentType<OverlayProps<NoInfer<Request>>>>;
   /**
-   * "node": when the node that its request names as `nodeId` goes, also because another project opens. "project": only when
-   * another project opens.
+   * "node": the overlay closes when the node in `request.nodeId` is removed, also because another project opens.
+   * "project": only when another project opens.
    */
   closesWith: 'node' | 'project';
-  /** The canvas takes no keys, drops and pastes while it is open, from before its module has loaded. */
+  /**
+   * Whether the canvas ignores keys, drops and pastes while the overlay is open. This begins before its module has
+   * loaded.
+   */
   holdsCanvas?: boolean;
-  /** Stands in its place while its module loads. */
+  /** Shown while the overlay's module loads. */
   Loading?: ComponentType<OverlayProps<NoInfer<Request>>>;
 }
 
@@ -33,7 +39,9 @@ function requestedNode(request: unknown): string | undefined {
   return typeof nodeId === 'string' && openDocument.node(nodeId) ? nodeId : undefined;
 }
 
-/** An editor, tool or dialog above the canvas: it opens by an event, and its module loads on first use. */
+/**
+ * Describes an editor, tool or dialog above the canvas. It is opened by an event, and its module loads on first use.
+ */
 export function hostedOverlay<Name extends WindowEventName, Request = WindowEvents[Name]>({
   opensOn,
   request: requestOf = detail => detail as Request,
@@ -49,12 +57,12 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
 
   function open(detail: WindowEvents[Name]): boolean {
     const request = requestOf(detail);
-    // An event without a detail carries null.
+    // Only undefined refuses: an event without a detail has null.
     if (request === undefined) return false;
     const opened = state.getState();
     if (opened && isEqual(opened.request, request)) return true;
     const own = ++turn;
-    /** What one has begun may end when another one is open. */
+    /** Closes only this instance: its work may end when another one is open already. */
     const closeOwn = () => {
       if (state.getState()?.turn === own) onClose();
     };
@@ -64,7 +72,7 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
   }
 
   function closeWithCanvas({ isSameProject }: WindowEvents['orvex_canvas_replaced']) {
-    // The project may have been loaded anew, and its nodes are the same.
+    // If the same project was loaded anew, its nodes may still exist.
     if (!isSameProject) onClose();
     else closeWithNode();
   }

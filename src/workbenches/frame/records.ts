@@ -1,27 +1,30 @@
 import type { ReactNode } from 'react';
 import type { StoreApi } from 'zustand';
 
-/** What an overlay's component is given. */
+/** The props of an overlay's component. */
 export interface OverlayProps<Request> {
-  /** What the event that opened it asked for. */
+  /** The request from the event that opened the overlay. */
   request: Request;
   onClose(): void;
 }
 
-/** What an overlay is open with. A request that differs from the one before gets a fresh instance, and another turn. */
+/** The state of an open overlay. A different request gets a new instance with another `turn`. */
 export interface OpenedOverlay {
   request: unknown;
   turn: number;
   onClose(): void;
-  /** It closes with this node. */
+  /** The node with which the overlay closes. */
   nodeId?: string;
 }
 
 /** An editor, tool or dialog above the canvas. `hostedOverlay` makes one, `OverlayHost` shows it. */
 export interface HostedOverlay {
-  /** Loads its module ahead of use. */
+  /** Loads the overlay's module ahead of use. */
   load(): Promise<unknown>;
-  /** Opens it on its events, for as long as the editor shows. Answers how to stop, which also closes it. */
+  /**
+   * Listens to the events that open the overlay, while a canvas is on the screen. Answers how to stop, which also
+   * closes the overlay.
+   */
   listen(): () => void;
   holdsCanvas: boolean;
   state: StoreApi<OpenedOverlay | null>;
@@ -29,11 +32,12 @@ export interface HostedOverlay {
 }
 
 /**
- * All that the rest of the studio knows of a workbench. Each has one in its `entry.ts`, and a line in `entries.ts`. It is
- * read with the editor, before the canvas can draw: whatever is large comes by `import()`.
+ * The connection between a workbench and the rest of the studio. Each workbench has one in its `entry.ts`, and a line
+ * in `entries.ts`. It loads together with the editor, before the canvas can draw, so import large modules with
+ * `import()`.
  */
 export interface WorkbenchEntry {
-  /** What it opens above the canvas. */
+  /** The workbench's overlays above the canvas. */
   overlays?: readonly HostedOverlay[];
   /** Runs once, when the page has drawn its first screen and has nothing to do, also on the home. */
   startPage?(): void;

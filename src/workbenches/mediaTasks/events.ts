@@ -4,7 +4,7 @@ declare module '@/common/windowEvents' {
   interface WindowEvents {
     'audio-edit-task': AudioEditTaskRequest;
     'audio-concat-task': AudioConcatTaskRequest;
-    /** Sent at every end of `orvex_submit_video_tools_task`, also of one that was refused. */
+    /** Sent whenever a task from `orvex_submit_video_tools_task` ends, also when it was refused. */
     orvex_video_tools_settled: {
       sourceNodeId: string;
       taskType: 'VIDEO_UPSCALE' | 'VIDEO_FPS';

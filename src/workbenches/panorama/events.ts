@@ -2,7 +2,7 @@ import type { PanoramaMode } from './records';
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    /** Where the user describes the panorama that is generated for this node. */
+    /** Opens the panel in which the user describes a panorama for this node. */
     orvex_open_panorama_generation: { nodeId: string; mode: PanoramaMode };
   }
 }

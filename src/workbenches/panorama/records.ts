@@ -19,6 +19,6 @@ export const sceneTypeOf = (value: unknown): SceneType =>
 export const referenceModeOf = (value: unknown): ReferenceMode =>
   value === 'style-guide' ? 'style-guide' : 'scene-extend';
 
-/** The panorama that a node holds itself. */
+/** The address of a node's own panorama. */
 export const ownPanorama = ({ panoramaSource, wideImageSource }: CanvasNodeData): string =>
   trimmedText(panoramaSource) || trimmedText(wideImageSource);

@@ -53,7 +53,7 @@ const OptionGrid = ({ label, options, chosen, columns = 3, onChoose }: OptionGri
 
 const angleOptions = viewAngles.map(({ name }, index) => ({ id: String(index), name }));
 
-/** Chooses a film filter, a style and a view. "应用设置" puts them to use. */
+/** Chooses a film filter, a style and a view. "应用设置" applies them. */
 export function ParamSettingsPanel({ currentParams = {}, onApply, onClose }: ParamSettingsPanelProps) {
   const [params, setParams] = useState(currentParams);
   const [presets, setPresets] = useState(paramPresets.read);

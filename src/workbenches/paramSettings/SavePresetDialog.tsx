@@ -6,7 +6,7 @@ import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
 
 interface SavePresetDialogProps {
-  /** Answers whether the preset could be stored. */
+  /** Stores the preset, and answers whether that was possible. */
   onSave(name: string): boolean;
   onClose(): void;
 }
@@ -39,7 +39,7 @@ export function SavePresetDialog({ onSave, onClose }: SavePresetDialogProps) {
         onChange={setName}
         onKeyDown={event => {
           if (event.key !== 'Enter' || isComposingKey(event)) return;
-          // The focus returns to the button that opened the dialog, and the key would press it.
+          // The focus returns to the button that opened the dialog, which this key would press again.
           event.preventDefault();
           save();
         }}

@@ -5,17 +5,17 @@ import { builtInFilmFilters, builtInStyles, builtInViewModes } from '@/generatio
 import type { PromptOption } from '@/generation/prompt/records';
 import { createSettingsList } from '@/storage/settingsList';
 
-/** What acts on the look of a result. A key without a choice is absent. */
+/** The settings for the look of a result. A key without a choice is missing. */
 export interface ParamSettings {
   filmFilter?: string;
   style?: string;
   viewMode?: string;
-  /** A place in `viewAngles`; −1 once it has been cleared. */
+  /** The index in `viewAngles`; −1 after it was cleared. */
   viewAngle?: number;
 }
 
 export interface ParamPreset {
-  /** The time of its making in ms. */
+  /** The preset's id: the time of its creation in ms. */
   id: string;
   name: string;
   params: ParamSettings;
@@ -27,7 +27,7 @@ export const filmFilters = [none('无'), ...builtInFilmFilters];
 export const styleOptions = [none('无'), ...builtInStyles];
 export const viewModes = [none('单一视图'), ...builtInViewModes];
 
-/** In degrees. */
+/** The angles of view, in degrees. */
 export const viewAngles = [
   { name: '正面视图', rotation: 0, tilt: 0 },
   { name: '侧面视图', rotation: 90, tilt: 0 },
@@ -36,7 +36,7 @@ export const viewAngles = [
   { name: '仰视图', rotation: 0, tilt: 45 },
 ];
 
-/** An empty id chooses nothing. */
+/** Sets a choice. An empty id removes it. */
 export function setParam<Key extends keyof ParamSettings>(
   params: ParamSettings,
   key: Key,
@@ -66,7 +66,7 @@ const separator = '，';
 const angleOf = (suffix: string): number =>
   viewAngles.findIndex(({ name }) => suffix === name || suffix.endsWith(separator + name));
 
-/** What the console has chosen, as the panel shows it. An angle is told by the suffix alone. */
+/** The console's choices in the form of the panel. The angle is known only from the suffix. */
 export const paramsOf = ({ filmFilter, style, viewMode, prefixSuffix }: OptionChoices): ParamSettings => ({
   filmFilter,
   style,
@@ -74,7 +74,7 @@ export const paramsOf = ({ filmFilter, style, viewMode, prefixSuffix }: OptionCh
   viewAngle: angleOf(prefixSuffix.suffixPrompt),
 });
 
-/** The suffix with the angle's name at its end, in the place of an earlier one. */
+/** Puts the angle's name at the end of the suffix, in place of an earlier one. */
 export function suffixWithAngle(suffix: string, { viewMode, viewAngle = -1 }: ParamSettings): string {
   const earlier = viewAngles[angleOf(suffix)];
   const rest = earlier ? suffix.slice(0, -earlier.name.length).replace(/，$/, '') : suffix;

@@ -7,8 +7,8 @@ const nearWhite = 240;
 const leastShare = 0.05;
 
 /**
- * Takes the white margins off a picture that was made of a photo with margins. Nothing when the model has painted the
- * photo on into them, or the photo would be too small a part.
+ * Cuts off the white margins of a result whose photo was sent with margins. Nothing when the model has painted over
+ * them, or too little would be left.
  */
 export async function cropOutputToPhoto(image: string | Blob, crop: FractionRect): Promise<Blob | undefined> {
   if (crop.width * crop.height < leastShare) return undefined;

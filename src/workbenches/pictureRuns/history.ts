@@ -10,7 +10,7 @@ export interface RetouchHistoryItem {
   errorMessage?: string;
   createdAt: number;
   data: CanvasNodeData;
-  /** It stands on the canvas. */
+  /** Whether the result is on the canvas. */
   inserted: boolean;
   inputs?: RetouchInputs;
 }
@@ -23,7 +23,7 @@ function itemOf({ id, hidden, data: anyData }: CanvasNode): RetouchHistoryItem {
   return {
     nodeId: id,
     image: textOr(data.image, undefined),
-    // A run without a hint has a prompt about its marks, which no user wrote.
+    // Without a hint, the run's prompt only describes the marks, and isn't the user's.
     prompt: textOr(data.userHint, data.imageToolRun ? '' : textOr(data.prompt, '')),
     status: status === 'success' || status === 'error' ? status : 'loading',
     errorMessage: textOr(data.errorMessage, undefined),
@@ -34,7 +34,7 @@ function itemOf({ id, hidden, data: anyData }: CanvasNode): RetouchHistoryItem {
   };
 }
 
-/** What the retouch panel has made of a photo, the newest first. */
+/** The retouch panel's results for a photo, the newest first. */
 export const listRetouchHistory = (nodes: readonly CanvasNode[], sourceId: string): RetouchHistoryItem[] =>
   nodes
     .filter(({ data }) => sourceId && data.retouchDraftOf === sourceId)

@@ -30,7 +30,7 @@ import {
 } from './records';
 import { sendRun, withoutMargins } from './sendRun';
 
-/** Says why a model can't be paid for now. */
+/** Whether a model can't be used now, which the user is told. */
 function refuseModel(modelId: string): boolean {
   if (!getModelConfig(modelId)) {
     toast.error('所选生成通道不可用');
@@ -53,13 +53,13 @@ function recordOf(order: ImageToolOrder): RunNodeData {
   });
 }
 
-/** Never rejects: a failure stands on the node, and the user reads it where he is. */
+/** Runs an order. Never rejects: the node shows a failure, and a message tells the user wherever he is. */
 async function run(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchInputs | undefined) {
   const { featureKey } = imageTools[order.tool];
   const tool: RunTool = {
     featureKey,
     entry: 'panel',
-    // A node is only ever ordered again as it was ordered first.
+    // The tool's name is enough to know the order again: a node is only repeated with the same order.
     wish: order.tool,
     dispatch: sendRun(order, inputs),
     finish: result => withoutMargins(result, order.outputCrop),
@@ -71,7 +71,7 @@ async function run(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchIn
   }
 }
 
-/** A draft belongs to its photo and not to the canvas, so it makes no undo step. */
+/** Adds a hidden draft node. That is no undo step, since the draft belongs to its photo and not to the canvas. */
 function addDraft(id: string, source: ContentNode, data: CanvasNodeData): boolean {
   const size = sizeLikeMediumOf(source) ?? newNodeSize;
   const position = placeInView({ anchorId: source.id, block: size });
@@ -80,18 +80,18 @@ function addDraft(id: string, source: ContentNode, data: CanvasNodeData): boolea
 }
 
 interface ImageToolStart extends Omit<ImageToolOrder, 'image'> {
-  /** What the node shows unless given. */
+  /** The picture to change; by default the one that the node shows. */
   image?: ImageToolOrder['image'];
   draftOf?: string;
   retouchInputs?: GivenRetouchInputs;
 }
 
 /**
- * Puts the node of a tool's result beside its source and orders the picture. The run goes on whatever the user does
- * meanwhile. False when it can't start: the user has read why.
+ * Adds a node for a tool's result beside its source, and orders the picture. The run goes on whatever the user does
+ * meanwhile. Answers false when it can't start, which the user is told.
  */
 export function startImageToolRun({ draftOf, retouchInputs, ...given }: ImageToolStart): boolean {
-  // A tool of a canvas that has just become read-only closes by itself.
+  // No message is needed: the tool closes by itself when the canvas becomes read-only.
   if (peekCanvasReadonly()) return false;
   const source = contentNode(given.sourceNodeId);
   const image = given.image ?? (source && shownImageOf(source.data));
@@ -126,7 +126,7 @@ export function startImageToolRun({ draftOf, retouchInputs, ...given }: ImageToo
 
 const guard = createRunGuard();
 
-/** The node takes the run itself: as an undo step, unless it is a draft. */
+/** Runs an order in an existing node. This is an undo step, unless the node is a draft. */
 function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | undefined) {
   const record = { ...recordOf(order), imageToolRun: order, retouchInputs: inputs };
   const nodes = nodesWithRun(nodeId, record);
@@ -136,8 +136,8 @@ function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | 
 }
 
 /**
- * Orders a tool's result once more, from its own record: an ordinary rerun knows nothing of the marks and pictures that
- * its prompt speaks of. A failed node takes the result itself; a finished one keeps its own.
+ * Repeats a tool's run from its own record, since an ordinary rerun doesn't know the marks and pictures that the prompt
+ * mentions. A failed node takes the result itself; a finished one gets a new node beside it.
  */
 export function repeatImageToolRun(nodeId: string): void {
   const node = contentNode(nodeId);

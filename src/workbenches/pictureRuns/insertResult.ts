@@ -44,7 +44,7 @@ export function insertDraft({ nodeId, sourceNodeId }: WindowEvents['orvex_retouc
   toast.success(insertedText);
 }
 
-/** Adds a node for a picture that the panel has made itself. */
+/** Adds a node for a picture that the panel has drawn itself. */
 export function insertImage({ sourceNodeId, image }: WindowEvents['orvex_retouch_insert_image']): void {
   if (peekCanvasReadonly()) return;
   if (!contentNode(sourceNodeId)) {
@@ -64,6 +64,6 @@ export function insertImage({ sourceNodeId, image }: WindowEvents['orvex_retouch
   });
   if (!nodeId) return;
   requestNodeFocus(nodeId, { select: true });
-  // An address shows at once.
+  // A picture with an address shows at once; bytes have to be stored first.
   if (typeof image === 'string') tellEnd(true);
 }

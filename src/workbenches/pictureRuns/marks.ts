@@ -1,7 +1,7 @@
 import type { Point, Size } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 
-/** What the marks of a retouch ask for, in words. Points are pixels of the photo. */
+/** A text on the photo. The functions here turn a retouch's marks into words. Points are pixels of the photo. */
 
 export interface MarkedText {
   text: string;
@@ -18,7 +18,7 @@ export interface MarkedArrow {
 
 const onlyThat = '除要求修改的内容外，其余画面的构图、人物、光线、色彩与细节都与原图保持一致，画面自然写实。';
 
-/** Ends every prompt of a retouch or an element edit. */
+/** The clause at the end of every prompt of a retouch or an element edit. */
 export const closingClause = ({ hasAnnotations }: { hasAnnotations: boolean }): string =>
   hasAnnotations
     ? `\n\n${onlyThat}图中的箭头、方框、编号、手写文字等标注只用来说明要求，成品里不得出现任何标注痕迹。`
@@ -29,7 +29,7 @@ const visibly = '修改必须明显可见；「一点/稍微」指约 15%–30% 
 const numbered = (instructions: readonly string[]) =>
   instructions.map((text, index) => `${index + 1}. ${text}`).join('；');
 
-/** For an image model that reads the marks itself. */
+/** The prompt for an image model that reads the marks itself. */
 export function buildAnnotationEditPrompt(request: {
   userHint?: string;
   instructions?: readonly string[];
@@ -43,14 +43,14 @@ export function buildAnnotationEditPrompt(request: {
   return `${lead}\n图中标注的修改要求，逐条全部执行、每条只作用于其所指的那一个对象：${numbered(asked)}。\n\n每一条都必须真正执行，并在成品中一眼就能看出与原图不同，禁止原样照抄原图。${visibly}${closing}`;
 }
 
-/** For an image model that gets the photo without its marks. */
+/** The prompt for an image model that gets the photo without the marks. */
 export const buildInstructionListPrompt = (instructions: readonly string[]): string =>
   `对这张照片做以下修改，逐条全部执行、不得遗漏：${numbered(instructions)}。\n\n每条指令只作用于它所描述位置上的那一个对象；画面中其它同类对象（其他人、其他树、其他山峰等）必须逐一保持原样，数量、位置和姿态都不变。例如去掉一个人，只去掉那一个人，绝不是清空所有人。没有提到的内容保持不变。${visibly}${closingClause({ hasAnnotations: false })}`;
 
 const columns = ['左', '中', '右'];
 const rows = ['上', '中', '下'];
 
-/** Where in a photo a point lies, as one would say it. */
+/** Describes the place of a point in a photo in words. */
 export function placeOf({ x, y }: Point, { width, height }: Size) {
   const [across, down] = [clamp(x / width, 0, 1), clamp(y / height, 0, 1)];
   const third = (part: number) => Math.min(2, Math.floor(part * 3));
@@ -84,7 +84,7 @@ function pairTexts(texts: readonly MarkedText[], arrows: readonly MarkedArrow[])
   return arrowOf;
 }
 
-/** One instruction for each text on the photo, with what its arrow points at. */
+/** Makes an instruction of each text on the photo, with the place that its arrow points at. */
 export function buildArrowInstructions(
   texts: readonly MarkedText[],
   arrows: readonly MarkedArrow[],
@@ -102,18 +102,18 @@ export function buildArrowInstructions(
   });
 }
 
-/** Comes before the prompt when the photo is sent a second time with its marks, as the picture of this number. */
+/** The beginning of a prompt when the photo is also sent with its marks, as the picture of this number. */
 export const markedPicturePrefix = (position: number): string =>
   `第 1 张是要修改的照片，第 ${position} 张是同一张照片带标注的版本：请读懂其中箭头、文字、框选的意图，只在第 1 张照片上修改，不要把标注画进成品。`;
 
-/** Tells the model which of the pictures are references, and under which names the prompt speaks of them. */
+/** Adds an explanation of the reference pictures, with the names by which the prompt mentions them. */
 export function addReferencePreamble<Picture>(
   prompt: string,
   sources: readonly Picture[],
   references: readonly Picture[] = [],
 ): { prompt: string; pictures: Picture[] } {
   if (references.length === 0) return { prompt, pictures: [...sources] };
-  // The photo itself is the first.
+  // The photo itself is picture 1.
   const first = sources.length + 2;
   const names = references.map((_, index) => `第 ${first + index} 张是参考图${index + 1}`).join('，');
   return {

@@ -4,8 +4,8 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 
 /**
- * The ratio to ask a model for, so that a picture comes back in its own shape. One that the model doesn't know comes
- * back square, with the photo distorted or cut.
+ * The ratio to request from a model, so that a picture keeps its shape. With a ratio that the model doesn't know, the
+ * result is square, and the photo distorted or cut.
  */
 export function outputRatio(
   modelId: string,

@@ -7,7 +7,7 @@ export interface Frame {
   height: number;
 }
 
-/** Where the whole picture lies, in the node's own units: the node shows as much of it as fills its body. */
+/** The place of the whole picture in the node's units. The node's body shows only the part that fills it. */
 export function pictureFrame(node: Size, picture: Size = node): Frame {
   const scale = Math.max(node.width / picture.width, node.height / picture.height);
   const [width, height] = [picture.width * scale, picture.height * scale];

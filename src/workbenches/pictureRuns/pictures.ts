@@ -8,13 +8,13 @@ import type { ToolPicture } from './records';
 
 const log = createLog('imageTools');
 
-/** The most that the gateways take of one picture. */
+/** The largest picture that the gateways accept. */
 export const maxPictureBytes = 30 * 1024 * 1024;
 
-/** No image model sees more. */
+/** The longest edge of a sent picture, as no image model uses more. */
 const maxSentEdge = 4096;
 
-/** Stores what a tool has drawn. Answers an asset address. */
+/** Stores a tool's picture and answers its asset address. */
 export const storePicture = async (picture: ToolPicture): Promise<string> =>
   typeof picture === 'string'
     ? persistLibraryMedia(picture, 'image')
@@ -32,19 +32,19 @@ function resized(info: ImagePlanInfo, type: string): ImageOutputJob {
   };
 }
 
-/** A camera's picture is far smaller as a JPEG, and no model sees the difference. */
+/** Keeps a picture within the limit. As a JPEG a camera's picture is far smaller, and no model sees the difference. */
 const withinLimit = async (picture: Blob) =>
   picture.size <= maxPictureBytes || picture.type === 'image/jpeg'
     ? picture
     : renderImagePlan(picture, { plan: info => resized(info, 'image/jpeg') });
 
 export interface SentPicture {
-  /** A data URL. */
+  /** The picture as a data URL. */
   url: string;
   size: PixelSize;
 }
 
-/** The picture that a run changes, as the gateway takes it, with its own size. */
+/** Reads the picture that a run changes, in a form that the gateway accepts, and its original size. */
 export async function readMainPicture(picture: ToolPicture): Promise<SentPicture> {
   const original = await renderImagePlan(picture, { plan: () => undefined });
   const size = await readImageBlobSize(original);
@@ -62,11 +62,13 @@ export async function readMainPicture(picture: ToolPicture): Promise<SentPicture
 
 interface ExtraPictures {
   pictures: readonly ToolPicture[];
-  /** Told to the user when one can't be read. Without a text the run goes on without that picture. */
+  /**
+   * The message if a picture can't be read, which ends the run. Without a message the run goes on without that picture.
+   */
   unreadable?: string;
 }
 
-/** Further pictures of a run. What its prompt counts must be complete. */
+/** Reads the further pictures of a run. If the prompt numbers them, none may be missing. */
 export async function readExtraPictures({ pictures, unreadable }: ExtraPictures): Promise<string[]> {
   const urls: string[] = [];
   for (const [index, picture] of pictures.entries()) {

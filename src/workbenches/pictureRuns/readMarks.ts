@@ -23,10 +23,10 @@ const readingPrompt = ({ userHint, localInstructions = [] }: Partial<ImageToolRu
     .filter(Boolean)
     .join('\n');
 
-/** The answer is the list itself. */
+/** The request's answer is the list itself: there is no task to fetch it from later. */
 export const marksOrder: OrderKind<never, string[]> = { name: 'retouch.marks' };
 
-/** A text model reads the marks on a picture. Answers what it found, one instruction each. */
+/** Has a text model read the marks on a picture. Answers the instructions that it found. */
 export async function readAnnotationInstructions(
   order: Pick<ImageToolRun, 'userHint' | 'localInstructions' | 'textModelId'>,
   annotatedImage: string,

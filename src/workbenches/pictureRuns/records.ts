@@ -11,7 +11,7 @@ const fraction = z.number();
 const fractionRect = z.object({ left: fraction, top: fraction, width: fraction, height: fraction });
 
 const retouchInputs = z.object({
-  /** With the user's marks, where there are any. */
+  /** The captured part, with the user's marks if there are any. */
   screenshot: address,
   screenshotClean: address.optional(),
   /** The photo alone, where the screenshot reaches beyond it. */
@@ -20,7 +20,7 @@ const retouchInputs = z.object({
   referenceImages: addresses.optional(),
 });
 
-/** What the retouch panel sent, for the panel to show and to use again. */
+/** The inputs of the retouch panel, which it can show and use again. */
 export type RetouchInputs = z.infer<typeof retouchInputs>;
 
 export const imageTools = {
@@ -37,9 +37,9 @@ const imageToolRun = z.object({
   tool: z.enum(Object.keys(imageTools) as [ImageTool, ...ImageTool[]]),
   sourceNodeId: address,
   modelId: address,
-  /** As the tool wrote it: what a text model makes of it is written anew in each run. */
+  /** The prompt as the tool wrote it. A text model's version of it is made anew in each run. */
   prompt: z.string(),
-  /** The picture that is changed. */
+  /** The picture to change. */
   image: address,
   extraImages: z.array(address).optional(),
   /** The picture with the user's marks on it. */
@@ -47,29 +47,29 @@ const imageToolRun = z.object({
   referenceImages: z.array(address).optional(),
   userHint: z.string().optional(),
   localInstructions: z.array(z.string()).optional(),
-  /** It reads the marks and tells the image model in words. */
+  /** The text model that reads the marks and describes them to the image model. */
   textModelId: z.string().optional(),
   imageSize: z.enum(RESOLUTION_OPTIONS).optional(),
-  /** Where the photo lies in a picture with margins. */
+  /** The place of the photo in a picture with margins. */
   outputCrop: fractionRect.optional(),
-  /** The things of an element edit that it carries out, as they were when it began. */
+  /** The items of an element edit that this run carries out, as they were at its start. */
   carriesOut: z.array(z.string()).optional(),
 });
 
-/** All that a result was ordered with, its pictures stored as files: the same can be ordered again on any day. */
+/** The complete order of a result, with its pictures stored as files, so that it can be repeated at any time. */
 export type ImageToolRun = z.infer<typeof imageToolRun>;
 
-/** A picture as a tool hands it over: an address, or the bytes that it has just drawn. */
+/** A picture from a tool: an address, or newly drawn bytes. */
 export type ToolPicture = ResultImage;
 
-/** A run as a tool asks for it. */
+/** The order of a run, as a tool requests it. */
 export interface ImageToolOrder
   extends Omit<ImageToolRun, 'image' | 'extraImages' | 'annotatedImage' | 'referenceImages'> {
   image: ToolPicture;
   extraImages?: ToolPicture[];
   annotatedImage?: ToolPicture;
   referenceImages?: ToolPicture[];
-  /** What takes the place of the prompt and the pictures once it is drawn. */
+  /** The final prompt and pictures, while they are still being drawn. */
   drawing?: ImageToolRequest['drawing'];
 }
 
@@ -97,13 +97,13 @@ export interface RetouchRequest
       | 'imageSize'
       | 'outputCrop'
     > {
-  /** The retouched node. The result is a draft of it, which the canvas doesn't show until it is inserted. */
+  /** The retouched node. The result becomes its draft, which is hidden on the canvas until it is inserted. */
   draftOf?: string;
   retouchInputs?: GivenRetouchInputs;
 }
 
 export interface ElementEditRequest extends Requested {
-  /** The items that this run carries out. They leave the node's session when it has succeeded. */
+  /** The items that this run carries out. They are removed from the node's session after success. */
   elementEditItemIds?: string[];
 }
 

@@ -20,7 +20,7 @@ const storeAll = (pictures: readonly ToolPicture[] | undefined) =>
   pictures && Promise.all(pictures.map(storePicture));
 const storeIfGiven = async (picture: ToolPicture | undefined) => picture && storePicture(picture);
 
-/** The order with its pictures as files, for whoever orders the same again. */
+/** Stores an order's pictures as files, so that it can be repeated. */
 async function storeOrder(order: ImageToolOrder): Promise<ImageToolRun> {
   const [image, extraImages, annotatedImage, referenceImages] = await Promise.all([
     storePicture(order.image),
@@ -41,7 +41,7 @@ async function storeInputs(inputs: GivenRetouchInputs) {
   return { ...inputs, screenshot, screenshotClean, screenshotPhoto, referenceImages };
 }
 
-/** Adds to the node what it was ordered with, once that lies in files: as data it would weigh down every save. */
+/** Stores the order in the node as soon as its pictures are files: as data they would slow down every save. */
 async function keepOrder(
   { updateNodeData, getNodeData }: DispatchDeps,
   nodeId: string,
@@ -68,7 +68,7 @@ const unreadableTexts: Partial<Record<ImageToolOrder['tool'], string>> = {
   retouch: '参考图读取失败，已停止生成以免参考图错位，请删除该参考图后重试',
 };
 
-/** The prompt, and the pictures that go with the photo. Every picture is read before a text model is paid. */
+/** Prepares the prompt and the further pictures. Every picture is read before a text model is paid. */
 async function prepare(order: ImageToolOrder, place: OrderPlace, onPrompt: (prompt: string) => void) {
   const { annotatedImage, extraImages = [], referenceImages = [], prompt } = order;
   const unreadable = unreadableTexts[order.tool];
@@ -82,7 +82,8 @@ async function prepare(order: ImageToolOrder, place: OrderPlace, onPrompt: (prom
       const { signal } = new AbortController();
       const instructions = await orderBook.during(place, { signal }, orders =>
         orders.order(marksOrder, {
-          // Each run reads them once. Without an answer the model sees the marks itself, so nobody is asked about it.
+          // Every run reads the marks anew. If the answer is lost, the model gets the marked picture itself, so nothing
+          // is fetched later.
           wish: crypto.randomUUID(),
           send: payment => readAnnotationInstructions(order, marked, payment.order),
         }),
@@ -100,7 +101,7 @@ async function prepare(order: ImageToolOrder, place: OrderPlace, onPrompt: (prom
   return addReferencePreamble(markedPicturePrefix(sources.length + 1) + prompt, sources, references);
 }
 
-/** Cuts the margins off, where the photo was sent with some. */
+/** Cuts the margins off a result if the photo was sent with margins. */
 export async function withoutMargins(
   result: RunResult,
   crop: ImageToolOrder['outputCrop'],
@@ -115,12 +116,12 @@ export async function withoutMargins(
   }
 }
 
-/** What the runner needs to know of a tool's run: the pictures and the words that it sends. */
+/** The dispatch function of a tool's run, which sends the tool's own pictures and prompt. */
 export const sendRun =
   (
     { drawing, ...given }: ImageToolOrder,
     inputs?: GivenRetouchInputs,
-    // Another one may be open by the time that the pictures are read.
+    // Read now, since another project may be open by the time the pictures are read.
     projectId = currentProject()?.id,
   ): DispatchGeneration =>
   async (deps, request) => {
@@ -137,10 +138,10 @@ export const sendRun =
     const { prompt, pictures } = await prepare(order, { projectId, id: nodeId, part: 'marks' }, written =>
       deps.updateNodeData(nodeId, { prompt: written }),
     );
-    // A run that ends first could no longer write it.
+    // The order must be stored before the run ends, as it couldn't be written afterwards.
     await keeping;
     const aspectRatio = outputRatio(order.modelId, photo.size, order.outputCrop);
-    // Its card asks for the same shape again.
+    // Stored for the node's card, which then requests the same ratio.
     deps.updateNodeData(nodeId, { aspectRatio });
     return dispatchGenerationByMode(deps, {
       ...request,

@@ -15,15 +15,15 @@ interface AnyRequest extends Omit<ImageToolRequest, 'extraImages'> {
   carriesOut?: string[];
 }
 
-/** Answers whether it has started. */
+/** Starts a tool's run, and answers whether it has started. */
 export function startPictureRun<Request extends AnyRequest>(tool: ImageTool, request: Request): boolean {
   const { nodeId: sourceNodeId, inputImage: image, ...order } = request;
   return order.prompt.trim() !== '' && startImageToolRun({ ...order, tool, sourceNodeId, image });
 }
 
 /**
- * Runs what the image tools ask for, from their panels or from the agent. `offerWindowEvent` answers whether a run has
- * started. Answers how to stop listening.
+ * Runs the requests of the image tools' panels and of the agent. `offerWindowEvent` answers whether a run has started.
+ * Answers how to stop listening.
  */
 export function startPictureRuns(): () => void {
   const stops = [
@@ -38,7 +38,7 @@ export function startPictureRuns(): () => void {
     registerNodeParts({
       retries: {
         imageTool: {
-          // Its words alone mean nothing to a model, also where the rest couldn't be stored.
+          // Also applies to runs whose record couldn't be stored: their prompt alone would mean nothing to a model.
           appliesTo: ({ imageToolRun, viewModeName }: CanvasNodeData) =>
             imageToolRun !== undefined || labels.some(label => label === viewModeName),
           retry: repeatImageToolRun,

@@ -11,14 +11,14 @@ import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { outputRatio } from './outputRatio';
 
 interface QuotedRun extends Pick<ImageToolQuoteInput, 'modelId' | 'imageSize' | 'imageCount' | 'runs'> {
-  /** The picture that the run will change, or a copy in its shape. */
+  /** The picture that the run will change, or a copy with the same ratio. */
   image: string | undefined;
-  /** The picture is on its way. */
+  /** Whether the picture is still being prepared. */
   isPending?: boolean;
   outputCrop?: FractionRect;
 }
 
-/** What a run of an image tool will cost: `quote` and `quoteHold` of a `PriceTag`. */
+/** The price of a run of an image tool: `quote` and `quoteHold` of a `PriceTag`. */
 export function useImageToolQuote({
   image,
   isPending = false,

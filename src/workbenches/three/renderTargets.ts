@@ -19,12 +19,12 @@ import {
 
 interface UploadOptions {
   mipmaps?: boolean;
-  /** How the texture goes on beyond its left and right edge. */
+  /** How the texture continues beyond its left and right edge. */
   wrapS?: Wrapping;
   anisotropy?: number;
 }
 
-/** Draws with `draw` into a target, and gives the renderer its own one back. */
+/** Draws into a target, and restores the renderer's own target afterwards. */
 function drawInto(renderer: WebGLRenderer, target: WebGLRenderTarget, draw: () => void) {
   const previous = renderer.getRenderTarget();
   renderer.setRenderTarget(target);
@@ -36,8 +36,8 @@ function drawInto(renderer: WebGLRenderer, target: WebGLRenderTarget, draw: () =
 }
 
 /**
- * Puts a picture on the graphics card, as a texture that materials show in its true colours. The bitmap stands upside
- * down, as `rasterizeImage` makes it with `flipY`, and is closed; the caller releases the target.
+ * Loads a picture onto the graphics card, as a texture that materials show in its true colours. The bitmap must be
+ * upside down, as `rasterizeImage` makes it with `flipY`, and is closed afterwards. The caller disposes the target.
  */
 export function uploadBitmapToSrgbTarget(
   renderer: WebGLRenderer,
@@ -59,7 +59,7 @@ export function uploadBitmapToSrgbTarget(
     wrapS,
     anisotropy,
   });
-  // The target encodes what it is given, so the shader decodes first.
+  // The target encodes colours when they are written, so the shader decodes them first.
   const material = new ShaderMaterial({
     uniforms: { picture: { value: texture } },
     vertexShader: `
@@ -95,12 +95,12 @@ export function uploadBitmapToSrgbTarget(
 interface RenderOptions {
   width: number;
   height: number;
-  /** Fills what the scene leaves empty. Without it the renderer clears as it is set up to. */
+  /** The background colour. By default the renderer's own settings apply. */
   clearColor?: ColorRepresentation;
   srgb?: boolean;
 }
 
-/** What a camera sees, as a picture of any size. The page goes on while the pixels are read back. */
+/** Renders a camera's view as a bitmap of any size. The page isn't blocked while the pixels are read back. */
 export async function renderSceneToBitmap(
   renderer: WebGLRenderer,
   scene: Scene,
@@ -126,7 +126,7 @@ export async function renderSceneToBitmap(
     drawInto(renderer, target, draw);
     const pixels = new Uint8ClampedArray(width * height * 4);
     await renderer.readRenderTargetPixelsAsync(target, 0, 0, width, height, pixels);
-    // The card's rows run from the bottom up.
+    // The graphics card delivers the rows from the bottom up.
     return await createImageBitmap(new ImageData(pixels, width, height), { imageOrientation: 'flipY' });
   } finally {
     target.dispose();

@@ -47,7 +47,7 @@ interface AudioConcatProps {
   onSubmit(clips: AudioConcatClip[]): void;
 }
 
-/** Puts sounds from files, the canvas and the library in order, to be joined into one. */
+/** Collects and orders sounds from files, the canvas and the library, to join them into one. */
 export function AudioConcat({
   open,
   clips,
@@ -61,7 +61,7 @@ export function AudioConcat({
   const { button, popover } = usePopoverButton('menu');
   const [picker, setPicker] = useState<Picker>();
   const [selectedIndex, setSelectedIndex] = useState(0);
-  /** Counts the pickers, so that a late answer of the library finds out that its own is gone. */
+  /** Counts the opened pickers. A late answer of the library is dropped if its picker is gone. */
   const turn = useRef(0);
   const fileInput = useRef<HTMLInputElement>(null);
 
@@ -73,7 +73,7 @@ export function AudioConcat({
 
   function takeFiles({ target }: ChangeEvent<HTMLInputElement>) {
     const files = [...(target.files ?? [])];
-    // The same file can be chosen again.
+    // Emptied, so that choosing the same file again is noticed.
     target.value = '';
     add(files.map(file => newClip({ source: 'local', name: file.name, file })));
   }

@@ -7,7 +7,7 @@ import type { AudioConcatClip } from '../../mediaTasks/records';
 import { joinAudio } from '../../mediaTasks/tasks/start';
 import { AudioConcat, clipFromCanvas } from './AudioConcat';
 
-/** Joins the sound of a node, which comes first, with others. */
+/** The dialog that joins a node's sound, which comes first, with others. */
 export function AudioConcatHost({
   request: { nodeId: sourceNodeId },
   onClose,
@@ -16,7 +16,7 @@ export function AudioConcatHost({
   const own = collectCanvasMediaChoices(node ? [node] : [], 'audio').map(clipFromCanvas);
   const [clips, setClips] = useChosenClips(sourceNodeId, own[0]?.url, own);
   function submit(clips: AudioConcatClip[]) {
-    // A busy node refuses, and the list would be lost.
+    // The dialog stays open if the node is busy, or the list would be lost.
     if (joinAudio({ sourceNodeId, clips })) onClose();
   }
   return (

@@ -11,7 +11,7 @@ import styles from './concat.module.css';
 
 const sourceLabels = { local: '本地', canvas: '画布', library: '资产库' };
 
-/** What plays a clip, and how long it is. A file's address lives as long as its row. */
+/** The address and length of a clip, for its player. A file's temporary address lives as long as its row. */
 function useClipPreview({ file, url }: AudioConcatClip) {
   const [preview, setPreview] = useState<{ url: string; seconds?: number }>();
   useEffect(() => {

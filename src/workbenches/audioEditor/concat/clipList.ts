@@ -3,7 +3,7 @@ import type { AudioConcatClip } from '../../mediaTasks/records';
 
 type Clips = readonly AudioConcatClip[];
 
-/** As many as there is room for, behind the others, and what to tell of the rest. */
+/** Adds clips at the end, as many as there is room for, and answers a notice on the rest. */
 export function addClips(clips: Clips, added: Clips): { clips: Clips; notice: string } {
   const all = [...clips, ...added];
   const dropped = all.length - concatLimits.maxClips;

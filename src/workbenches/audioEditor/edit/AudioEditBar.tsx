@@ -27,7 +27,7 @@ interface SpeedProps {
   onSpeedChange(speed: number): void;
 }
 
-/** What is typed counts once the field is left. */
+/** A field for the speed. The typed number counts when the field is left. */
 function SpeedField({ speed, onSpeedChange }: SpeedProps) {
   const [draft, setDraft] = useState<string>();
   function commit() {

@@ -18,7 +18,7 @@ interface TrimWindowOverlayProps {
 
 type Part = 'start' | 'end' | 'window';
 
-/** The window with one of its parts at another time. */
+/** Moves the window or one of its edges to another time. */
 function moved(from: TimeRange, part: Part, time: number, duration: number): TimeRange {
   const { start, end } = from;
   if (part === 'start') return { start: clampStart(time, end), end };
@@ -27,7 +27,7 @@ function moved(from: TimeRange, part: Part, time: number, duration: number): Tim
   return { start: position, end: position + (end - start) };
 }
 
-/** In seconds. On the track of a long sound a pixel is more than that. */
+/** The steps of the arrow keys in seconds. In a long sound, one pixel of the track is more than that. */
 const keySteps: Record<string, number> = {
   ArrowLeft: -0.1,
   ArrowRight: 0.1,
@@ -40,7 +40,7 @@ const handles = [
   { part: 'end', label: '拖动调整截取终点' },
 ] as const;
 
-/** The piece of a sound that will be cut out, over its waveform. */
+/** The selected piece of a sound, over its waveform. */
 export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowOverlayProps) {
   const track = useRef<HTMLDivElement>(null);
   const drag = usePointerDrag();
@@ -53,7 +53,7 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
     const from = part === 'end' ? end : start;
     drag.start(event, {
       onMove({ clientX }) {
-        // The handles stand beside their edges: the way of the pointer counts, not its place.
+        // The distance of the drag counts, not the pointer's place, since the handles lie beside their edges.
         const width = track.current?.getBoundingClientRect().width ?? 0;
         const travel = ((clientX - event.clientX) / width) * duration;
         if (width > 0) onChange(moved(selection, part, from + travel, duration));
@@ -108,7 +108,7 @@ export function TrimWindowOverlay({ selection, duration, onChange }: TrimWindowO
 
 const edgeKeys: Record<string, 'start' | 'end'> = { KeyI: 'start', KeyO: 'end' };
 
-/** In a long sound a pixel is seconds wide: one listens for the place. */
+/** Sets an edge where the sound plays. In a long sound a pixel is seconds wide, so the place is found by listening. */
 function setEdgeByKey(event: globalThis.KeyboardEvent) {
   const edge = edgeKeys[event.code];
   const isCommand = event.ctrlKey || event.metaKey || event.altKey;
@@ -118,7 +118,7 @@ function setEdgeByKey(event: globalThis.KeyboardEvent) {
   setEdgeAtPlayhead(edge);
 }
 
-/** The registry's part: what is being trimmed of this node's sound. */
+/** The trim window of a node, as the node registry mounts it. */
 export function NodeTrimWindow({ node: { id } }: { node: NodeView }) {
   const selection = useAudioEdit(({ edit }) => (edit?.nodeId === id ? edit.selection : null));
   const duration = useSoundDuration(id);

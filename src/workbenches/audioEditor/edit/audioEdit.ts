@@ -12,20 +12,20 @@ import { type AudioEditMode, fitWindow, initialWindow, setEdge, validateAudioEdi
 
 interface AudioEdit {
   nodeId: string;
-  /** The node held it when the edit opened. */
+  /** The node's sound when the edit was opened. */
   audioUrl: string;
   mode: AudioEditMode;
-  /** Of a trim. */
+  /** The selected piece, when trimming. */
   selection: TimeRange | null;
   speed: number;
-  /** The node was selected for the edit, and is let go with it. */
+  /** Whether the edit has selected the node, which is then deselected at the end. */
   hasSelectedNode: boolean;
 }
 
-/** The sound that is being cut or re-timed. It is open as long as its node tool is. */
+/** The open edit of a sound. It lasts as long as its node tool is open. */
 export const useAudioEdit = create<{ edit: AudioEdit | null }>(() => ({ edit: null }));
 
-/** What the players have told of the sounds on the canvas, by node. */
+/** The length and waveform of the canvas' sounds, reported by their players, by node. */
 const useSounds = create<Record<string, SoundNews>>(() => ({}));
 
 export const useSoundDuration = (nodeId: string): number =>
@@ -39,14 +39,14 @@ const patchEdit = (patch: Partial<AudioEdit>) =>
 export const setSelection = (selection: TimeRange) => patchEdit({ selection });
 export const setSpeed = (speed: number) => patchEdit({ speed });
 
-/** Puts an edge of the window where the sound plays. */
+/** Moves an edge of the window to the place where the sound is playing. */
 export function setEdgeAtPlayhead(edge: 'start' | 'end'): void {
   const { edit } = useAudioEdit.getState();
   const { time = 0, duration = 0 } = (edit && useSounds.getState()[edit.nodeId]) ?? {};
   if (edit?.selection && duration > 0) setSelection(setEdge(edit.selection, edge, time, duration));
 }
 
-/** Cutting needs a sound's length. Its waveform is only to look at. */
+/** Whether the sound's length can't be read, which cutting needs. The waveform isn't required. */
 const isUnreadable = (nodeId: string) =>
   useSounds.getState()[nodeId]?.status === 'error' && durationOf(nodeId) === 0;
 
@@ -62,7 +62,7 @@ function open({ nodeId, audioUrl, tab: mode }: { nodeId: string; audioUrl: strin
   useAudioEdit.setState({ edit: { nodeId, audioUrl, mode, selection, speed: 1, hasSelectedNode } });
 }
 
-/** What the player of a sound has learnt. */
+/** Takes a report from the player of a sound. */
 export function reportSound(nodeId: string, news: SoundNews): void {
   useSounds.setState(sounds => ({ [nodeId]: { ...sounds[nodeId], ...news } }));
   const { edit } = useAudioEdit.getState();
@@ -74,7 +74,7 @@ export function reportSound(nodeId: string, news: SoundNews): void {
   } else if (edit.selection && duration > 0) setSelection(fitWindow(edit.selection, duration));
 }
 
-/** Orders what is set. The results come as new nodes. */
+/** Orders the edit. Its results are new nodes. */
 export function submitAudioEdit(): void {
   const { edit } = useAudioEdit.getState();
   if (!edit) return;
@@ -86,13 +86,13 @@ export function submitAudioEdit(): void {
   if (editAudio({ nodeId, audioUrl, mode, segments, tempo })) closeNodeTool();
 }
 
-/** The edit ends with its tool, whoever closes that. */
+/** Ends the edit when its tool is closed, in whatever way. */
 function endWithTool() {
   const { edit } = useAudioEdit.getState();
   if (!edit || nodeToolOn(edit.nodeId, 'audioEdit')) return;
   useAudioEdit.setState({ edit: null });
   const { nodeId, hasSelectedNode } = edit;
-  // Another tool needs its node selected.
+  // If another tool was opened, the node stays selected for that.
   const isLetGo = hasSelectedNode && !nodeToolStore.getState().tool;
   if (isLetGo && openDocument.selectedNodeIds.includes(nodeId)) deselectNode(nodeId);
 }
@@ -101,13 +101,13 @@ function endWithSound() {
   const { edit } = useAudioEdit.getState();
   const data = edit && openDocument.node(edit.nodeId)?.data;
   if (!edit || data?.audio === edit.audioUrl) return;
-  // The file has come for the link that was opened.
+  // The sound's link has been replaced by its file.
   if (typeof data?.audio === 'string' && data.sourceUrl === edit.audioUrl)
     patchEdit({ audioUrl: data.audio });
   else closeNodeTool();
 }
 
-/** Answers how to stop. */
+/** Starts the sound editor on the canvas. Answers how to stop. */
 export function startAudioEditing(): () => void {
   const stops = [
     onWindowEvent('audio-editor-open', open),

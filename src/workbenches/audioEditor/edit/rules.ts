@@ -7,13 +7,13 @@ export type AudioEditMode = 'trim' | 'speed';
 
 const firstWindowSeconds = 10;
 
-/** What a trim opens on. Nothing of a sound whose length isn't known yet. */
+/** The window with which trimming begins. Nothing for a sound of unknown length. */
 export const initialWindow = (duration: number): TimeRange => ({
   start: 0,
   end: Math.min(firstWindowSeconds, duration),
 });
 
-/** The window within a sound of that length, with as much of its own length as there is room for. */
+/** Fits the window into a sound of this length, and keeps its own length if possible. */
 export function fitWindow(window: TimeRange, duration: number): TimeRange {
   const { start, end } = window;
   if (start === 0 && end === 0) return initialWindow(duration);
@@ -23,7 +23,7 @@ export function fitWindow(window: TimeRange, duration: number): TimeRange {
   return { start: fittedStart, end: fittedStart + length };
 }
 
-/** The window with an edge at the playhead. One that lies elsewhere comes along, as long as it was. */
+/** Moves an edge of the window to the playhead. If the playhead is outside, the window moves there with its length. */
 export function setEdge(window: TimeRange, edge: 'start' | 'end', time: number, duration: number): TimeRange {
   const length = window.end - window.start;
   if (edge === 'start') {
@@ -36,7 +36,7 @@ export function setEdge(window: TimeRange, edge: 'start' | 'end', time: number, 
   return { start: Math.max(0, end - length), end };
 }
 
-/** The speed slider's positions. Twice as fast lies as far from 1 as half as fast. */
+/** The number of the speed slider's positions. Double and half speed are equally far from 1. */
 export const speedSteps = 200;
 
 const { min, max } = speedRange;
@@ -52,7 +52,7 @@ export const positionOfSpeed = (speed: number): number =>
 
 const stepsOfOne = 20;
 
-/** The next twentieth above or below. */
+/** The next speed above or below, in steps of a twentieth. */
 export function stepSpeed(speed: number, direction: 1 | -1): number {
   const at = speed * stepsOfOne;
   // Rounded first: 1.1 × 20 is a little more than 22.
@@ -61,7 +61,7 @@ export function stepSpeed(speed: number, direction: 1 | -1): number {
   return normalizeSpeed(next / stepsOfOne);
 }
 
-/** Nothing for a text that is no number. */
+/** Reads a typed speed; nothing if the text is no number. */
 export function readSpeed(text: string): number | undefined {
   const value = text.trim() === '' ? Number.NaN : Number(text);
   return Number.isFinite(value) ? normalizeSpeed(value) : undefined;
@@ -74,7 +74,7 @@ interface EditState {
   duration: number;
 }
 
-/** What the button says that begins the work, and why it can't be pressed. */
+/** The text of the button that starts the edit, and the reason if it can't be pressed. */
 export function validateAudioEdit({ mode, selection, speed, duration }: EditState): {
   label: string;
   refusal?: string;

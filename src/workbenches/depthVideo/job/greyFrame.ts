@@ -3,7 +3,7 @@ export interface DepthRange {
   high: number;
 }
 
-/** Between which depths a frame lies, but for single stray values. */
+/** The range of a frame's depths, without single stray values. */
 function ownRange(values: Float32Array): DepthRange {
   const step = Math.max(1, Math.floor(values.length / 8192));
   const samples = Float32Array.from(
@@ -15,14 +15,14 @@ function ownRange(values: Float32Array): DepthRange {
   return { low: at(0.01), high: at(0.99) };
 }
 
-/** No camera comes so much nearer from one frame to the next: by this share of the range. */
+/** The change of the range, as a share of it, that must be a cut: no camera moves that much between two frames. */
 const cutShare = 0.5;
 
 const isCut = (before: DepthRange, now: DepthRange) =>
   Math.max(Math.abs(before.low - now.low), Math.abs(before.high - now.high)) >
   cutShare * Math.max(before.high - before.low, now.high - now.low);
 
-/** Follows the range of the frame before, or the film would flicker. After a cut it starts anew. */
+/** Adjusts the range slowly from that of the previous frame, or the film would flicker. After a cut it starts anew. */
 export function smoothRange(values: Float32Array, previous: DepthRange | undefined): DepthRange {
   const own = ownRange(values);
   if (!previous || isCut(previous, own)) return own;
@@ -30,7 +30,7 @@ export function smoothRange(values: Float32Array, previous: DepthRange | undefin
   return { low: blend(previous.low, own.low), high: blend(previous.high, own.high) };
 }
 
-/** One byte for each value, from black to white. */
+/** Converts depths to grey pixels, one byte for each. */
 export function toGreyPixels(values: Float32Array, { low, high }: DepthRange): Uint8Array {
   const span = Math.max(high - low, 1e-6);
   return Uint8Array.from(values, value => Math.round(255 * Math.min(1, Math.max(0, (value - low) / span))));

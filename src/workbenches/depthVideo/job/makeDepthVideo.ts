@@ -41,10 +41,10 @@ interface DepthVideoOrder {
   onProgress(progress: DepthProgress): void;
 }
 
-/** The job of a source whose frames the host has, all of them, and could not put together: on a full disk, say. */
+/** Jobs by their source, of which the host has all frames but couldn't encode the film, for example on a full disk. */
 const unfinished = new Map<string, string>();
 
-/** Makes a film that shows the depth of another, frame by frame. Answers its path. */
+/** Makes a film that shows the depth of another, frame by frame. Answers the new file's path. */
 export async function makeDepthVideo(
   { sourceUrl, signal, onProgress }: DepthVideoOrder,
   { bridge, createEstimator, rootPath, readSource, now } = ofPage(),
@@ -63,7 +63,7 @@ export async function makeDepthVideo(
     const { stage, percent } = progress;
     report({ stage, percent: (stage === 'extract' ? 0 : 95) + 0.05 * percent });
   });
-  /** What a cancelled job waited for may never come. */
+  /** Rejects when the job is cancelled, as the awaited work may never end. */
   const cancelled = new Promise<never>((_, reject) =>
     signal.addEventListener('abort', () => reject(signal.reason), { once: true }),
   );
@@ -93,7 +93,7 @@ export async function makeDepthVideo(
 
   try {
     signal.throwIfAborted();
-    // Before the long work: it would be lost without a place for its result.
+    // Checked before the long work, which would be lost without a place for its result.
     const root = await unlessCancelled(rootPath());
     if (!root) throw new Error(noRootMessage);
     if (earlier && (await unlessCancelled(bridge.readFrame({ jobId, index: 1 }))).success)
@@ -121,12 +121,12 @@ export async function makeDepthVideo(
     }
     return await encode(root);
   } catch (error) {
-    // Its files would stay.
+    // The host deletes the job's files, unless they are kept for another attempt.
     if (!unfinished.has(sourceUrl))
       bridge.cancel({ jobId }).catch(cause => log.warn('通知主进程清理任务失败', jobId, cause));
     throw error;
   } finally {
-    // A model that still loads is let go once it has.
+    // A model that is still loading is disposed when it is ready.
     creating?.then(({ dispose }) => dispose()).catch(() => {});
     stopListening();
   }

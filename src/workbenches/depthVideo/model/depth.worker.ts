@@ -2,9 +2,9 @@ import { env, InferenceSession, Tensor } from 'onnxruntime-web/wasm';
 import { answerWorkerJobs } from '@/common/workerJob';
 import type { DepthMap, DepthRequest } from './estimateDepth';
 
-/** The model looks at patches of this many pixels. */
+/** The side of the model's patches: the picture's sides must be multiples of it. */
 const patch = 14;
-/** Of the pictures that it has learned from. */
+/** The mean colour of the pictures that the model was trained with. */
 const mean = [0.485, 0.456, 0.406];
 const deviation = [0.229, 0.224, 0.225];
 
@@ -12,7 +12,7 @@ let session: InferenceSession | undefined;
 
 function load(runtimeUrl: string, modelUrl: string): Promise<InferenceSession> {
   env.wasm.wasmPaths = { wasm: runtimeUrl };
-  // The studio's own window has shared memory, another browser hasn't.
+  // Threads need shared memory, which the studio's own window has and other browsers don't.
   const canShare = typeof SharedArrayBuffer !== 'undefined';
   env.wasm.numThreads = canShare ? Math.min(4, Math.ceil(navigator.hardwareConcurrency / 2)) : 1;
   return InferenceSession.create(modelUrl, { executionProviders: ['wasm'] });
@@ -54,5 +54,5 @@ async function estimate(request: DepthRequest) {
   return { result: { width, height, data }, transfer: [data.buffer] };
 }
 
-// The runtime's threads load this same file, and have messages of their own.
+// The runtime's threads also load this file, but get other messages.
 if (!self.name.startsWith('em-pthread')) answerWorkerJobs<DepthRequest, DepthMap | undefined>(estimate);

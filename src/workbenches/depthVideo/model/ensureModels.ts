@@ -18,7 +18,7 @@ const sourcesOfHost = (): [Source, Source] => {
   ];
 };
 
-/** What the downloader of the host complains of, and what the user can do about it. */
+/** The errors of the host's downloader, with advice for the user. */
 const downloadFailures: readonly [RegExp, string][] = [
   [/^HTTP 5/, '下载服务器暂时出错，请稍后点「重试」'],
   [/^HTTP \d/, '下载服务器没有提供这个文件，请更新 Tavrel 后重试'],
@@ -33,7 +33,7 @@ function explainDownload({ label, error = '' }: ModelReadinessView): string {
   return known || `${label}，请稍后点「重试」`;
 }
 
-/** Has the runtime and the model downloaded, where they aren't there yet. Fails with what the user can read. */
+/** Downloads the runtime and the model if they are missing. Fails with a text for the user. */
 export function ensureDepthModels(
   onView: (view: ModelReadinessView) => void,
   signal: AbortSignal,
@@ -68,7 +68,7 @@ export function ensureDepthModels(
         }),
       );
       ensure().then(
-        // What was pushed meanwhile is newer.
+        // A status that the host has pushed in the meantime is newer.
         status => isPushed || note(at, status),
         error => note(at, { state: 'failed', percent: 0, error: errorMessage(error) }),
       );

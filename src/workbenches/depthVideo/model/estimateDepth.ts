@@ -3,10 +3,10 @@ import { modelFilePaths } from '@/common/bridge/depthVideoApi';
 import { failedAt } from '@/common/errors';
 import { type HeldWorker, holdWorker } from '@/common/heldWorker';
 
-/** The model comes first, then one frame after the other. */
+/** A request to the worker: first the model, then one frame after the other. */
 export type DepthRequest = { runtimeUrl: string; modelUrl: string } | { png: Uint8Array<ArrayBuffer> };
 
-/** Relative depths, row by row. */
+/** The relative depths of a picture, row by row. */
 export interface DepthMap {
   width: number;
   height: number;
@@ -25,7 +25,9 @@ const startWorker = () =>
     () => new Worker(new URL('./depth.worker.ts', import.meta.url), { type: 'module' }),
   );
 
-/** Estimates how far away everything in a picture is, in a worker that keeps the model. Ready once that has loaded. */
+/**
+ * Creates an estimator for the depth of pictures, in a worker that keeps the model. Resolves when the model has loaded.
+ */
 export async function createDepthEstimator(
   worker: HeldWorker<DepthRequest, DepthMap> = startWorker(),
 ): Promise<DepthEstimator> {

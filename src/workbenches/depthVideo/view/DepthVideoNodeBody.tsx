@@ -16,7 +16,7 @@ function shownProgress({ phase }: DepthVideoJob) {
   return { percent: phase.progress.percent, label: describeDepthProgress(phase.progress) };
 }
 
-/** A node whose film of depth is being made, or wasn't. */
+/** The body of a node whose depth film is being made or has failed. */
 export function DepthVideoNodeBody({ node: { id, data } }: { node: NodeView }) {
   const job = useStore(depthVideoJob, ({ job }) =>
     job?.nodeId === id && job.projectId === currentProject()?.id ? job : undefined,

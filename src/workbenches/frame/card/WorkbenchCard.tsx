@@ -5,15 +5,15 @@ import styles from './card.module.css';
 
 interface WorkbenchCardProps {
   icon: LucideIcon;
-  /** The workbench's. */
+  /** The workbench's name. */
   name: string;
-  /** How far the work is. */
+  /** The state of the work. */
   state: { tone: string; text: ReactNode };
   onOpen(): void;
   children: ReactNode;
 }
 
-/** The body of a node whose work is done in a workbench: what it is, how far it is, and the way in by a double click. */
+/** The body of a node with a workbench: its name and state. A double click opens the workbench. */
 export function WorkbenchCard({ icon: Icon, name, state, onOpen, children }: WorkbenchCardProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button that opens it does the same

@@ -17,7 +17,7 @@ type CardName = keyof typeof cards;
 
 const names = Object.keys(cards) as CardName[];
 
-/** The paid tools of a film, each with its settings and price, and the free one of this machine. */
+/** The menu of a film's tools: the paid ones with settings and price, and the free one on this machine. */
 export function VideoToolsMenu({ node, anchor, takesFocus, onClose, holdOpen }: ToolbarMenuProps) {
   const [open, setOpen] = useState<CardName>();
   const videoUrl = node.data.video ?? '';
@@ -25,7 +25,7 @@ export function VideoToolsMenu({ node, anchor, takesFocus, onClose, holdOpen }: 
   function toggle(name: CardName) {
     const next = open === name ? undefined : name;
     setOpen(next);
-    // The way from the menu to the card's button may lead past both.
+    // An open card holds the menu open, since the pointer may leave both on its way to the card's button.
     holdOpen(next !== undefined);
   }
 

@@ -15,7 +15,7 @@ import '../events';
 export interface TaskCardProps {
   nodeId: string;
   videoUrl: string;
-  /** The menu was opened with the keyboard. */
+  /** Whether the card takes the focus, as the menu was opened with the keyboard. */
   takesFocus: boolean;
   onClose(): void;
 }
@@ -50,7 +50,7 @@ function CardFrame({ name, takesFocus, price, onStart, children }: CardFrameProp
   );
 }
 
-/** The price of a run of the video tools; held while the film is measured. */
+/** The price of a run of the video tools. It isn't shown until the film is measured. */
 export function useVideoToolsPrice(
   videoUrl: string,
   taskType: 'VIDEO_UPSCALE' | 'VIDEO_FPS',

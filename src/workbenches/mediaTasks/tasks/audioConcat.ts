@@ -31,7 +31,7 @@ export const isAudioConcatRequest = ({ sourceNodeId, clips }: AudioConcatTaskReq
 const soundOf = async ({ file, url }: AudioConcatClip): Promise<AudioInput> =>
   file ? { audioData: new Uint8Array(await file.arrayBuffer()) } : { audioUrl: url };
 
-/** One clip of many is at fault, which the usual texts don't say. */
+/** Explains a failure to the user. The usual texts don't say that a single clip may be the cause. */
 function explain(error: unknown): string {
   const said = error instanceof MediaJobError ? (error.answer.error ?? '') : '';
   if (/matches no streams/i.test(said)) return '有一段没有可用的音轨';
@@ -39,7 +39,7 @@ function explain(error: unknown): string {
   return errorMessage(error) || '音频拼接失败';
 }
 
-/** Joins sounds from anywhere into one. It is connected with those that are on the canvas. */
+/** Joins sounds into one. The result is connected with those that are on the canvas. */
 export async function runAudioConcatTask({ sourceNodeId, clips }: AudioConcatTaskRequest): Promise<void> {
   if (!canEditMedia('concatAudio')) return promptDesktopOnly('音频拼接');
   if (!contentNode(sourceNodeId)) return toast.error('源音频节点不存在');

@@ -24,7 +24,7 @@ export const isAudioEditRequest = ({ nodeId, audioUrl, mode, segments }: AudioEd
   segments.length > 0 &&
   segments.every(segment => isLongEnough(segment));
 
-/** What the node of one of the results says, and what names it. */
+/** The text and the name for the node of a result. */
 export function describeEditedAudio(
   { mode, tempo }: Pick<AudioEditTaskRequest, 'mode' | 'tempo'>,
   outputs: readonly TimeRange[],

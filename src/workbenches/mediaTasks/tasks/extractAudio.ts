@@ -15,7 +15,7 @@ type Request = WindowEvents['orvex_extract_audio_task'];
 
 const id = 'extract-audio';
 
-/** Parts a film into its picture and its sound. Answers why that went wrong; the user has been told. */
+/** Separates a film into its picture and its sound. Answers the reason of a failure, which the user has been told. */
 async function extract({ nodeId, videoUrl }: Request): Promise<string | undefined> {
   if (!canEditMedia('extractAudio')) {
     void promptDesktopOnly('音频分离');

@@ -12,7 +12,7 @@ import { separatedParts, separationModel } from '@/generation/families/audio/sep
 import { persistAudioToNode } from '@/generation/services';
 import { updateNodeData } from '@/projects/services';
 
-/** The separated sounds that their node holds beside its own. Each is paid for and becomes a node. */
+/** The separated sounds that a node stores besides its own. They are paid for, and each becomes a node. */
 function waitingSounds(node: CanvasNode): string[] {
   if (!isContent(node)) return [];
   const { apiModel, status, audio, otherAudioUrls = [] } = node.data;
@@ -68,7 +68,7 @@ function place(first: ContentNode, urls: readonly string[]) {
   for (const { id, data } of added) void persistAudioToNode(id, data.audio ?? '');
 }
 
-/** Gives separated sounds their nodes as soon as their project is on the canvas. Answers how to stop. */
+/** Adds the nodes of separated sounds as soon as their project is on the canvas. Answers how to stop. */
 export function placeOtherSounds(): () => void {
   let isDue = false;
   function look() {
@@ -79,7 +79,7 @@ export function placeOtherSounds(): () => void {
       if (urls.length > 0) place(node as ContentNode, urls);
     }
   }
-  // The document may be half changed when it tells of a change.
+  // Delayed, since the document may be in the middle of a change when it reports one.
   function lookSoon() {
     if (!isDue) queueMicrotask(look);
     isDue = true;

@@ -11,7 +11,9 @@ import type { RunNodeData } from '@/generation/records';
 import { resolveAccessForModel } from '@/generation/runner/modelAccess';
 import { toast } from '@/kit/dialogs/toast';
 
-/** Why nothing can be ordered for this film now. The user has been told. */
+/**
+ * Checks whether something can be ordered for this film. Answers the reason against it, which the user has been told.
+ */
 export function refuseOrder(sourceNodeId: string, modelId: string): string | undefined {
   if (isCanvasReadonly()) return '只读查看中，不能生成';
   if (!useAuthState.getState().isAuthenticated) {
@@ -29,7 +31,10 @@ export function refuseOrder(sourceNodeId: string, modelId: string): string | und
   return '源视频节点不存在';
 }
 
-/** A node that waits beside the film for what was ordered. It holds the whole run, so that a retry needs nothing else. */
+/**
+ * Adds the node that waits beside the film for an ordered result. It has the whole run, so that a retry needs nothing
+ * else.
+ */
 export function addWaitingNode(
   sourceNodeId: string,
   feature: string,
@@ -38,7 +43,7 @@ export function addWaitingNode(
 ): string | undefined {
   const data = { ...withoutUndefined(record), ...loadingFields(1, Date.now()) };
   const id = createNewNodeId();
-  // Of the shape of what it waits for, so that nothing jumps when that arrives.
+  // The node already has the shape of its result, so that nothing jumps when that arrives.
   const size = record.mode === 'VIDEO' ? sizeLikeMediumOf(contentNode(sourceNodeId)) : undefined;
   if (!addBesideSource(sourceNodeId, data, { id, feature, select, size })) return undefined;
   if (select) requestNodeFocus(id);

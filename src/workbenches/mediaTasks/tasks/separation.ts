@@ -21,7 +21,10 @@ const feature = 'AI 人声分离';
 
 const filmOf = ({ refVideoNodeIds }: { refVideoNodeIds?: string[] }) => refVideoNodeIds?.[0];
 
-/** Read from the canvas, so that it also holds for a task that goes on after a restart. */
+/**
+ * Whether a film's sound is being separated. This is read from the canvas, so that it also holds for a task that goes
+ * on after a restart.
+ */
 const isUnderWay = (filmId: string) =>
   openDocument.nodes
     .filter(isContent)
@@ -48,7 +51,10 @@ async function run(nodeId: string, record: RunNodeData) {
   );
 }
 
-/** Parts a film's sound into voice and music. The first takes the waiting node, the other gets one of its own. */
+/**
+ * Separates a film's sound into voice and music. The first result takes the waiting node, the other gets one of its
+ * own.
+ */
 export async function runAudioSeparationTask(request: Request): Promise<void> {
   const { sourceNodeId } = request;
   if (refuseOrder(sourceNodeId, separationModel)) return;
@@ -63,7 +69,7 @@ export async function runAudioSeparationTask(request: Request): Promise<void> {
 
 const guard = createRunGuard();
 
-/** An ordinary rerun would look for sounds that are connected, and finds a film. */
+/** Retries a separation. An ordinary rerun would look for connected sounds, but the node is connected with a film. */
 export const separationRetry: SpecialRetry = {
   appliesTo: data => data.apiModel === separationModel,
   alsoRegenerates: true,

@@ -11,12 +11,12 @@ import { runVideoToolsTask } from './videoTools';
 import '../events';
 import type { AudioConcatTaskRequest, AudioEditTaskRequest } from '../records';
 
-// They outlive the canvas: work may go on while another project is open.
+// Kept outside the canvas: the work may go on while another project is open.
 const extracting = new Set<string>();
 const joining = new Set<string>();
 const editInTurn = createSerialQueue();
 
-/** Answers whether the task has begun; so does the next. */
+/** Starts an edit of a sound, and answers whether that has begun. So does `joinAudio`. */
 export function editAudio(request: AudioEditTaskRequest): boolean {
   if (!isAudioEditRequest(request) || isCanvasReadonly()) return false;
   void editInTurn(request.nodeId, () => runAudioEditTask(request));
@@ -35,7 +35,7 @@ export function joinAudio(request: AudioConcatTaskRequest): boolean {
   return true;
 }
 
-/** Runs what tools, cards and the agent ask for with films and sounds. Answers how to stop listening. */
+/** Runs the tasks on films and sounds that tools, cards and the agent request. Answers how to stop listening. */
 export function startMediaTasks(): () => void {
   const stops = [
     placeOtherSounds(),

@@ -34,7 +34,9 @@ function recordOf({ sourceNodeId, videoUrl, taskType, videoSize = '1080p' }: Req
   };
 }
 
-/** Enlarges a film or raises its frame rate. The result's node waits beside it, whatever the user does meanwhile. */
+/**
+ * Enlarges a film or raises its frame rate. The result's node waits beside the film, whatever the user does meanwhile.
+ */
 export async function runVideoToolsTask(request: Request): Promise<void> {
   const { sourceNodeId, taskType } = request;
   const settle = (errorMessage?: string) =>
@@ -53,13 +55,13 @@ export async function runVideoToolsTask(request: Request): Promise<void> {
   toast.info(`${label}任务已提交，请在画布上查看进度`);
   const tool = { featureKey, entry: 'panel' };
   let stop = () => {};
-  // The run may wait for an undo that never comes.
+  // If the user deletes the node, the run may wait for an undo that never comes.
   const deleted = new Promise<string>(resolve => {
     stop = openDocument.subscribe('nodeIds', () => openDocument.node(nodeId) ?? resolve('结果节点已删除'));
   });
   const run = runApiTask(sourceNodeId, nodeId, record, 'VIDEO', [], taskType, undefined, tool).then(
     () => undefined,
-    // The node shows it.
+    // The node shows the error already.
     error => contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败',
   );
   settle(await Promise.race([run, deleted]).finally(stop));

@@ -27,7 +27,7 @@ interface FilmFacts {
   seconds: number | undefined;
 }
 
-/** Nodes seldom know their film's size and length. The host also reads films that don't play here. */
+/** Finds out a film's size and length, which nodes seldom know. The host can also read films that don't play here. */
 async function measureFilm({ videoUrl, sourceSize, durationSeconds }: Request): Promise<FilmFacts> {
   const told = await readFilmFacts(videoUrl);
   const [size, seconds] = await Promise.all([
@@ -44,7 +44,10 @@ function describeSource({ size, seconds }: FilmFacts): string {
   return `源视频：${sizeText} · ${Math.floor(seconds / 60)}:${rest}`;
 }
 
-/** Makes another file of a film. It only collects the choices: progress and result show on the new node. */
+/**
+ * The dialog that converts a film into another file. It only collects the choices: the new node shows the progress and
+ * the result.
+ */
 export function VideoTranscodeModal({ request, onClose }: OverlayProps<Request>) {
   const choices = useTranscodeChoices();
   const choose = useTranscodeChoices.setState;

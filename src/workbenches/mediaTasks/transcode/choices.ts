@@ -37,7 +37,7 @@ interface TranscodeChoices {
   locksAspect: boolean;
 }
 
-/** They hold from one film to the next. Only the size belongs to its film. */
+/** The user's choices, which are kept for the next film, except the size. */
 export const useTranscodeChoices = create<TranscodeChoices>(() => ({
   format: 'mp4-h264',
   fps: 'source',
@@ -52,7 +52,7 @@ interface Resolution {
   custom: Size | null;
 }
 
-/** What the host is asked for, and what names the new node: "1080p MP4 30fps". */
+/** The request to the host, and the new node's name: "1080p MP4 30fps". */
 export function planTranscode(
   { format, fps, quality, keepAudio }: TranscodeChoices,
   { preset, source, custom }: Resolution,

@@ -7,7 +7,7 @@ interface PanoramaChoiceCardProps {
   onClick(): void;
 }
 
-/** A large choice on a node. Pressing it never drags the node. */
+/** A large button for a choice on a node. Pressing it doesn't drag the node. */
 export const PanoramaChoiceCard = ({
   title,
   description,

@@ -59,7 +59,7 @@ interface Reference {
   name: string;
 }
 
-/** A picture that the panorama may start from. It is a file from the moment it is chosen. */
+/** Chooses a reference picture for the panorama. It is stored as a file at once. */
 function ReferenceGuide({
   reference,
   mode,
@@ -140,14 +140,14 @@ function ReferenceGuide({
   );
 }
 
-/** Where the user describes a panorama, and orders it. */
+/** The panel in which the user describes a panorama and orders it. */
 export function PanoramaGeneratePanel({
   request: { nodeId, mode },
   onClose,
 }: OverlayProps<WindowEvents['orvex_open_panorama_generation']>) {
   const [stored] = useState(() => openDocument.node(nodeId)?.data ?? {});
   const place = `panorama/${currentProject()?.id}/${nodeId}/${mode}`;
-  // After a failed run the node tells of the panorama that it has kept.
+  // The draft goes first: after a failed run, `originalPrompt` belongs to the panorama that the node has kept.
   const asked = trimmedText(stored.draftPrompt) || trimmedText(stored.originalPrompt);
   const [prompt, setPrompt, settle] = useDraft(place, asked);
   const [groups] = useState(() => listPanoramaModelGroups(mode));
@@ -163,7 +163,7 @@ export function PanoramaGeneratePanel({
     return url ? { url, name: trimmedText(stored.panoramaReferenceName) } : undefined;
   });
   const [referenceMode, setReferenceMode] = useState(referenceModeOf(stored.panoramaReferenceMode));
-  // Ordered before that ends, the panorama would be made without it.
+  // While the reference is being stored, nothing can be ordered: the panorama would be made without it.
   const [isImporting, setImporting] = useState(false);
   const [isPreviewOpen, setPreviewOpen] = useState(false);
   const apiProvider = useApiConfigStore(config => config.currentApiProvider);

@@ -24,7 +24,7 @@ const emptyTitle = '720 全景节点';
 const generate = (nodeId: string, mode: PanoramaMode) =>
   sendWindowEvent('orvex_open_panorama_generation', { nodeId, mode });
 
-/** A node without a panorama of its own may look around in one that feeds it. */
+/** The body of a node without its own panorama. It can show one from a connected node. */
 function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) {
   const upstream = useOpenGraphValue(() => panoramaRequest({ nodeId: id }, openDocument)?.source);
   return (
@@ -63,11 +63,11 @@ function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) 
   );
 }
 
-/** The body of a node that holds a picture to look around in. */
+/** The body of a panorama node. */
 export function PanoramaNode({ node }: { node: NodeView }) {
   const { id, data, lodActive } = node;
   const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
-  // A picture that has just come is still being measured.
+  // A new picture is shown already while it is still being measured.
   const source = ownPanorama(data) || trimmedText(data.image);
   const cover = useDisplayMediaUrl(trimmedText(data.panoramaCover) || source || undefined);
   if (data.status === 'loading') return <LoadingFace node={node} />;

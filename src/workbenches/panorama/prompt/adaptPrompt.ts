@@ -2,7 +2,7 @@ import { detectPanoramaPromptRisks } from './risks';
 
 const surroundView = 'stable surround-view environment perspective';
 
-/** In this order: a longer phrase comes before one that it contains. */
+/** The phrases to replace. A longer one must come before those that it contains. */
 const phrases: [string, string][] = [
   ['standing in the center', 'visible within the environment as a major spatial landmark'],
   ['in the center', 'within the surrounding environment'],
@@ -37,7 +37,7 @@ const phrases: [string, string][] = [
 
 const landmark = 'as one major spatial landmark';
 
-/** A landmark of the space in place of a hero. Only the first of each is changed. */
+/** Replaces a main subject by a landmark of the space. Only the first match of each is changed. */
 const heroes: [string, string][] = [
   [
     'A massive, intimidating sci-fi mecha',
@@ -64,7 +64,7 @@ function hangarPrompt(prompt: string): string {
 const replaceAny = (text: string, phrase: string, by: string) =>
   text.replace(new RegExp(phrase, 'gi'), () => by);
 
-/** Prompts that were rewritten before would otherwise say it twice. */
+/** Removes repetitions from prompts that were adapted before. */
 const repair = (text: string) =>
   text
     .replaceAll(`${landmark} visible within the environment as a major spatial landmark`, landmark)
@@ -74,7 +74,7 @@ const repair = (text: string) =>
     )
     .replaceAll('The mecha features', 'Include one mecha landmark with');
 
-/** Describes a space around the viewer where the user has described a picture in front of him. */
+/** Adapts the description of a picture in front of the viewer into one of the space around him. */
 export function adaptPromptForPanorama(given: string): string {
   const prompt = given.trim();
   if (!prompt) return '';

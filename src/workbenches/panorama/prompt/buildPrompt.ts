@@ -30,7 +30,7 @@ const references: Record<ReferenceMode, string> = {
     'Take only colours, light and style from the reference image, not its composition or its subjects.',
 };
 
-/** What is sent to the image model. */
+/** Builds the prompt for the image model. */
 export function buildPanoramaPrompt(prompt: PanoramaPrompt): string {
   const { userPrompt, panoramaMode, sceneType, hasReferenceImage, referenceMode = 'scene-extend' } = prompt;
   const scene = panoramaMode === 've720' ? adaptPromptForPanorama(userPrompt) : userPrompt.trim();

@@ -1,4 +1,4 @@
-/** What spoils a picture that surrounds its viewer. */
+/** The parts of a prompt that would spoil a panorama. */
 
 export interface PanoramaPromptRisks {
   hasHeroSubject: boolean;

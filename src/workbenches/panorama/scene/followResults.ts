@@ -6,7 +6,7 @@ import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { describePanorama } from './nodeData';
 
-/** The finished picture of a panorama node whose panorama isn't that yet. */
+/** The new picture of a panorama node from which its panorama is still to be made. */
 function newPicture({ data }: CanvasNode): string | undefined {
   if (data.nodeKind !== 'panorama' || data.status === 'loading') return undefined;
   const image = trimmedText(data.image);
@@ -14,8 +14,8 @@ function newPicture({ data }: CanvasNode): string | undefined {
 }
 
 /**
- * Makes a panorama of each picture that a run has brought to a panorama node, also when that happened while its project
- * was closed. Answers how to stop.
+ * Turns each picture that a run has brought to a panorama node into its panorama, also if the project was closed at
+ * that time. Answers how to stop.
  */
 export function followPanoramaResults(): () => void {
   const reading = new Set<string>();

@@ -11,10 +11,10 @@ interface PanoramaOrigin {
   sourceType?: 'image-node' | 'generated';
 }
 
-/** Wide panoramas need not match to the last pixel. */
+/** Whether a picture is a full sphere, with twice its height as width. The ratio may be slightly off. */
 const isEquirectangular = ({ width, height }: PixelSize) => Math.abs(width / height - 2) <= 0.08;
 
-/** What a node holds about the panorama that it shows. One that can't be read is marked, never thrown. */
+/** The node's fields for a panorama. An unreadable picture is marked in them, and doesn't throw. */
 export async function describePanorama(source: string, origin: PanoramaOrigin = {}): Promise<CanvasNodeData> {
   const { cover = source, sourceNodeId, sourceType } = origin;
   const shared = { panoramaSource: source, panoramaCover: cover, sourceNodeId, sourceType };

@@ -23,7 +23,7 @@ const noResult = Object.fromEntries(
   workbenchResultFields.filter(field => /^(panorama|wideImage)/.test(field)).map(field => [field, undefined]),
 );
 
-/** Orders a panorama for its node. The run goes on whatever the user does meanwhile, as any other does. */
+/** Orders a panorama for its node. The run goes on whatever the user does meanwhile. */
 export function startPanoramaScene(request: SceneRequest): boolean {
   const { nodeId, userPrompt, model, aspectRatio, imageSize } = request;
   const node = contentNode(nodeId);
@@ -72,6 +72,6 @@ export function startPanoramaScene(request: SceneRequest): boolean {
   return true;
 }
 
-/** A failed node takes the next run itself, with all that it was ordered with. */
+/** Repeats a failed order in the same node, with the same settings. */
 export const retryPanoramaScene = (nodeId: string, data: CanvasNodeData) =>
   void startPanoramaScene(sceneRequestOf(nodeId, data));

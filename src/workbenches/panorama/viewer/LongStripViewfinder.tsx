@@ -16,7 +16,7 @@ interface LongStripViewfinderProps extends ViewerProps {
   onYaw(yaw: number): void;
 }
 
-/** Looks along a wide picture as through a camera, and sets mannequins into it. */
+/** Shows a wide picture as through a camera, and lets the user place mannequins in it. */
 export function LongStripViewfinder({ actors, onActors, onYaw, ...props }: LongStripViewfinderProps) {
   const { viewer, isMirrored, canEdit } = props;
   const [selectedId, setSelectedId] = useState<string>();

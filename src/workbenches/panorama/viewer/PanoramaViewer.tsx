@@ -18,7 +18,7 @@ import { SphereViewer } from './SphereViewer';
 
 const noActors: readonly LongStripActor[] = [];
 
-/** Looks around in a panorama, and takes views of it as pictures of their own. */
+/** The viewer in which the user looks around in a panorama, and takes pictures of it. */
 export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaRequest>) {
   usePanelTracking('tool.panorama-view');
   const { nodeId } = request;
@@ -30,15 +30,15 @@ export function PanoramaViewer({ request, onClose }: OverlayProps<PanoramaReques
   const canEdit = !peekCanvasReadonly();
   const isPanorama = data.nodeKind === 'panorama';
   const isDual = Boolean(viewer.panoramaSource && viewer.wideImageSource);
-  /** Where the user looks; React needn't hear of each frame. */
+  /** The present view. It is a ref, since React needn't draw at each frame. */
   const seen = useRef(viewer);
-  /** A scene may come when the user has switched to the other mode. */
+  /** Notes the present view. A report may come from the scene of the other mode, after the user has switched. */
   function see(mode: PanoramaMode, view: Partial<SphereView>) {
     if (seen.current.mode === mode) seen.current = { ...seen.current, ...view };
   }
 
   function close() {
-    // The next visit begins where this one ends.
+    // The view is stored, so that the next visit begins there.
     if (canEdit && isPanorama) {
       const { yaw, pitch, fov } = inMode(seen.current, 've720');
       changeWorkbench(nodeId, () => ({

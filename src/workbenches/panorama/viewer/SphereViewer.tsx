@@ -13,7 +13,7 @@ import styles from './viewer.module.css';
 const log = createLog('PanoramaViewer');
 const fovStep = 5;
 
-/** Looks around in a 360° picture. */
+/** The viewer's mode for a 360° picture. */
 export function SphereViewer({ onView, ...props }: ViewerProps & { onView(view: SphereView): void }) {
   const { viewer, isMirrored } = props;
   const [version, setVersion] = useState(0);

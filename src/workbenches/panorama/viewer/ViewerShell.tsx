@@ -23,15 +23,15 @@ interface ViewerShellProps {
   onMirror(): void;
   onCapture(): void;
   onCaptureFour(): void;
-  /** Over the scene. */
+  /** Content over the scene. */
   overlay?: ReactNode;
-  /** Further controls, before those that both modes have. */
+  /** Additional controls, before those that both modes have. */
   tools?: ReactNode;
-  /** Beside the scene. */
+  /** A panel beside the scene. */
   aside?: ReactNode;
 }
 
-/** What both modes of the viewer look like. */
+/** The layout that both modes of the viewer share. */
 export function ViewerShell(props: ViewerShellProps) {
   const { error, isReady, busy, frame, canCapture, isMirrored } = props;
   const shape = frameShapes[frame];

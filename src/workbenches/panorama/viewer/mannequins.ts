@@ -3,7 +3,7 @@ import type { LongStripActor } from './records';
 
 const haloSuffix = '__halo';
 
-/** Head, body, arms and legs. */
+/** The shapes of a mannequin: head, body, arms and legs. */
 const limbs: [x: number, y: number, width: number, height: number, radius: number][] = [
   [90, 128, 76, 142, 28],
   [66, 150, 32, 130, 18],
@@ -38,7 +38,7 @@ function place(sprite: Sprite, { yawRatio, baseY, scale }: LongStripActor, size:
 const selectedSize = 1.08;
 const haloSize = 1.24;
 
-/** The mannequins of a scene. */
+/** Creates the mannequins of a scene. */
 export function createMannequins(scene: Scene) {
   const texture = new CanvasTexture(drawSilhouette());
   texture.colorSpace = SRGBColorSpace;
@@ -56,7 +56,7 @@ export function createMannequins(scene: Scene) {
     });
     const sprite = new Sprite(material);
     sprite.name = name;
-    // In the order in which they are drawn.
+    // Later mannequins are drawn over earlier ones.
     sprite.renderOrder = sprites.length + 1;
     place(sprite, actor, size);
     scene.add(sprite);
@@ -81,19 +81,19 @@ export function createMannequins(scene: Scene) {
         add(actor, actor.id, actor.color, size);
       }
     },
-    /** Follows the pointer, before the list knows. */
+    /** Moves a mannequin with the pointer, before the list is updated. */
     move(actor: LongStripActor) {
       for (const sprite of sprites) {
         if (sprite.name === actor.id) place(sprite, actor, selectedSize);
         else if (sprite.name === `${actor.id}${haloSuffix}`) place(sprite, actor, selectedSize * haloSize);
       }
     },
-    /** The halo belongs to its mannequin. */
+    /** The id of the mannequin that a sprite or its halo belongs to. */
     idOf: (sprite: { name: string }) => sprite.name.replace(haloSuffix, ''),
     get sprites(): readonly Sprite[] {
       return sprites;
     },
-    /** Captures show the mannequins without the mark of the selected one. */
+    /** Shows or hides the halo of the selected mannequin, which captures must not contain. */
     setHalo(isShown: boolean) {
       for (const sprite of sprites) if (sprite.name.endsWith(haloSuffix)) sprite.visible = isShown;
     },

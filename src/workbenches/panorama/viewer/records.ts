@@ -3,27 +3,27 @@ import { firstFree } from '@/common/numbers';
 import { trimmedText } from '@/common/texts';
 import { type PanoramaMode, panoramaModeOf } from '../records';
 
-/** What the viewer shows, and from where. */
+/** The state of the viewer: its picture and the view. */
 export interface PanoramaViewerState {
   nodeId: string;
   mode: PanoramaMode;
   source: string;
-  /** With both, the user may switch between the modes. */
+  /** The sources for the two modes. With both, the user can switch between them. */
   panoramaSource?: string;
   wideImageSource?: string;
   projection: 'equirectangular' | 'long-strip';
-  /** Degrees in "ve720", radians in "long-strip". */
+  /** The horizontal direction, in degrees in "ve720" and in radians in "long-strip". */
   yaw: number;
-  /** Degrees. */
+  /** The vertical direction in degrees. */
   pitch: number;
   fov: number;
 }
 
 export interface SphereView {
-  /** Degrees, as often around as the user has turned. */
+  /** The horizontal direction in degrees. It may exceed 360, as the user can turn round several times. */
   yaw: number;
   pitch: number;
-  /** From top to bottom, in degrees. */
+  /** The vertical angle of view, in degrees. */
   fov: number;
 }
 
@@ -34,19 +34,19 @@ export const zoomPercent = (fov: number) => Math.round((75 / fov) * 100);
 
 const numberOf = (value: unknown, fallback: number) => (Number.isFinite(value) ? Number(value) : fallback);
 
-/** `shown` is what the request asks for; without it the node shows its own. */
+/** The viewer's first state for a node. `shown` is the requested picture; by default the node's own. */
 export function viewerStateOf(nodeId: string, data: CanvasNodeData, shown = ''): PanoramaViewerState {
   const panoramaSource = trimmedText(data.panoramaSource) || undefined;
   const wideImageSource = trimmedText(data.wideImageSource) || undefined;
   const mode = panoramaModeOf(data.panoramaMode);
   const own = mode === 'long-strip' ? wideImageSource || panoramaSource : panoramaSource || wideImageSource;
-  // The seam lies at 0: a visit that never was before begins in the picture's middle.
+  // The picture's seam lies at 0, so the first visit begins at 180, the picture's centre.
   const yaw = numberOf(data.panoramaYaw, 0) || 180;
   return {
     nodeId,
     mode,
     source: shown || own || '',
-    // Another picture than the node's own has one form only.
+    // A picture that isn't the node's own exists for one mode only.
     ...(!shown || shown === panoramaSource || shown === wideImageSource
       ? { panoramaSource, wideImageSource }
       : {}),
@@ -57,7 +57,7 @@ export function viewerStateOf(nodeId: string, data: CanvasNodeData, shown = ''):
   };
 }
 
-/** The same node in the other mode, in the same direction. */
+/** Switches to the other mode, and keeps the direction. */
 export function inMode(state: PanoramaViewerState, mode: PanoramaMode): PanoramaViewerState {
   if (mode === state.mode) return state;
   const isStrip = mode === 'long-strip';
@@ -86,9 +86,9 @@ export const stripHud = (radians: number) => `YAW ${heading(360 * yawRatioOf(rad
 export interface LongStripActor {
   id: string;
   name: string;
-  /** Its place around the strip, from 0 to 1. */
+  /** The place around the strip, from 0 to 1. */
   yawRatio: number;
-  /** Where it stands, in the scene's units. */
+  /** The height of its feet, in the scene's units. */
   baseY: number;
   scale: number;
   color: string;

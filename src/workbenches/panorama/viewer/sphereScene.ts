@@ -14,7 +14,7 @@ import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { type CaptureFrame, clampFov, clampPitch, frameShapes, type SphereView } from './records';
 import { type Capture, openStage, setMirrored, takeFour } from './stage';
 
-/** As the picture output draws at most. */
+/** The largest edge of a panorama, which is also the largest that the picture output draws. */
 const maxImageEdge = 8192;
 const maxCaptureEdge = 6144;
 const degreesPerPixel = 0.08;
@@ -31,7 +31,7 @@ export function captureSize(
 ) {
   const most = (side: number) => Math.min(side || maxCaptureEdge, maxCaptureEdge);
   const wanted = Math.max(buffer.width * factor, 1920);
-  // Another shape would show more than the view does.
+  // The capture keeps the view's own ratio, as another one would show more.
   const scale = Math.min(wanted, most(texture.width)) / buffer.width;
   const held = Math.min(scale, most(texture.height) / buffer.height);
   const [width, height] = [buffer.width, buffer.height].map(side => Math.max(1, Math.round(side * held)));
@@ -56,11 +56,11 @@ export interface SphereController {
   dispose(): void;
 }
 
-/** A 2:1 picture around the viewer. */
+/** Opens the scene of a 2:1 picture around the viewer. */
 export async function openSphere(element: HTMLElement, options: SphereOptions): Promise<SphereController> {
   const stage = openStage(element, options.view.fov);
   const { renderer, scene, camera, canvas, draw } = stage;
-  // The picture's colours pass as they are, to the screen and into captures.
+  // The picture's colours aren't converted, neither on the screen nor in captures.
   renderer.outputColorSpace = LinearSRGBColorSpace;
   let bitmap: ImageBitmap;
   try {
@@ -80,7 +80,7 @@ export async function openSphere(element: HTMLElement, options: SphereOptions): 
     wrapS: RepeatWrapping,
     needsUpdate: true,
   });
-  // From inside, the picture would be mirrored; and its seam lies at 0, as a strip's does.
+  // The sphere is mirrored, since it is seen from inside, and turned so that the seam lies at 0, as that of a strip.
   const geometry = new SphereGeometry(500, 80, 50).scale(-1, 1, 1).rotateY(-Math.PI / 2);
   const material = new MeshBasicMaterial({ map: texture, toneMapped: false });
   scene.add(new Mesh(geometry, material));
@@ -119,7 +119,7 @@ export async function openSphere(element: HTMLElement, options: SphereOptions): 
   setMirrored(texture, options.isMirrored);
   show({});
 
-  /** As the view is now; the user may turn it, or leave, while the pictures are taken. */
+  /** Starts a capture of the present view. The user may turn the view, or leave, while the pictures are taken. */
   function startCapture(factor: number, frame: CaptureFrame) {
     const { yaw, pitch, fov } = view;
     const pixels = captureSize(stage.bufferSize(), size, factor);

@@ -4,21 +4,24 @@ import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { renderSceneToBitmap } from '../../three/renderTargets';
 
-/** The processor draws a quarter of the points while the view turns, and all of them when it rests. */
+/**
+ * The pixel ratio while the view turns on a machine without a graphics card: a quarter of the points. At rest all are
+ * drawn.
+ */
 const turningRatio = 0.5;
 const restMs = 160;
 
 export interface CaptureOptions {
-  /** Unit vector. */
+  /** The direction of the view, as a unit vector. */
   direction: Vector3;
-  /** From top to bottom, in degrees. */
+  /** The vertical angle of view, in degrees. */
   fov: number;
   width: number;
   height: number;
   srgb?: boolean;
   type: string;
   quality?: number;
-  /** Its middle is cut to this shape. */
+  /** An aspect ratio. The centre of the picture is cut to it. */
   shape?: number;
 }
 
@@ -27,11 +30,11 @@ export interface Stage {
   scene: Scene;
   camera: PerspectiveCamera;
   canvas: HTMLCanvasElement;
-  /** Draws with the next frame. */
+  /** Draws the scene with the next frame. */
   draw(): void;
-  /** The size of what is drawn when the view rests. */
+  /** The size in pixels of the drawn view at rest. */
   bufferSize(): { width: number; height: number };
-  /** Answers when the view is taken; its address follows. */
+  /** Takes a picture. Resolves when the view was drawn; `url` follows when the picture is encoded. */
   capture(options: CaptureOptions): Promise<{ url: Promise<string> }>;
   dispose(): void;
 }
@@ -41,7 +44,7 @@ export interface Capture {
   imageUrl: string;
 }
 
-/** Takes four views one after the other, while those before are still being encoded. */
+/** Takes four views one after the other. The earlier ones are encoded meanwhile. */
 export async function takeFour(
   title: string,
   take: (quarter: number) => Promise<{ url: Promise<string> }>,
@@ -51,7 +54,7 @@ export async function takeFour(
   return (await Promise.all(urls)).map((imageUrl, at) => ({ title: `${title} ${at + 1}`, imageUrl }));
 }
 
-/** A scene that is seen from its middle, and fills an element. */
+/** Opens a scene that is seen from its centre and fills an element. */
 export function openStage(element: HTMLElement, fov: number): Stage {
   const isFast = hasGraphicsCard();
   const renderer = new WebGLRenderer({ antialias: isFast, alpha: true, preserveDrawingBuffer: true });
@@ -125,7 +128,7 @@ export function openStage(element: HTMLElement, fov: number): Stage {
   };
 }
 
-/** Writing then runs the other way. */
+/** Mirrors a texture, so that its writing runs the other way. */
 export function setMirrored(texture: Texture, isMirrored: boolean): void {
   texture.repeat.x = isMirrored ? -1 : 1;
   texture.offset.x = isMirrored ? 1 : 0;

@@ -26,7 +26,7 @@ interface StripOptions {
   source: string;
   yaw: number;
   isMirrored: boolean;
-  /** Whether mannequins can be taken hold of. */
+  /** Whether mannequins can be moved. */
   canEdit: boolean;
   onYawChange(yaw: number): void;
   onSelectActor(id: string | undefined): void;
@@ -44,7 +44,7 @@ export interface StripController {
   dispose(): void;
 }
 
-/** A wide picture around the viewer, without a top or a bottom. */
+/** Opens the scene of a wide picture around the viewer, without a top or a bottom. */
 export async function openStrip(element: HTMLElement, options: StripOptions): Promise<StripController> {
   const stage = openStage(element, fov);
   const { renderer, scene, camera, canvas, draw } = stage;
@@ -60,7 +60,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
     throw error;
   }
   const height = 1000 * Math.tan((fov / 2 / 180) * Math.PI) * 1.04;
-  // From inside, the picture would be mirrored.
+  // The cylinder is mirrored, since it is seen from inside.
   const geometry = new CylinderGeometry(500, 500, height, 192, 1, true).scale(-1, 1, 1);
   const material = new MeshBasicMaterial({ map: target.texture, toneMapped: false });
   scene.add(new Mesh(geometry, material));
@@ -120,7 +120,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
   setMirrored(target.texture, options.isMirrored);
   turn(yaw);
 
-  /** As the view is now; the user may turn it, or leave, while the pictures are taken. */
+  /** Starts a capture of the present view. The user may turn the view, or leave, while the pictures are taken. */
   function startCapture(frame: CaptureFrame) {
     const start = yaw;
     const buffer = stage.bufferSize();

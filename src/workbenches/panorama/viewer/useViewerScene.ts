@@ -10,7 +10,7 @@ import type { Capture } from './stage';
 
 const log = createLog('PanoramaViewer');
 
-/** What both modes of the viewer are given. */
+/** The props of both modes of the viewer. */
 export interface ViewerProps {
   viewer: PanoramaViewerState;
   isMirrored: boolean;
@@ -18,7 +18,7 @@ export interface ViewerProps {
   onMirror(isMirrored: boolean): void;
 }
 
-/** What both scenes can do. */
+/** The functions that both scenes have. */
 interface ViewerScene {
   resetView(): void;
   setMirrored(isMirrored: boolean): void;
@@ -28,13 +28,16 @@ interface ViewerScene {
 }
 
 interface SceneOptions<Scene> {
-  /** The scene is built anew when it changes. */
+  /** The key of the scene, which is rebuilt when the key changes. */
   key: string;
   open(element: HTMLElement, showHud: (text: string) => void): Promise<Scene>;
   onFailure(error: unknown): void;
 }
 
-/** A scene in an element. What is finished too late is released at once; what is being captured is still taken. */
+/**
+ * Keeps a scene in an element. A scene that has loaded too late is released at once; captures under way are still
+ * completed.
+ */
 function useScene<Scene extends ViewerScene>(
   stage: RefObject<HTMLElement | null>,
   capturing: RefObject<Promise<void> | undefined>,
@@ -68,7 +71,7 @@ function useScene<Scene extends ViewerScene>(
   return state.key === key ? state : {};
 }
 
-/** The scene of one mode, and what the viewer's shell shows and does of it. */
+/** The scene of one mode, with the state and actions for the viewer's shell. */
 export function useViewerScene<Scene extends ViewerScene>(
   panoramaMode: PanoramaMode,
   { viewer, isMirrored, canEdit, onMirror }: ViewerProps,
@@ -81,14 +84,14 @@ export function useViewerScene<Scene extends ViewerScene>(
   const [frame, setFrame] = useState<CaptureFrame>('none');
   const { scene, error } = useScene(stage, capturing, {
     ...options,
-    // React needn't hear of each step of a drag.
+    // Written to the element, as React needn't draw at each step of a drag.
     open: element =>
       open(element, text => {
         if (hud.current) hud.current.textContent = text;
       }),
   });
 
-  /** Sends views to the canvas, one order at a time. */
+  /** Takes pictures and sends them to the canvas, one capture at a time. */
   async function capture(
     text: string,
     done: string,
@@ -97,7 +100,7 @@ export function useViewerScene<Scene extends ViewerScene>(
     if (!scene || busy) return;
     const projectId = currentProject()?.id;
     setBusy(text);
-    // What the user reads is drawn before the scene keeps the page.
+    // Lets the page show the message before the scene blocks it.
     await new Promise(resolve => setTimeout(resolve, 50));
     try {
       const taken = await take(scene);
