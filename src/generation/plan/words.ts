@@ -3,8 +3,9 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { parseMentions, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { nodesById } from '@/canvas/model/nodeIndex';
+import type { MediaKind } from '@/canvas/model/originality/records';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
-import type { ImageReference } from '../launch/references/records';
+import type { ImageReference, MediaEntry } from '../launch/references/records';
 import { joinToToken, referenceDefaultName } from '../prompt/referenceTokens';
 import { isFromWordsAlone } from '../rules/inferTaskType';
 import { getTaskTypeLabel } from '../rules/taskTypeLabels';
@@ -19,7 +20,12 @@ export const referenceNamesOf = (images: readonly ImageReference[], nodes: reado
   });
 
 /** How the model counts each reference, by all that a mention may know of it. */
-function numberReferences({ images, videos, audios }: RunReferences): ReadonlyMap<string, string> {
+function numberReferences({
+  images,
+  videos,
+  audios,
+  audioSources,
+}: RunReferences): ReadonlyMap<string, string> {
   const tokens = new Map<string, string>();
   function claim(token: string, ...keys: (string | undefined)[]) {
     for (const key of keys) if (key && !tokens.has(key)) tokens.set(key, token);
@@ -31,7 +37,12 @@ function numberReferences({ images, videos, audios }: RunReferences): ReadonlyMa
       nodeId && nodeImageKey(nodeId, imageIndex),
       imageUrl,
     );
-  for (const [kind, entries] of [['video', videos] as const, ['audio', audios] as const])
+  // A sound is made of other lists, which its model counts in the same way.
+  const { imageSourceUrls, imageSourceNodeIds, audioSourceUrls, audioSourceNodeIds } = audioSources;
+  const looksAt = imageSourceUrls.map((url, index) => ({ url, nodeId: imageSourceNodeIds[index] }));
+  const listensTo = audioSourceUrls.map((url, index) => ({ url, nodeId: audioSourceNodeIds[index] }));
+  const media = { image: looksAt, video: videos, audio: [...audios, ...listensTo] };
+  for (const [kind, entries] of Object.entries(media) as [MediaKind, MediaEntry[]][])
     for (const [index, { nodeId, url }] of entries.entries())
       claim(referenceDefaultName(kind, index), nodeId && nodeImageKey(nodeId, 0), url);
   return tokens;

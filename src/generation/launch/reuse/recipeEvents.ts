@@ -13,10 +13,10 @@ import { ratioFields } from '../../catalogue/settings/valuePickers';
 import { assetsOf, cropsOf } from '../../plan/nodeSources';
 import type { CameraSettings, PrefixSuffix } from '../../prompt/records';
 import { rebuildMentionTokens } from '../../prompt/reusedPrompt';
+import { distinctIds } from '../../prompt/templateIds';
 import type { StoryboardShot } from '../../shots/records';
 import { normalizeStoryboardShot } from '../../shots/storyboard';
 import type { ReusedRecipe } from '../events';
-import { isImageOnlyVideoTaskType } from '../references/acceptedKinds';
 import type { ImageReference } from '../references/records';
 import { mapReusedParams } from './reusedParams';
 import { findReusedSelection, hasReusedReferences } from './reusedSelection';
@@ -122,10 +122,11 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
       for (const nodeId of openDocument.selectedNodeIds) deselectNode(nodeId);
     }
     // After the selection, which starts task and frames afresh: two people aren't a first and a last frame.
-    const { taskType, references = [], refNodeIds = [] } = recipe;
-    const ids = [...references.map(({ nodeId }) => nodeId), ...refNodeIds].filter(isUsableText);
+    const { taskType, references = [], refNodeIds, refVideoNodeIds, refAudioNodeIds } = recipe;
+    const pictureIds = references.map(({ nodeId }) => nodeId);
+    const ids = distinctIds(pictureIds, refNodeIds, refVideoNodeIds, refAudioNodeIds);
     const isWhole = hasReusedReferences(recipe) && ids.every(id => openDocument.node(id));
-    if (isWhole && isImageOnlyVideoTaskType(taskType)) fill({ taskType });
+    if (isWhole && taskType) fill({ taskType });
     if (taskType === 'FIRST_LAST_FRAME') fill(framesOfRecipe(recipe));
     focusPrompt();
   }
