@@ -97,7 +97,7 @@ test("a project's id is copied after consent, asked for once; its media only aft
   await setFault(studio, { path: '/api/tavrel/assets_agreement', kind: 'status', status: 500 });
   await button(studio, '素材授权').click();
   await button(studio, '《全素材授权协议》').click();
-  await see('协议正文没有加载出来');
+  await see('协议正文加载失败');
   await clearFaults(studio);
   await button(studio, '重试').click();
   await button(studio, '同意并勾选').click();
