@@ -13,7 +13,7 @@ import { choiceOfModel } from './model/modelState';
 import type { ConsoleState } from './records';
 import { useConsole } from './store';
 
-/** What was composed and not sent, with the model that it was meant for. */
+/** The prompt and storyboard that the user has composed but not sent, with the model for them. */
 function draftOf(state: ConsoleState) {
   const { prompt, mentionedAssets, selectedApiProvider, modelId: selectedModelId } = state;
   const { activeQuickFunctionId, omniStoryboardShots } = state;
@@ -45,7 +45,9 @@ const isDraft = (value: unknown): value is Draft =>
   value.mentionedAssets.every(isRecord) &&
   isRecord(value.voice);
 
-/** What full settings have no room for lasts as long as the page, or until another window has stored something newer. */
+/**
+ * Drafts for which the settings had no room. They last as long as the page, or until another window stores a newer one.
+ */
 const unstored = new Map<string, { draft: Draft; stored: string | null }>();
 
 function restore(projectId: string): void {

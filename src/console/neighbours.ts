@@ -8,6 +8,6 @@ interface ConsoleNeighbours {
   prepareFocusEditor: (() => void) | null;
 }
 
-/** What the console needs of later rooms. */
+/** Functions of later rooms that the console needs. */
 export const { neighbours: consoleNeighbours, connect: connectConsoleNeighbours } =
   createSeams<ConsoleNeighbours>('console', { plaza: null, prepareFocusEditor: null });

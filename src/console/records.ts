@@ -6,7 +6,9 @@ import type { StoryboardShot } from '@/generation/shots/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 
-/** What the user is composing. Undo takes back any of it, and nothing in it is changed in place. */
+/**
+ * The part of the console that undo covers: the prompt and all choices for it. Its values are never changed in place.
+ */
 export interface PromptBarSnapshot {
   /** With its mentions and capsules in their stored form. */
   prompt: string;

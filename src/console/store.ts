@@ -5,7 +5,7 @@ import { DEFAULT_IMAGE_MODEL } from '@/models/definitions/modelLists';
 import { noChoices } from './options/records';
 import type { ConsoleMenu, ConsoleState } from './records';
 
-/** Nothing is added to the prompt. */
+/** The state in which no option adds anything to the prompt. */
 export const noOptions = {
   activeQuickFunctionId: null,
   ...noChoices,
@@ -34,15 +34,15 @@ export function freshConsole(): ConsoleState {
 }
 
 /**
- * What the user has set in the console. Views select the few fields that they show, so that a key press redraws the
- * prompt alone. What follows from these fields and the canvas's selection stands in `useReferences`.
+ * The user's settings in the console. Views select the few fields that they show, so that a key press redraws the
+ * prompt alone. Values that follow from these fields and the canvas's selection stand in `useReferences`.
  */
 export const useConsole = create<ConsoleState>(freshConsole);
 
 /** The prompt's input while the console is on screen. */
 export const promptInputRef: RefObject<HTMLTextAreaElement | null> = { current: null };
 
-/** One of the control row's menus. Opening it closes the others. */
+/** Opens and closes one of the control row's menus. Opening it closes the others. */
 export function useConsoleMenu(menu: ConsoleMenu) {
   const open = useConsole(state => state.activeMenu === menu);
   function onOpenChange(shouldOpen: boolean) {

@@ -53,7 +53,7 @@ function inPatchedGroups(models: CatalogModel[]): ModelMenuEntry[] {
 export const groupParloModels = (models: CatalogModel[], mode: NodeMode): ModelMenuEntry[] =>
   mode === 'TEXT' ? byBrand(models) : inPatchedGroups(models);
 
-/** What the model menu lists for a provider and a mode. */
+/** The model menu's entries for a provider and a mode. */
 export function availableModels(provider: ApiProviderId, mode: NodeMode): ModelMenuEntry[] {
   const models = listOfferedModels(provider, mode);
   if (mode === 'TEXT') return byBrand(models);
@@ -66,7 +66,7 @@ export const availableModelIds = (provider: ApiProviderId, mode: NodeMode): stri
     entry.isGroup ? entry.versions.map(({ id }) => id) : entry.id,
   );
 
-/** Those that the back end allows, and the one in use. */
+/** The providers that the back end allows, and the one in use. */
 export function visibleApiProviders(current: ApiProviderId) {
   const allowed = getCurrentConfigs()['bottombar.providers.allowed'];
   return apiProviderOptions.filter(({ id }) => id === current || allowed.includes(id));

@@ -11,7 +11,7 @@ export interface ConfigProps {
   setConfig(patch: ConfigPatch): void;
 }
 
-/** What decides which parameters are on offer. */
+/** The facts that decide which parameters are on offer. */
 export interface ParamsContext {
   model: CatalogModel;
   taskType: TaskType | null;

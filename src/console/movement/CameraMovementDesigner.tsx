@@ -23,7 +23,7 @@ export function CameraMovementDesigner({
   prompt,
   onPromptSync,
 }: CameraMovementDesignerProps) {
-  /** What the open dialog shows. */
+  /** The movement in the open dialog; nothing while the dialog is closed. */
   const [selection, setSelection] = useState<MovementSelection>();
   const written = movementInPrompt(prompt);
   const shot = written ? applyMovementSelection({}, movementSelectionOfShot(written.shot)) : null;

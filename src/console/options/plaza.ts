@@ -2,7 +2,7 @@ import type { CustomOption } from '@/storage/presets/customOptions';
 
 /** A prompt template of the creation plaza that the user has marked. */
 export interface PlazaFavorite {
-  /** Also the option's id when it is chosen. */
+  /** The favourite's id, which is also the id of the chosen option. */
   id: string;
   type_slug?: string | null;
   title: string;
@@ -27,7 +27,7 @@ export interface PlazaType {
   slug: string;
 }
 
-/** What the option panels need of the marketplace. Failures reject with an error whose message is shown. */
+/** The marketplace's functions that the option panels need. Failures reject with an error whose message is shown. */
 export interface PlazaClient {
   isMarketplaceAvailable(): boolean;
   /** A list, or an object whose `items` is that list. */

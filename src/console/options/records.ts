@@ -1,6 +1,6 @@
 import type { PromptBarSnapshot } from '../records';
 
-/** What the option panels set. The console and each node's card hold their own. */
+/** The choices of the option panels. The console and each node's card have their own. */
 export type OptionChoices = Pick<
   PromptBarSnapshot,
   'prefixSuffix' | 'cameraSettings' | 'filmFilter' | 'style' | 'viewMode'

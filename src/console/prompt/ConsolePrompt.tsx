@@ -71,7 +71,7 @@ const mentionSourcesOf = (references: References) => {
 const setQuickFunction = (activeQuickFunctionId: string | null) =>
   useConsole.setState({ activeQuickFunctionId });
 
-/** One more image needs a free slot; one in the place of another has it. */
+/** Refuses a mention of one more image when no slot is free. An image that replaces another takes over its slot. */
 function admitMention(pick: MentionPick, replaced: PromptToken | undefined): boolean {
   const { id, name } = 'asset' in pick ? pick.asset : pick.item;
   const [candidate] = mentionedIn(boundMentionText(name, id));

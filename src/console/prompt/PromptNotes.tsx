@@ -41,7 +41,7 @@ function hintOf({ modelId, config, omniStoryboardShots: shots }: ConsoleState): 
   return marks.length > 0 ? `在台词前写 ${marks.join(' 或 ')} 指定音色` : '';
 }
 
-/** What the user must know about the way in which this model reads the prompt. */
+/** Tells the user how this model reads the prompt, where that needs to be known. */
 export function PromptHint() {
   const hint = useConsole(hintOf);
   return hint && <p className={styles.hint}>{hint}</p>;

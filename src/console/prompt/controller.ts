@@ -6,7 +6,7 @@ import { isStoryboardText } from '@/generation/shots/storyboard';
 import { useReferences } from '../references/store';
 import { useConsole } from '../store';
 
-/** What a prompt would mention among the present references and assets, each once. */
+/** The present references and assets that a prompt would mention, each once. */
 export function mentionedIn(prompt: string): MentionedAsset[] {
   const { assetMentionsEnabled, mentionableAssets, canvasMentionItems } = useReferences.getState();
   if (!assetMentionsEnabled) return [];

@@ -59,7 +59,7 @@ export function taskTypeFor(choice: TaskChoice, counts: ByKind<number>): TaskTyp
   return inferred ?? choice.taskType;
 }
 
-/** These references with the console's crops, as a run takes them. */
+/** Turns references into the fields of a run, with the console's crops. */
 export function referenceFields(
   items: readonly ConsoleReferenceItem[],
   { focusCrops }: Pick<ConsoleState, 'focusCrops'>,
@@ -166,7 +166,7 @@ export function deriveReferences(inputs: ReferenceInputs) {
     candidateItems: collected.items,
     mediaItems,
     backupItems,
-    /** What the reference strip shows: the active references, or the sources of a sound. */
+    /** The items of the reference strip: the active references, or the sources of a sound. */
     statusBarItems,
     promptSourceItems: textNodes.map(({ id, data }) => ({ nodeId: id, text: data.prompt ?? '' })),
     recentClickItems: nodesOf(without(inputs.recentClickIds, selectedNodeIds)).flatMap(
@@ -175,11 +175,11 @@ export function deriveReferences(inputs: ReferenceInputs) {
     /** The selected media of the kinds that the model takes, whether they have a slot or not. */
     regionNodeIds: region.map(item => item.nodeId),
     selectedCounts,
-    /** What the task type is inferred from. */
+    /** The numbers of references from which the task type is inferred. */
     offeredCounts: { ...selectedCounts, image: offeredImages.length },
-    /** Of the first picture that is sent, while its node has that shape. */
+    /** The size of the first sent picture's node, as far as that has the picture's shape. */
     pictureShape: sizeLikeMediumOf(byId.get(sent.images[0]?.nodeId ?? '') as ContentNode | undefined),
-    /** All that a run would send. */
+    /** All references that a run would send. */
     sent,
     /** The library's pictures that only the selected texts mention: the prompt has no chip of them. */
     textPictures: sent.images.filter(
@@ -195,7 +195,7 @@ export function deriveReferences(inputs: ReferenceInputs) {
 
 export type References = ReturnType<typeof deriveReferences>;
 
-/** Of each kind, what a run would send. */
+/** The number of references of each kind that a run would send. */
 export const sentCounts = ({ sent }: { sent: RunReferences }): ByKind<number> => ({
   image: sent.images.length + sent.audioSources.imageSourceUrls.length,
   video: sent.videos.length,

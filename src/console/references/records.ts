@@ -7,7 +7,7 @@ export interface ConsoleReferenceItem {
   kind: MediaKind;
   nodeId: string;
   url: string;
-  /** What its thumbnail shows: a small picture, or else the medium itself. */
+  /** The thumbnail's address: a small picture, or else the medium itself. */
   previewUrl: string;
   displayName: string;
   /** Given by the user. */
@@ -26,7 +26,7 @@ export interface PromptSourceItem {
   text: string;
 }
 
-/** What the prompt can mention with "@". */
+/** The items that the prompt can mention with "@". */
 export interface MentionSources {
   assetMentionsEnabled: boolean;
   /** The library's assets that the prompt may hold … */

@@ -98,11 +98,11 @@ function fingerprint(): unknown[] {
   return [...nodes, ...members].flatMap(node => [node?.data, node?.parentId]);
 }
 
-/** The same picture has another address once its link has become a file. */
+/** Names pictures by node and index, since a picture gets another address when its link becomes a file. */
 const imageKeysOf = ({ mediaItems }: References) =>
   ofKind(mediaItems, 'image').map(item => nodeImageKey(item.nodeId, item.imageIndex));
 
-/** What is selected, and what comes with it, doesn't wait in the pool. */
+/** The selected nodes with the members that come with them: none of them waits in the pool. */
 function selectedMembers(): string[] {
   const { nodes, selectedNodeIds } = openDocument;
   const selected = selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
@@ -139,7 +139,7 @@ export function settleReferences(): void {
   }
 }
 
-/** What changes in the console meanwhile follows from something else, and is no step of the user's. */
+/** While this is true, changes in the console follow from the canvas, and are no steps of the user's. */
 export const isSettlingReferences = (): boolean => isSettling;
 
 function settleSoon(): void {

@@ -28,7 +28,7 @@ export function currentReferenceInputs(): ReferenceInputs {
   return { ...state, ...useCandidates.getState(), nodes, selectedNodeIds };
 }
 
-/** What follows from the console's settings and the canvas's selection. */
+/** The references, which follow from the console's settings and the canvas's selection. */
 export const useReferences = create<References>(() => deriveReferences(currentReferenceInputs()));
 
 /** A field that is equal to what it was keeps its identity, so that its readers rest. */

@@ -6,7 +6,7 @@ import styles from './runCluster.module.css';
 
 interface RunStackPriceProps {
   price?: ReactNode;
-  /** Another key is another price. */
+  /** Names the price: with another key, the price opens by itself. */
   priceKey?: string;
   /** The prompt's input. */
   inputRef?: RefObject<HTMLElement | null>;

@@ -8,7 +8,7 @@ import { nodeIdsOf } from '../references/selection/kinds';
 import { useCandidates, useReferences } from '../references/store';
 import { useConsole } from '../store';
 
-/** What the console shows, as the run takes it. */
+/** The console's present state as a wish for a run. */
 export function currentWish(): RunWish {
   const state = useConsole.getState();
   const references = useReferences.getState();

@@ -10,7 +10,9 @@ import { useReferences } from '../references/store';
 import { useConsole } from '../store';
 import { type PricedRun, type RunPrice, useRunPrice } from './useRunPrice';
 
-/** Only a sound's price depends on the prompt: in the other modes, typing asks for nothing. */
+/**
+ * The settings on which the price depends. The prompt counts only for sounds: in other modes, typing asks for no price.
+ */
 export const pricedSettings = (state: ConsoleState) => ({
   apiProvider: state.selectedApiProvider,
   modelId: state.modelId,
@@ -21,7 +23,7 @@ export const pricedSettings = (state: ConsoleState) => ({
   audioText: state.mode === 'AUDIO' ? visiblePromptText(state.prompt).trim() : '',
 });
 
-/** What the next run is priced by. */
+/** The facts from which the next run's price is found. */
 export function pricedRunOf(
   { audioText, omniStoryboardShots, ...settings }: ReturnType<typeof pricedSettings>,
   references: References,

@@ -5,7 +5,7 @@ import { findSlashCommand, useConsoleOptionSources } from '../options/sources/op
 import { clearStaleChoices, pendingFavoritesRefusal } from '../options/sources/staleChoices';
 import { useCandidates } from '../references/store';
 
-/** What the console's options mean for any run, also of a node without a card on the screen. */
+/** The meaning of the options for any run, also of a node whose card isn't open. */
 export function readRunOptions(): RunOptions {
   const sources = useConsoleOptionSources.getState();
   return {

@@ -27,7 +27,7 @@ export interface PricedRun {
   /** The references that are sent. */
   counts: ByKind<number>;
   videoUrls: string[];
-  /** Only a sound's price depends on its words. */
+  /** The words of a sound, on which its price depends. */
   spokenText: string;
 }
 
@@ -50,7 +50,7 @@ export function quoteItemOf(run: PricedRun, inputVideoSeconds?: number): QuoteIt
   });
 }
 
-/** What a run will cost: the gateway's quote, and until that is there the price table's figure. */
+/** The price of a run: the gateway's quote, or the price table's figure until that has come. */
 export function useRunPrice(run: PricedRun): RunPrice {
   const { modelId, mode, taskType, config } = run;
   const table = usePriceTable();

@@ -18,7 +18,7 @@ function onWindowResize(listener: () => void) {
   return () => window.removeEventListener('resize', listener);
 }
 
-/** What the floating bar keeps from the rails. */
+/** The floating bar's distance from the rails. */
 const margin = 12;
 const controlsRoom = 24;
 /** The control row with the run button's word. */

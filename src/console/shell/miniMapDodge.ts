@@ -2,7 +2,7 @@ interface DodgeInput {
   miniMapRect: { left: number; right: number } | null;
   viewportWidth: number;
   focusOffsetPx: number;
-  /** What the editor's rails take of the window, each at its side. */
+  /** The width of each of the editor's rails, at both sides of the window. */
   railWidth?: number;
   /** How far to the right of the middle the bar stands by itself. */
   aside?: number;

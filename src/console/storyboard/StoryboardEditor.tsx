@@ -25,7 +25,7 @@ interface StoryboardEditorProps {
   supportedDurations?: readonly number[];
   mentionableAssets: readonly MentionableAsset[];
   canvasMentionItems?: readonly MentionCanvasItem[];
-  /** Nothing is handed over before the user applies the storyboard. */
+  /** Called only when the user applies the storyboard. */
   onChange(shots: StoryboardShot[]): void;
   onDurationSync(seconds: number): void;
   onPromptSync(prompt: string): void;

@@ -7,7 +7,7 @@ import { tokenizeMentions } from '../prompt/text/tokens';
 import { findShotMentionTrigger } from '../prompt/text/triggers';
 import styles from './storyboard.module.css';
 
-/** What the texts of the shots can mention. */
+/** The items that the texts of the shots can mention. */
 export interface ShotMentions {
   assets: readonly MentionableAsset[];
   canvasItems: readonly MentionCanvasItem[];

@@ -23,7 +23,9 @@ export function withoutShot(shots: readonly StoryboardShot[], id: string): Story
   return shots.filter(shot => shot.id !== id).map((shot, index) => ({ ...shot, title: shotTitle(index) }));
 }
 
-/** What a run will make of the shots, in words. The model must take the sum of their durations. */
+/**
+ * Tells the user how a run will treat the shots. It is refused where the model can't take the sum of their durations.
+ */
 export function judgeStoryboard(shots: readonly StoryboardShot[], durations: readonly number[]) {
   if (shots.length === 0) return { isRefused: false, text: '' };
   if (!storyboardQualifies(shots)) {

@@ -4,7 +4,7 @@ import { isComposingKey } from '@/kit/keys';
 
 interface NumberInputProps
   extends Pick<TextFieldProps, 'min' | 'max' | 'step' | 'aria-label' | 'placeholder' | 'title'> {
-  /** Nothing shows the placeholder. */
+  /** Without a value, the placeholder shows. */
   value: number | undefined;
   onCommit(text: string): void;
 }

@@ -7,12 +7,12 @@ const qualityLabels: Record<string, string> = { auto: '自动', low: '低', medi
 
 const sizeLabel = (size: string) => (size === 'auto' ? '自动' : size.replace('x', '×'));
 
-/** What an image model offers for its task. */
+/** The settings that an image model offers for its task. */
 export function imageChoices({ model, taskType }: ParamsContext) {
   const { supportedSizes, supportedRatios } = getEffectiveLists(model.config, taskType);
   const { supportedQualities = [] } = model.config;
   return {
-    // Some upstreams take the version of their model in this field.
+    // Some upstreams take their model's version in the quality field.
     qualityLabel: supportedQualities.every(value => value in qualityLabels) ? '画质' : '模型版本',
     qualities: supportedQualities.map(value => ({
       value,

@@ -14,7 +14,7 @@ export interface LipSyncAudio {
   duration: number;
 }
 
-/** What was found in one video. */
+/** The faces that were found in one video. */
 export interface FoundFaces {
   sessionId: string;
   faces: LipSyncFace[];

@@ -106,7 +106,7 @@ export function updateLipSyncSettings(audioUrl: string, patch: Partial<LipSyncSe
   useLipSync.setState(({ edits }) => ({ edits: { ...edits, [audioUrl]: { ...edits[audioUrl], ...patch } } }));
 }
 
-/** The answer is what was found. */
+/** The order's answer holds the found faces themselves: there is no task to fetch them from later. */
 export const facesOrder: OrderKind<never, Omit<FoundFaces, 'selectedFaceId'>> = { name: 'lipSync.faces' };
 
 async function orderFaces(videoUrl: string, order: PaidOrder) {
@@ -114,7 +114,7 @@ async function orderFaces(videoUrl: string, order: PaidOrder) {
   const [video_url] = await hostReferenceMedia([videoUrl], hosting);
   const access = resolveAccessForModel(klingLipSyncModelId);
   const answer = await LipSyncClient.identifyFace({ ...access, order, video_url });
-  // What was refused is no order any more.
+  // A `TaskFailedError` ends the order. After any other error it stays, since it may have been charged.
   if (!answer.success) throw new (mayBeCharged(answer.error) ? Error : TaskFailedError)(answer.error);
   return { sessionId: answer.session_id, faces: answer.faces };
 }

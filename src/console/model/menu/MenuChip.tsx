@@ -11,7 +11,7 @@ interface ChoiceChipProps {
   menu?: ConsoleMenu;
   open: boolean;
   onOpenChange(open: boolean): void;
-  /** What the menu chooses. */
+  /** The name of the setting that the menu chooses. */
   heading: string;
   title?: string;
   icon?: ReactNode;
@@ -21,7 +21,7 @@ interface ChoiceChipProps {
 
 const holdsChoice = (item: MenuItem): boolean => !!item.selected || !!item.children?.some(holdsChoice);
 
-/** One of the console's menus. */
+/** The button of one of the console's menus. */
 export function MenuChip(props: Omit<ChoiceChipProps, 'open' | 'onOpenChange'> & { menu: ConsoleMenu }) {
   return <ChoiceChip {...props} {...useConsoleMenu(props.menu)} />;
 }

@@ -5,7 +5,7 @@ import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 export const shortModelName = (name: string): string =>
   name.length > 19 ? `${name.slice(0, 12)}…${name.slice(-6)}` : name;
 
-/** What these models can do between them. */
+/** The names of all tasks that at least one of the models can do. */
 export function describeTasks(modelIds: readonly string[]): string {
   const labels = modelIds.flatMap(
     modelId =>

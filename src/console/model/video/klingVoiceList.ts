@@ -28,7 +28,7 @@ async function fetchAccountVoices(apiKey: string): Promise<KlingVoice[]> {
   });
 }
 
-/** Those made on this device and the account's others, the newest first. */
+/** Loads the voices made on this device and the account's others, the newest first. */
 export async function loadKlingVoices(apiKey: string): Promise<KlingVoice[]> {
   const ofAccount = apiKey ? await fetchAccountVoices(apiKey).catch(() => []) : [];
   return [...readCreatedVoices(), ...ofAccount]

@@ -13,7 +13,7 @@ import type { ConfigPatch, ParamsContext } from '../records';
 type Tasks = readonly (TaskType | null)[];
 
 const realPersonTasks: Tasks = [...frameTasks, 'VIDEO_EDIT', 'VIDEO_EXTEND', 'MULTI_REF', 'MULTIMODAL'];
-/** Their result has the sound of the source video, or none. */
+/** Tasks whose result has the sound of the source video, or none. */
 const keptSoundTasks: Tasks = ['MOTION_CONTROL', 'VIDEO_EDIT'];
 
 export const klingModeLabels = { std: '标准', pro: '专业' } as const;
@@ -24,7 +24,7 @@ function offersFaceSwitch({ model, taskType, counts }: ParamsContext): boolean {
   return counts.image + counts.video > 0;
 }
 
-/** What a video model offers for its task. A setting that the request wouldn't carry is not offered. */
+/** The settings that a video model offers for its task. A setting that the request wouldn't carry is not offered. */
 export function videoChoices(ctx: ParamsContext) {
   const { model, taskType: task, counts, storyboardSeconds } = ctx;
   const { config } = model;
@@ -55,7 +55,7 @@ export function withTiedSettings({ model }: Pick<ParamsContext, 'model'>, choice
     if (videoSize) return { ...choice, klingMode: videoSize === '1080P' ? 'pro' : 'std' };
     if (klingMode) return { ...choice, videoSize: klingMode === 'pro' ? '1080P' : '720P' };
   }
-  // Its long videos come in one size.
+  // This model makes its long videos in one size only.
   if (model.id === 'MiniMax-Hailuo-02') {
     if (videoSize && videoSize !== '768P') return { ...choice, duration: 6 };
     if (duration === 10) return { ...choice, videoSize: '768P' };

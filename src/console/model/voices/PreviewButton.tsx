@@ -15,7 +15,7 @@ export function VoiceEqualizer({ height = 13 }: { height?: number }) {
   );
 }
 
-/** Nothing for a voice without a sample. */
+/** Plays a voice's sample. A voice without one has no button. */
 export function PreviewButton({
   option,
   preview,

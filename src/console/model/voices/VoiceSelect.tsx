@@ -18,7 +18,7 @@ export interface VoiceSelectProps {
   options: readonly VoiceOption[];
   onChange(voiceId: string): void;
   searchable?: boolean;
-  /** Without it the list has no headers. */
+  /** The headers of the list's groups, in order. Left out, the list has none. */
   groupOrder?: readonly string[];
   preview?: VoicePreview;
   /** Stands first, whatever is searched for. */

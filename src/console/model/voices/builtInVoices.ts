@@ -1,4 +1,4 @@
-/** What is on offer until the back end's catalogue has been seen once. */
+/** The voices on offer until the back end's catalogue has been loaded once. */
 import type { CatalogVoice, Gender } from './records';
 
 export const seedAudioLanguageOrder = ['中文', '英语', '日语', '西班牙语'];

@@ -47,7 +47,7 @@ export interface MiniMaxVoice {
   langLabel: string;
   gender?: string;
   previewUrl?: string;
-  /** What its preview says. */
+  /** The words of the voice's preview. */
   script?: string;
   age?: string;
   trait?: string;

@@ -1,7 +1,7 @@
 import type { CameraSettings, PromptOption, PromptTables } from '@/generation/prompt/records';
 
 interface CameraOption extends PromptOption {
-  /** What it adds to a prompt. */
+  /** The words that the option adds to a prompt. */
   phrase: string;
 }
 

@@ -5,7 +5,7 @@ import { bumpCustomOptions } from '../sources/optionSources';
 
 export type PresetTexts = Omit<CustomOptionTexts, 'coverUrl'>;
 
-/** What the editor opens with. */
+/** The content with which the preset editor opens. */
 export interface PresetDraft {
   mode: 'create' | 'edit' | 'import';
   values: CustomOptionTexts;

@@ -6,7 +6,7 @@ import type { PlazaClient, PlazaType, PlazaWork } from '../plaza';
 /** The plaza's types of prompts. */
 type PlazaSlug = PresetModule | 'library';
 
-/** Of a preset, or of a prompt of the user's library. */
+/** The shared fields of a preset, or of a prompt of the user's library. */
 type SharedPreset = Pick<CustomOption, 'id' | 'name' | 'description' | 'prompt' | 'coverUrl'>;
 
 type PayloadClient = Pick<PlazaClient, 'listPlazaTypes' | 'readAppVersion' | 'uploadCustomPresetCover'>;
@@ -79,7 +79,7 @@ export async function loadFreeWorkStatuses(
   return (await client.listMyPlazaWorks({ kind: 'free', status: 'all', page_size: mostWorks })).items;
 }
 
-/** What was shared and has been deleted on the plaza is the user's alone again. Only a whole list tells that. */
+/** A preset whose work was deleted on the plaza counts as unshared again. Only a complete list of works can tell. */
 export function withPresentWork<Item extends { sharedTemplateId?: string }>(
   item: Item,
   works: readonly PlazaWork[] | undefined,

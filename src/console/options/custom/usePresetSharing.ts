@@ -12,13 +12,15 @@ import { loadFreeWorkStatuses, resubmitPresetToPlaza, sharePresetToPlaza, withPr
 export interface PresetSharing {
   /** The preset on its way to the plaza. */
   sharingId: string | null;
-  /** Nothing for a preset that isn't shared. */
+  /** The plaza's review of a shared preset; nothing for one that isn't shared. */
   reviewOf(preset: CustomOption): PlazaWork | undefined;
   /** Hands a preset in, or a shared one in again. */
   share(preset: CustomOption): Promise<void>;
 }
 
-/** It outlasts the panel, which may be closed and opened again while a preset is on its way. */
+/**
+ * The preset on its way to the plaza. The panel may be closed and opened again meanwhile, so this stands outside of it.
+ */
 const useSharingId = create<string | null>(() => null);
 
 async function handIn(preset: CustomOption, module: PresetModule, plaza: PlazaClient): Promise<void> {
@@ -36,7 +38,7 @@ async function handIn(preset: CustomOption, module: PresetModule, plaza: PlazaCl
   }
 }
 
-/** Nothing without a marketplace. */
+/** Lets the user share presets; nothing without a marketplace. */
 export function usePresetSharing(
   module: PresetModule,
   presets: readonly CustomOption[],
@@ -51,7 +53,7 @@ export function usePresetSharing(
     let isCurrent = true;
     loadFreeWorkStatuses(plaza).then(
       loaded => isCurrent && setWorks(loaded),
-      // What can't be looked up counts as under review.
+      // When the list can't be loaded, shared presets count as under review.
       () => {},
     );
     return () => {
@@ -69,7 +71,7 @@ export function usePresetSharing(
     async share(preset) {
       if (useSharingId.getState()) return toast.warning('另一个预设正在提交，请稍后再分享');
       useSharingId.setState(preset.id, true);
-      // They are read anew when it has been handed in.
+      // The reviews are read anew when the preset has been handed in.
       setWorks(undefined);
       await handIn(withPresentWork(preset, works), module, plaza);
       await bumpCustomOptions();

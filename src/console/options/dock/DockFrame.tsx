@@ -19,7 +19,7 @@ function setExpanded(expanded: boolean) {
   useExpanded.setState(expanded, true);
 }
 
-/** Only a list that holds nothing but favourites can be empty. */
+/** Speaks of favourites, since only a list made up of them can be empty. */
 const emptyHint = '还没有收藏：在创作广场收藏这类提示词后可用';
 
 interface DockFrameProps {

@@ -18,7 +18,7 @@ export const moduleLabels: Record<DockModule, string> = {
   camera: '运镜',
 };
 
-/** What its button says. "运镜" alone is the movement designer's. */
+/** The text of a module's button. "运镜" alone is the movement designer's. */
 export const dockModuleLabel = (module: DockModule): string =>
   module === 'camera' ? '运镜库' : moduleLabels[module];
 

@@ -45,7 +45,7 @@ async function load(plaza: PlazaClient): Promise<Partial<FavoritesState>> {
 
 let latestLoad = 0;
 
-/** Of loads that overlap, the last one holds. */
+/** Loads the favourites anew. Of loads that overlap, the last one counts. */
 export async function reloadPlazaFavorites(): Promise<void> {
   const sequence = ++latestLoad;
   const plaza = availablePlaza();

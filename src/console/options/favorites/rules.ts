@@ -11,13 +11,13 @@ export interface FavoritesState {
   /** Null until a load has succeeded, and after one has failed. */
   favorites: PlazaFavorite[] | null;
   grouped: GroupedFavorites | null;
-  /** Of kinds that this version doesn't know. */
+  /** The number of favourites whose kind this version doesn't know. */
   unknownCount: number;
   isLoading: boolean;
   error: string | null;
 }
 
-/** What the favourites tab of one module shows. */
+/** The content of one module's favourites tab. */
 export interface DockFavoritesView extends Pick<FavoritesState, 'error' | 'unknownCount'> {
   module: DockModule;
   items: PlazaFavorite[] | null;
@@ -61,6 +61,6 @@ export function buildDockFavoritesView(
   return enabled ? { module, items: grouped?.[module] ?? null, error, unknownCount } : undefined;
 }
 
-/** There is nothing to show in the module's panel. */
+/** Whether a module's panel would be empty. */
 export const isDockModuleDisabled = (grouped: GroupedFavorites | null, module: DockModule): boolean =>
   !isPresetModule(module) && grouped?.[module].length === 0;

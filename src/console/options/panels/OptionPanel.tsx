@@ -31,7 +31,8 @@ interface OptionPanelProps {
 /** A button of the feature row and the panel above it. */
 export function OptionPanel({ control, icon: Icon, title, closeLabel = '关闭', ...props }: OptionPanelProps) {
   const [anchor, setAnchor] = useState<HTMLButtonElement | null>(null);
-  // Only the keyboard gives the button the focus, and Tab would never reach the panel from there.
+  // A button with the focus was pressed by key. Tab would never reach the panel from there, so the panel takes the
+  // focus.
   const followKeyboard = useCallback(
     (panel: HTMLElement | null) => {
       if (document.activeElement === anchor) panel?.focus({ preventScroll: true });

@@ -18,7 +18,7 @@ const isPreset = (value: unknown): value is PrefixSuffixPreset =>
 
 const stored = createSettingsList(settingsKeys.prefixSuffixPresets, isPreset);
 
-/** One list for the console and every card: copies of their own would write over each other. */
+/** The console and all cards share one list: copies of their own would write over each other. */
 export const usePrefixSuffixPresets = create(() => ({ presets: stored.read() }));
 onSettingChangedElsewhere(settingsKeys.prefixSuffixPresets, () =>
   usePrefixSuffixPresets.setState({ presets: stored.read() }),

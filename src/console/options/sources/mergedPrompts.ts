@@ -10,7 +10,7 @@ const tablePrefixes = { filter: 'FILM_FILTER', style: 'STYLE', function: 'VIEW_M
 
 type CustomMaps = Pick<CustomOptionsManager, 'getPromptMapSync' | 'getNameMapSync' | 'getTemplateIdMapSync'>;
 
-/** What every option means. For one id a favourite holds over a custom preset, and that over a shipped one. */
+/** The prompt of every option. Under the same id, a favourite beats a custom preset, and that beats a shipped one. */
 export function mergePromptTables(
   dockPresets: DockPresetsSnapshot,
   custom: CustomMaps,

@@ -15,7 +15,7 @@ export interface OptionSources {
   /** Null until they have been read. */
   customOptions: CustomOption[] | null;
   mktFavorites: FavoritesState;
-  /** What a run takes as its `prompts`. */
+  /** The prompts of all options, as a run takes them. */
   mergedPrompts: PromptTables;
   slashCommands: SlashCommand[];
 }
@@ -48,7 +48,7 @@ export const findSlashCommand = (id: string | null): SlashCommand | undefined =>
 
 /** Loads the three sources and follows them. Answers how to stop. */
 export function startOptionSources(): () => void {
-  // What was read for the last project may lack a preset that has been made since.
+  // The presets were read for the last project, and may lack one that was made since.
   useConsoleOptionSources.setState(gather(null));
   const stops = [
     dockPresetsStore.subscribe(rebuild),

@@ -10,7 +10,7 @@ import { filterCommands, type PickerCommand } from './commands';
 
 interface CommandPickerProps<Command> {
   commands: readonly Command[];
-  /** What was typed after the slash. */
+  /** The text after the slash. */
   filter: string;
   position: PickerPosition;
   selectedIndex: number;

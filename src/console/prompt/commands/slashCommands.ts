@@ -2,7 +2,7 @@ import type { PromptOption } from '@/generation/prompt/records';
 import type { PickerCommand } from './commands';
 
 export interface SlashCommand extends PickerCommand {
-  /** What a run adds for it. */
+  /** The words that a run adds for the command. */
   prompt: string;
 }
 

@@ -12,7 +12,9 @@ import {
 import type { PromptToken, TimeSpan } from '../text/tokens';
 import styles from './chips.module.css';
 
-/** What the editor does for its chips. A chip names itself by its key: only the editor knows where it stands now. */
+/**
+ * The editor's functions for its chips. A chip passes its key, since only the editor knows where the chip stands now.
+ */
 export interface ChipHost {
   getMentionLabel(token: PromptToken): string;
   renderMentionPreview(token: PromptToken): ReactNode;
@@ -33,7 +35,7 @@ export interface ChipProps {
 
 const leaveMs = 160;
 
-/** It may not fit, and then ends in dots. */
+/** Whether a label may not fit its chip, and is cut with dots. */
 const isLong = (label: string) => label.length > 12 || undefined;
 
 /** The caret shows where a chip will land; a picture of the chip would hide it. */

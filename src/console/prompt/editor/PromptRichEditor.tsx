@@ -26,7 +26,7 @@ import { type ChipCallbacks, useChipEditing } from './useChipEditing';
 
 export interface PromptRichEditorProps extends ChipCallbacks {
   prompt: string;
-  /** Of `prompt`. */
+  /** The mentions, capsules and time spans in `prompt`. */
   tokens: readonly PromptToken[];
   /** Gets the mirror: see mirror.ts. */
   inputRef: RefObject<HTMLTextAreaElement | null>;
@@ -48,7 +48,7 @@ export interface PromptRichEditorProps extends ChipCallbacks {
   leadingChip?: ReactNode;
   /** The host answers at once with `prompt` and `tokens`; an edit that it doesn't take is taken back. */
   onPromptChange(text: string, caret: number): void;
-  /** Never called for the keys of an input method. A prevented default keeps the key from the editor. */
+  /** Not called for the keys of an input method. Preventing the default keeps a key from the editor. */
   onKeyDown?(event: KeyboardEvent): void;
   onContextMenu?(event: MouseEvent): void;
   getMentionLabel(token: PromptToken): string;

@@ -4,7 +4,7 @@ import type { TimeSpan } from '../text/tokens';
 import { ChipContext, type ChipProps } from './Chips';
 import styles from './chips.module.css';
 
-/** What the editor around it would take for its own. */
+/** Events of the fields that the editor around them would take for its own. */
 const ownEvents = [
   ...['keydown', 'keypress', 'keyup', 'beforeinput', 'input', 'copy', 'cut', 'paste', 'drop', 'dragstart'],
   ...['compositionstart', 'compositionupdate', 'compositionend', 'click', 'mousedown', 'pointerdown'],
@@ -14,7 +14,7 @@ const leaveOnEnter = (event: KeyboardEvent) => {
   if (event.key === 'Enter' && !event.isComposing && event.target instanceof HTMLElement) event.target.blur();
 };
 
-/** Its keys, words and undo stay with the field: the editor listens to the elements around it. */
+/** Keeps a field's keys, words and undo from the editor, which listens on the elements around it. */
 function keepEvents(field: HTMLInputElement) {
   const stops = new AbortController();
   const { signal } = stops;

@@ -53,7 +53,7 @@ export function offsetAtPointer(root: Node, x: number, y: number): number | unde
   return offsetOfPosition(root, position.offsetNode, position.offset);
 }
 
-/** Nothing while the selection reaches out of the editor or into a chip. */
+/** The selected range of the prompt; nothing while the selection reaches out of the editor or into a chip. */
 export function readSelectionOffsets(root: Node): TextRange | undefined {
   const selection = getSelection();
   if (!selection?.rangeCount) return undefined;

@@ -16,7 +16,7 @@ function tokenType({ isCapsule, timeSpan }: PromptToken): string {
 
 /** A token as one piece of the line. Its text is the token's, so the editor's text is always the prompt. */
 export abstract class ChipNode extends DecoratorNode<ReactNode> {
-  /** Its offsets are those of the last rebuild: typing moves the chip and leaves them. */
+  /** The token as it was at the last rebuild: typing moves the chip, but leaves the token's offsets. */
   readonly token: PromptToken;
 
   constructor(token = noToken, key?: NodeKey) {

@@ -12,7 +12,7 @@ export interface MirrorRequests {
 /** Asks for the focus and this caret in the prompt that is about to be set. */
 export function placePromptCaret(input: HTMLTextAreaElement | null, index: number): void {
   if (!input) return;
-  // Not cut to the mirror's length: the coming prompt may be longer.
+  // The caret isn't cut to the mirror's length: the coming prompt may be longer.
   const caret = Math.max(0, index);
   input.dataset.promptCursorIndex = String(caret);
   input.dataset.promptShouldFocus = '1';

@@ -20,9 +20,9 @@ interface SyncOptions {
   editor: LexicalEditor;
   root: HTMLElement;
   mirror: HTMLTextAreaElement;
-  /** What the editor was built from. */
+  /** The prompt from which the editor was built. */
   initial: HostPrompt;
-  /** The host hears of typed text when that shows. */
+  /** The host hears of typed text only after it has been painted. */
   reportsLate?: boolean;
   onPromptChange(text: string, caret: number): void;
 }
@@ -40,7 +40,7 @@ export interface PromptSync {
 export function startPromptSync(options: SyncOptions): PromptSync {
   const { editor, root, mirror, initial, reportsLate, onPromptChange } = options;
   let host = initial;
-  /** What both last agreed on. */
+  /** The prompt on which the editor and the host agreed last. */
   let agreed = { text: initial.prompt, signature: tokenSignature(initial.tokens) };
   /** Typed text that the host is about to hand back. It stays as typed, even where it now names an asset. */
   let awaitedEcho: string | undefined;
@@ -93,7 +93,7 @@ export function startPromptSync(options: SyncOptions): PromptSync {
       if (wasHostWaiting) receive(host);
       return;
     }
-    // Both changed the prompt meanwhile: neither loses.
+    // The user and the host have both changed the prompt meanwhile, and both changes are kept.
     const edit = wasHostWaiting
       ? replayTyping(agreed.text, text, host.prompt)
       : { value: text, cursorPosition: caret };
@@ -142,7 +142,7 @@ export function startPromptSync(options: SyncOptions): PromptSync {
       if (tags.has(rebuildTag) || editor.isComposing()) return;
       const isPasted = tags.has(PASTE_TAG);
       if (reportsLate && dirtyLeaves.size > 0 && !isPasted) typing.request();
-      // What waits finds the latest caret.
+      // A report that waits will read the latest caret.
       else if (isPasted || !typing.isWaiting()) reportUpdate(!isPasted);
     }),
     typing.stop,

@@ -27,7 +27,7 @@ export interface ChipCallbacks {
   onMentionReorder?(mentionIndex: number, offset: number): void;
   onCapsuleRemove?(token: PromptToken): void;
   onTimeSpanChange?(token: PromptToken, span: TimeSpan): void;
-  /** It was dropped at this offset. */
+  /** Called when a time span was dropped at this offset of the prompt. */
   onTimeSpanMove?(token: PromptToken, offset: number): void;
 }
 

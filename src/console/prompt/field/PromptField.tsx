@@ -25,14 +25,14 @@ export type MentionPick<Asset = PickerAsset, Item = MentionCanvasItem> = { asset
 
 export interface FieldMentions<Asset, Item> {
   assets: readonly Asset[];
-  /** Those of the assets that the picker offers; all by default. */
+  /** The assets that the picker offers; all by default. */
   pickerAssets?: readonly Asset[];
   canvasItems?: readonly Item[];
-  /** What the picker calls them. */
+  /** The picker's word for canvas items. */
   canvasBadge?: string;
-  /** The picker says it when there is nothing to mention. */
+  /** The picker's text when there is nothing to mention. */
   emptyText?: string;
-  /** And this below, for how he gets there. */
+  /** The text below that, which tells how to get something to mention. */
   emptyHint?: string;
   /** When typing opens the picker. */
   findTrigger?: typeof findMentionTrigger;
@@ -83,7 +83,7 @@ export function PromptField<
     const command = commands && findSlashTrigger(text, caret);
     const mention = mentions && (mentions.findTrigger ?? findMentionTrigger)(text, caret);
     const trigger = command ?? mention;
-    // Only the sign itself opens a picker: after Escape the user writes on in peace, and Enter is Enter.
+    // Only typing the sign itself opens a picker. After Escape the user can write on, and Enter no longer picks.
     const typedFrom = Math.min(caret - 1, caret - (text.length - prompt.length));
     const isCalled = trigger && (trigger.start === call?.start || trigger.start >= typedFrom);
     if (isCalled) open({ ...trigger, kind: command ? 'command' : 'mention', prompt: text });

@@ -45,7 +45,7 @@ export function usePickerCall(prompt: string, inputRef: RefObject<HTMLTextAreaEl
     call,
     close,
     open(next: Omit<PickerCall, 'position' | 'selectedIndex'>) {
-      // It stays at its sign while the filter grows.
+      // The picker stays at its sign while the filter grows.
       const position = call?.start === next.start ? call.position : caretPosition(inputRef.current);
       setCall({ ...next, position, selectedIndex: 0 });
     },

@@ -1,7 +1,7 @@
 import { findChange, followOffset } from '@/common/textChange';
 import { type PromptEdit, replaceRange } from './edits';
 
-/** What the user typed into `base`, typed into the text that has replaced `base` meanwhile. */
+/** Repeats the user's typing in `base` on the text that has replaced `base` meanwhile. */
 export function replayTyping(base: string, typed: string, replaced: string): PromptEdit {
   const { start, end, inserted } = findChange(base, typed);
   const follow = (offset: number) => followOffset(base, replaced, offset);

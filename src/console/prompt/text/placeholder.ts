@@ -7,7 +7,7 @@ const wishes: Record<NodeMode, string> = {
   TEXT: '写下你的问题或写作要求',
 };
 
-/** What an empty prompt asks for, and which signs it knows. */
+/** The text in an empty prompt: what to write, and which signs open a picker. */
 export function promptPlaceholder(mode: NodeMode, knows: { mentions: boolean; commands: boolean }): string {
   return [wishes[mode], knows.mentions && '@ 引用素材', knows.commands && '/ 快捷功能']
     .filter(Boolean)

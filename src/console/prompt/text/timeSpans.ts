@@ -18,7 +18,7 @@ export const findTimeSpans = (text: string): PlacedTimeSpan[] =>
 
 export const timeSpanText = ({ start, end }: TimeSpan): string => `[${start}:${end}]`;
 
-/** What was typed as seconds with up to two decimals; nothing for what is no time. */
+/** The typed time as seconds with up to two decimals; empty for text that is no time. */
 export function formatSpanTime(typed: string): string {
   const seconds = Number.parseFloat(typed.trim().replace('。', '.'));
   return Number.isFinite(seconds) && seconds >= 0 ? String(Math.round(seconds * 100) / 100) : '';

@@ -15,7 +15,7 @@ export interface PromptToken {
   mentionName?: string;
   mentionAlias?: string;
   mentionAssetId?: string;
-  /** Its place among the mentions; the editor fills it in. */
+  /** The mention's place among all mentions; the editor fills it in. */
   mentionIndex?: number;
   isCapsule?: boolean;
   capsuleId?: string;
@@ -35,7 +35,7 @@ interface Named {
   name: string;
 }
 
-/** What a prompt can mention. */
+/** The items that a prompt can mention. */
 export interface MentionContext {
   assetMentionsEnabled: boolean;
   mentionableAssets: readonly Named[];

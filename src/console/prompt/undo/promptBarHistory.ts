@@ -10,7 +10,7 @@ import { useConsole } from '../../store';
 
 const noSteps: UndoAvailability = { canUndo: false, canRedo: false };
 
-/** What the console's own undo and redo can do. */
+/** Whether the console's own undo and redo have a step to take. */
 export const usePromptBarHistory = create(() => noSteps);
 
 function readSnapshot(): PromptBarSnapshot {
@@ -40,8 +40,8 @@ export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
   });
   publish(noSteps);
   const stops = [
-    // What follows from the canvas is no step. Else the undo after deleting a selected picture would bring back
-    // the task type, and not the picture.
+    // Changes that follow from the canvas are no steps. Otherwise the undo after deleting a selected picture would
+    // bring back the task type, and not the picture.
     useConsole.subscribe(() => (isSettlingReferences() ? history.adopt() : history.notice())),
     listenToUndoKeys('[data-control-history-root]', history),
     onWindowEvents({

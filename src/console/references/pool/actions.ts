@@ -75,7 +75,7 @@ export function handleAddAllBackup(): void {
 
 export function clearBackupPool(): void {
   useCandidates.setState(emptyPool);
-  // What is selected without a slot shows in the pool too, and would stay there.
+  // Selected nodes without a slot show in the pool too. They would stay there, so they are deselected.
   const waiting = useReferences.getState().backupItems.filter(item => item.removable);
   const kept = without(
     openDocument.selectedNodeIds,

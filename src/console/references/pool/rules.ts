@@ -14,7 +14,7 @@ export const emptyPool: Pool = { backupCandidateIds: [], pinnedBackupIds: [] };
 
 export const pinnedPool = (ids: string[]): Pool => ({ backupCandidateIds: ids, pinnedBackupIds: ids });
 
-/** The same list when none of them is in it. */
+/** The list without some ids; the same object when it has none of them. */
 export function without(ids: string[], gone: readonly string[]): string[] {
   const isGone = new Set(gone);
   return filterList(ids, id => !isGone.has(id));
@@ -34,7 +34,7 @@ const removableIds = (items: readonly ConsoleReferenceItem[]) =>
 export const joiningMembers = (selectedIds: readonly string[], { mediaItems }: Zones): string[] =>
   without(removableIds(mediaItems), selectedIds);
 
-/** What the pool shows becomes the selection, and the active references wait in the pool. */
+/** Swaps the pool with the active references: its items become the selection, and those wait in the pool. */
 export function swapWithSelection(pool: Pool, { mediaItems, backupItems }: Zones) {
   const selection = nodeIdsOf(backupItems);
   const demoted = without(removableIds(mediaItems), selection);

@@ -6,7 +6,7 @@ import type { ConsoleReferenceItem } from '../records';
 import { buildReferenceItem } from './items';
 
 export interface CollectedSelection {
-  /** One for each medium, in the order in which they were found. */
+  /** One item for each medium, in the order in which the media were found. */
   items: ConsoleReferenceItem[];
   /** The cards of selected fold stacks that hold no medium. */
   foldSkippedNodeIds: string[];
@@ -25,7 +25,8 @@ export function collectReferenceNodes(
   function add(node: CanvasNode | undefined, marks?: Partial<ConsoleReferenceItem>): boolean {
     const item = buildReferenceItem(node);
     if (!item) return false;
-    // What is also selected by itself keeps its place, but deselecting it wouldn't take it away.
+    // A member that is also selected by itself keeps its place. It can't be removed: deselecting it would leave its
+    // group.
     if (marks || !items.has(item.nodeId)) items.set(item.nodeId, marks ? { ...item, ...marks } : item);
     return true;
   }

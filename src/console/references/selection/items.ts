@@ -33,8 +33,8 @@ function referenceItem({ id, data }: ContentNode): ConsoleReferenceItem | undefi
 const described = new WeakMap<CanvasNodeData, ConsoleReferenceItem | undefined>();
 
 /**
- * Nothing for a node without a medium, or one that isn't on the canvas yet. Moving or selecting a node leaves
- * its item the same object.
+ * The reference item of a node; nothing for a node without a medium, or one that isn't on the canvas yet. Moving or
+ * selecting a node leaves its item the same object.
  */
 export function buildReferenceItem(node: CanvasNode | undefined): ConsoleReferenceItem | undefined {
   if (!node || !isContent(node) || isHiddenRetouchDraft(node)) return undefined;

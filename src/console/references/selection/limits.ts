@@ -37,7 +37,7 @@ export const slotsOf = (taskType: TaskType | null, modelId: string): ByKind<numb
 export const multimodalLimitsOf = (config: CatalogModelConfig | undefined): ByKind<number> =>
   perKind(seedanceReferenceLimits(config));
 
-/** What any task of the model takes. */
+/** The kinds of references that at least one task of the model takes. */
 export function supportedReferenceKinds({ mode, modelId: id }: TaskChoice): ByKind<boolean> {
   return mode === 'TEXT' ? noKinds : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
 }
@@ -50,7 +50,7 @@ export const readsSelectionItself = ({ mode, taskType }: TaskChoice): boolean =>
 export const isImageDrivenVideoTask = ({ taskType, modelId }: TaskChoice): boolean =>
   isImageOnlyVideoTaskType(taskType, contextOf(modelId));
 
-/** One more image may lead to another task. */
+/** Whether one more image may lead to another task. */
 export const imagesChooseTask = (choice: TaskChoice): boolean =>
   choice.mode === 'IMAGE' || isImageDrivenVideoTask(choice);
 

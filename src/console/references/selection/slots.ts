@@ -36,11 +36,11 @@ export function reordered(
 }
 
 export interface SortedReferences {
-  /** What the run sends. */
+  /** The references that the run sends. */
   mediaItems: ConsoleReferenceItem[];
-  /** Set aside, or without a free slot. */
+  /** References that the user has set aside, or that found no free slot. */
   backupItems: ConsoleReferenceItem[];
-  /** Of a kind that the model doesn't take. */
+  /** References of a kind that the model doesn't take. */
   rejectedItems: ConsoleReferenceItem[];
   /** Cards of fold stacks without a free slot. */
   droppedItems: ConsoleReferenceItem[];

@@ -10,7 +10,7 @@ export const kindIcons: ByKind<LucideIcon> = { image: Image, video: Video, audio
 export const describeItem = ({ kind, displayName }: ConsoleReferenceItem): string =>
   `${mediaKindLabels[kind]} · ${displayName}`;
 
-/** Some videos stay blank until they have been moved. */
+/** Moves a video a little, since some stay blank until they have been moved. */
 function showFirstFrame({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
   if (video.currentTime === 0) video.currentTime = Math.min(0.1, video.duration);
 }

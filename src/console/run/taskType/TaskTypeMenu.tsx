@@ -22,7 +22,7 @@ export interface TaskTypeMenuProps {
   counts: ByKind<number>;
   currentResolution?: string;
   tabLocked?: boolean;
-  /** Without it the menu has no lock. */
+  /** Left out, the menu has no lock. */
   onToggleTabLock?(): void;
   open: boolean;
   onOpenChange(open: boolean): void;

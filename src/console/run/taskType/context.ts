@@ -39,7 +39,7 @@ function familyOf(model: Model) {
 
 export type ModelFamily = ReturnType<typeof familyOf>;
 
-/** What the rows of the task-type menu are judged by. */
+/** The facts by which the rows of the task-type menu are judged. */
 export function taskTypeContext(model: Model, counts: ByKind<number>, resolution?: string) {
   const { id, capabilities, config } = model;
   return {

@@ -65,7 +65,7 @@ function requirement(type: TaskType, context: TaskTypeContext): string | undefin
   }
 }
 
-/** What stands between the references and a task type; empty when they fit. */
+/** The reason why the references don't fit a task type; empty when they do. */
 export function getTaskTypeUnmetText(type: TaskType, label: string, context: TaskTypeContext): string {
   if (videoReferenceBlocksTaskType(type, context.capabilities, context.videos)) {
     return '已引用视频，请使用视频编辑/视频延长';

@@ -110,7 +110,7 @@ export function getTaskTypeValidity(type: TaskType, context: TaskTypeContext): T
   return { isDisabled: !fits, imageCountStatus: fits ? 'valid' : 'invalid' };
 }
 
-/** What a type counts of the references, and up to where. A count without a cap shows alone. */
+/** The number of references that count for a type, and the most that it takes. A count without a cap shows alone. */
 function countAndCap(type: TaskType, context: TaskTypeContext): [count: number, cap?: number] {
   const { family, images, videos, audios, maxOr } = context;
   switch (type) {
@@ -143,14 +143,14 @@ function countAndCap(type: TaskType, context: TaskTypeContext): [count: number, 
   }
 }
 
-/** Such as "2/3"; null when the type counts nothing of what is referenced. */
+/** A badge such as "2/3"; null when none of the references counts for the type. */
 export function getTaskTypeCountBadge(type: TaskType, context: TaskTypeContext): string | null {
   const [count, cap] = countAndCap(type, context);
   if (count === 0) return null;
   return cap ? `${count}/${cap}` : String(count);
 }
 
-/** There are too many references for the type, as opposed to too few. */
+/** Whether there are too many references for the type, as opposed to too few. */
 export function isOverTaskTypeLimit(type: TaskType, context: TaskTypeContext): boolean {
   const { family, images, videos, audios } = context;
   if (type === 'VIDEO_EDIT') return exceedsVideoEdit(context);
