@@ -33,7 +33,7 @@ async function ask(path: string, apiKey: string, body?: object): Promise<KlingVo
   return asResult(await response.json());
 }
 
-/** What a refused creation says: the service's words, or what stands in their place. */
+/** The reason of a refused creation: the service's words, or the answer's status where it has none. */
 function describeRefusal({ status, statusText }: Response, text: string): string {
   const reply = parseJson(text);
   if (reply !== undefined) {

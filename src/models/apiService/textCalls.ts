@@ -69,7 +69,7 @@ const wordsOf = ({ content }: ProtocolMessage) =>
     ? content
     : content.map(part => (part.type === 'text' ? part.text : '')).join('');
 
-/** What some protocols take apart from the conversation. */
+/** The system messages as one text, which some protocols take apart from the conversation. */
 const systemOf = ({ messages }: TextCallRequest) =>
   messages
     .filter(({ role }) => role === 'system')

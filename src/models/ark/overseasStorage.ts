@@ -28,7 +28,7 @@ export function toOverseasTosConfig(given: Record<string, unknown>): OverseasTos
   };
 }
 
-/** What is stored, complete or not. */
+/** The stored settings, complete or not. */
 export function readOverseasTosConfigDraft(): OverseasTosConfig {
   const stored = readJsonSetting(settingsKeys.overseasStorage, isRecord, {});
   return toOverseasTosConfig({
@@ -52,7 +52,7 @@ function withoutBucket({ bucket, endpoint }: OverseasTosConfig): string {
   return scheme + (host.startsWith(ownName) ? host.slice(ownName.length) : host);
 }
 
-/** Nothing while a field that every upload needs is missing. */
+/** The settings for an upload; nothing while one that every upload needs is missing. */
 export function readOverseasTosConfig(): OverseasTosConfig | undefined {
   const config = readOverseasTosConfigDraft();
   const { accessKeyId, accessKeySecret, bucket, region } = config;
@@ -77,7 +77,7 @@ const requiredLabels = {
   endpoint: 'Endpoint',
 } as const;
 
-/** What the user has to fill in before references can reach the overseas platform. */
+/** Tells the user which settings are missing before references can reach the overseas platform. */
 export function describeOverseasTosConfigGap(values = readOverseasTosConfigDraft()): string {
   const fields = Object.keys(requiredLabels) as (keyof typeof requiredLabels)[];
   const missing = fields.filter(field => !values[field]).map(field => requiredLabels[field]);

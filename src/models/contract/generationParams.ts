@@ -32,7 +32,7 @@ export type PollType =
   | 'suno-music'
   | 'suno-lyrics';
 
-/** What the runner stores so that a task can be polled again after a restart. */
+/** The facts of a task that the runner stores, so that the task can be polled again after a restart. */
 export interface StartedTask {
   pollType: PollType;
   taskType?: TaskType;
@@ -68,7 +68,7 @@ interface ModelRoute {
   /** The upstream model id that the route chose. Only the audio family reads it. */
   apiModelId?: string;
   apiKey: string;
-  /** What the run has noted before anything is sent. */
+  /** The order that the run has noted before anything is sent. */
   order: PaidOrder;
   /** Base address of the provider; empty means the provider's own default. */
   apiEndpoint?: string;
@@ -80,7 +80,7 @@ interface ModelRoute {
   debugRequestId?: string;
 }
 
-/** What the run itself says, as the task runner sets it. */
+/** The fields that the task runner sets from the run itself. */
 interface RunFields {
   prompt: string;
   negativePrompt?: string;
@@ -124,7 +124,7 @@ interface RunFields {
   config?: GenerationConfig;
 }
 
-/** What the family dispatchers set for the provider that they call; a run itself never carries these. */
+/** Fields that the family dispatchers set for the provider that they call; a run itself never carries them. */
 interface ProviderFields {
   /** Seconds as text. */
   seconds?: string;
@@ -172,7 +172,7 @@ export interface MidjourneyResult {
   buttons: unknown[];
 }
 
-/** What an image or video run answers. Text runs answer their text, audio runs an audio result. */
+/** The answer of an image or video run. Text runs answer their text, audio runs an audio result. */
 export type GenerationResult = { url: string; midjourneyData?: MidjourneyResult } | { urls: string[] };
 
 /** Which part of a sound is spoken, and when. Times are milliseconds; a volume of 1 keeps the level. */

@@ -28,11 +28,11 @@ export interface ModelConfig
   /** Characters. */
   promptMin?: number;
   promptMax?: number;
-  /** What one picture is made into. */
+  /** The task that the model runs when a single picture is given. */
   onePictureTask?: TaskType;
-  /** The films that go in are part of the price. */
+  /** Set where the seconds of the reference films are part of the price. */
   pricedInput?: PricedInput;
-  /** These tasks take the shape of their picture, whatever was chosen. */
+  /** Tasks whose result has the shape of their picture, whatever ratio was chosen. */
   locksRatio?: readonly TaskType[];
   sends?: readonly VideoField[];
   hidden?: boolean;
@@ -42,7 +42,7 @@ export interface ModelConfig
   usageTips?: readonly string[];
 }
 
-/** What some video models take beside the prompt, the frame and the pictures. */
+/** Fields that some video models take beside the prompt, the frame and the pictures. */
 export type VideoField =
   | 'taskType'
   | 'duration'
@@ -57,7 +57,7 @@ export type VideoField =
   | 'keepOriginalSound'
   | 'characterOrientation';
 
-/** By their seconds. */
+/** How the seconds of reference films count for the price. */
 export interface PricedInput {
   /** Only the first clips count. */
   maxClips?: number;
@@ -65,9 +65,9 @@ export interface PricedInput {
   requireAll?: boolean;
 }
 
-/** What a video model can't leave out, since nothing else would say it. */
+/** The fields that every video model has to state, since they have no default. */
 export interface VideoModelConfig extends ModelConfig {
-  /** What its requests carry: what isn't named here is never sent. */
+  /** The fields that the model's requests carry. No other field is ever sent. */
   sends: readonly VideoField[];
   promptMax: number | undefined;
   onePictureTask: TaskType | undefined;
@@ -90,7 +90,7 @@ export interface TaskTypeOverride {
 }
 
 interface ReferenceOptions {
-  /** Those that end in first and last frame offer these inputs in the console. */
+  /** The reference inputs in the console. The values with "FirstLast" offer a first and a last frame. */
   referenceImageType?:
     | 'none'
     | 'single'
@@ -104,7 +104,7 @@ interface ReferenceOptions {
   /** Pictures and films share their slots. */
   maxImagesPlusVideos?: number;
   supportsMultiReference?: boolean;
-  /** Also allows the reference video type "base". */
+  /** Allows reference videos, also those of the type "base". */
   supportsReferenceVideo?: boolean;
   supportsReferenceAudio?: boolean;
   /** Images, videos and audios together. */

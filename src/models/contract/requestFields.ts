@@ -74,7 +74,7 @@ export function inputSecondsHeader(seconds: number | undefined): Record<string, 
   return seconds !== undefined && seconds > 0 ? { 'X-Input-Video-Seconds': String(seconds) } : undefined;
 }
 
-/** What a body can't do without; `missing` is what the user reads. */
+/** Checks a value that a body can't do without. The user reads `missing` when it isn't there. */
 export function required<Value>(value: Value | undefined, missing: string): Value {
   if (!value) throw new Error(missing);
   return value;

@@ -11,7 +11,7 @@ export function makeRunningHubVideoModelConfig({
   name: string;
   /** Seconds. */
   durations: readonly number[];
-  /** What the description calls motion control. */
+  /** The description's word for motion control. */
   motionLabel: string;
 }): ModelConfig {
   const length = { supportedDurations: durations, defaultDuration: 5 };

@@ -1,6 +1,6 @@
 import { installationAddresses } from '@/common/installation';
 
-/** What this installation's gateways call the model that the studio was built to know under this name. */
+/** The name by which this installation's gateways know a model. `name` is the one that the studio was built with. */
 export function upstreamName(name: string): string {
   return installationAddresses().upstreamNames?.[name] ?? name;
 }

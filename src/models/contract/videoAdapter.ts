@@ -6,7 +6,7 @@ export interface QuoteRequest {
   path: string;
   method: 'POST';
   body: Record<string, unknown>;
-  /** What the run says beside its body, and is billed for. */
+  /** Headers of the request that the price depends on. */
   headers?: Record<string, string>;
 }
 
@@ -33,7 +33,7 @@ export interface VideoAdapter {
   modelIds: readonly string[];
   /** The words before the ":" of this adapter's task ids. Projects store them: they are never changed. */
   taskScopes: readonly string[];
-  /** What `callApi` would send, without uploading or measuring anything; it never throws. */
+  /** Builds the request that `callApi` would send, without uploading or measuring anything. Never throws. */
   buildQuoteRequest?(request: GenerationParams): QuoteRequest | undefined;
   /** Answers "scope:upstream id", or "url:" and the address of a video that is finished already. */
   callApi: SubmitVideo;

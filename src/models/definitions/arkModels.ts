@@ -80,7 +80,7 @@ const text = (id: string, name: string, apiModelId: string, title: string): Mode
 /** The lighter models refuse a larger size. */
 const smallSizes = { supportedSizes: ['480p', '720p'] };
 
-/** What the Ark platform serves to users who bring a key of their own. */
+/** The models of the Ark platform, for users who bring a key of their own. */
 export const arkModels = modelTable(
   video(
     {

@@ -1,7 +1,7 @@
 import type { ModelConfig } from '../contract/modelConfig';
 import { runningHubImageSchemas } from '../image/runningHub/schemas';
 
-/** What a model of the task API offers for choice: exactly what its requests can say. */
+/** The choices that a model of the task API offers: exactly those that its requests can carry. */
 export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
   const schema = runningHubImageSchemas[upstreamModel] ?? {};
   const {

@@ -1,7 +1,7 @@
 import { findModelConfig, getApiModelId, MODEL_CONFIGS } from './modelConfigs';
 import { idsOfModel } from './modelFamilies';
 
-/** What the maker's gateway serves: by internal ids, and by its own names, which image runs carry. */
+/** The models that the maker's gateway serves: by internal ids, and by the gateway's names, which image runs carry. */
 export const supportedParloModelIds: ReadonlySet<string> = new Set(
   Object.values(MODEL_CONFIGS)
     .filter(({ providers }) => providers?.parlo)

@@ -44,7 +44,7 @@ const fromMaterial: readonly TaskType[] = [
 
 const framesBringRatio = { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFrames };
 
-/** One picture is a reference like any other. */
+/** For models that take a single picture as a reference, and not as the first frame. */
 const fromReferences = { onePictureTask: 'MULTI_REF', pricedInput: undefined } as const;
 
 const seedance = (

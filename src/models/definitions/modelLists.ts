@@ -24,7 +24,7 @@ export const excludedCatalogModelIds: readonly string[] = [
   'wan2.5-i2v-preview',
 ];
 
-/** These take a size in pixels beside the preset. */
+/** Models that take a size in pixels beside the preset. */
 export const gptImageModelIds: readonly string[] = [
   'gpt-image-1.5-all',
   'gpt-image-2',

@@ -22,8 +22,8 @@ const nanoBanana = (sibling: string) => ({ ...imageOptionsOf(sibling), maxRefere
 const gpt = { ...imageOptionsOf('rhart-image-g-2-official'), ratioApiFormat: 'resolution' } as const;
 
 /**
- * Both gateways know these models by this name. The maker's offers them under ids of its own, the product's under the
- * names further up; requests and older nodes say the name itself, and the chosen gateway is to get them.
+ * A model that both gateways know by the same name, but offer under other ids. Requests and older nodes use the name
+ * itself, which leads them to the chosen gateway.
  */
 const shared = (id: string, name: string, options: Partial<ModelConfig>) =>
   image({ id, name, providers: { parlo: {}, tavrel: {} }, ...options, hidden: true });

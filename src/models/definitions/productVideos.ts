@@ -10,11 +10,11 @@ import {
   videoTable,
 } from './table';
 
-/** This gateway names no limits of prompts, and quotes no prices. */
+/** A video model of the product's gateway, which names no limits of prompts and quotes no prices. */
 const video = (model: Omit<VideoModelConfig, 'mode' | 'providers' | 'promptMax' | 'pricedInput'>) =>
   videosOf('tavrel')({ ...model, promptMax: undefined, pricedInput: undefined });
 
-/** These have builders of their own for their requests. */
+/** For models whose requests have a builder of their own. */
 const ownRequest = [] as const;
 
 const landscapeOrPortrait = { supportedRatios: ['16:9', '9:16'], defaultRatio: '16:9' };
@@ -23,7 +23,7 @@ const lengths = (supportedDurations: number[], defaultDuration = supportedDurati
   defaultDuration,
 });
 
-/** Its other size is the upstream's own, which the request can't name. */
+/** Offers 4K and the upstream's own size, which the request can't name. */
 const veo = (id: string, name: string, capabilities: readonly TaskType[]) =>
   video({
     sends: ownRequest,

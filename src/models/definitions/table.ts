@@ -20,7 +20,7 @@ export const videosOf =
 
 export const videoTable = (...models: readonly VideoModelConfig[]): ModelTable => modelTable(...models);
 
-/** What the requests of many video models carry. */
+/** Groups of fields that the requests of many video models carry. */
 export const timed = ['taskType', 'duration'] as const;
 export const seeded = [...timed, 'seed'] as const;
 export const clips = ['referenceVideos', 'referenceAudios'] as const;
@@ -36,7 +36,7 @@ export const frameTasks = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'] as cons
 /** The frames of a run bring their own ratio. */
 export const ratioOfFrames = { supportedRatios: [] };
 
-/** What an edited video takes from its source isn't offered for choice. */
+/** An edited video takes its length and ratio from its source, so they aren't offered for choice. */
 export const asSource = { supportedDurations: [], supportedRatios: [] };
 
 export const videoRatios = ['auto', '16:9', '4:3', '1:1', '3:4', '9:16', '21:9'];

@@ -6,7 +6,7 @@ import { getErrorRuleTable } from './errorText';
 import { humanizeGenerationError } from './humanize';
 import { parseUpstreamError } from './parseUpstreamError';
 
-/** What a failure is counted as. */
+/** The classes in which telemetry counts failures. */
 export type ErrorClass =
   | 'TIMEOUT'
   | 'EMPTY_RESULT'
@@ -46,7 +46,7 @@ function classify(error: unknown, given: string, code: string | undefined): Erro
   return classOfStatus(status) ?? 'UNKNOWN';
 }
 
-/** Never fails: a failure that can't be judged is counted as unknown. */
+/** Finds a failure's class. Never throws: a failure that can't be judged is counted as unknown. */
 export function classifyGenerationError(error: unknown, message = '', code?: string): ErrorClass {
   try {
     return classify(error, message, code);

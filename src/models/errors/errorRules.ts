@@ -1,8 +1,8 @@
 import type { FailureCause } from '../transport/failure';
 
-/** What stands before the "：" of a translated error, with the failure class that telemetry counts it under. */
+/** The words before the "：" of a translated error, each with the class in which telemetry counts the failure. */
 export const errorCategories = {
-  /** Its class follows from the failure itself. */
+  /** The class follows from the failure itself. */
   渠道错误: undefined,
   账户额度: 'QUOTA',
   密钥错误: 'AUTH',
@@ -25,7 +25,7 @@ export interface ErrorRule {
   /** "i" when missing. */
   flags?: string;
   category: ErrorCategory;
-  /** What a failure of this kind is to the studio; see `Failure`. */
+  /** The cause of such failures in the studio's own terms; see `Failure`. */
   cause?: FailureCause;
   /** In Chinese, naming the next step. */
   message: string;
@@ -33,9 +33,9 @@ export interface ErrorRule {
   on?: 'code' | 'text';
   /** Tried after all others; a readable sentence of the upstream takes the place of its message. */
   generic?: boolean;
-  /** Not for failures whose inner status says that the request itself was wrong. */
+  /** The rule passes over failures whose inner status says that the request itself was wrong. */
   skipWhenClientError?: boolean;
-  /** Not for an answer with the status 429: see `speaksFor`. */
+  /** The rule passes over answers with the status 429: see `speaksFor`. */
   skipWhenBusy?: boolean;
   disabled?: boolean;
   /** The advice behind "查看解决方案". */

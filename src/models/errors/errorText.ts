@@ -30,7 +30,7 @@ const webPage = /(?<=^|\n|[：:-] ?)\s*<(?:!doctype )?html.*/is;
 /** Services that the user has an account of his own with: topping up the studio's or logging in again changes nothing. */
 const ownAccounts = { aliyun: '阿里云百炼', ark: '火山方舟' };
 
-/** What to do about a failure that lies with such an account. */
+/** The advice for a failure that lies with such an account. */
 export function ofOwnAccount({ cause, payer }: Failure): string | undefined {
   if (payer === 'account') return undefined;
   const name = ownAccounts[payer];
@@ -52,8 +52,8 @@ function isOwnSentence(error: unknown, text: string): boolean {
 }
 
 /**
- * What the user reads about whatever was thrown, or about a stored failure. `text` takes the place of the error's own
- * message. Of a submission of unknown outcome that counts, behind the reason in a few words: its details stand in the
+ * The user's text for a thrown error or a stored failure. `text` takes the place of the error's own message. For a
+ * submission that may have been charged, the text gives the reason in a few words and says so. The details stand in the
  * report.
  */
 export function humanizeErrorText(error: unknown, text = errorMessage(error)): string {

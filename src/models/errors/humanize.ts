@@ -111,7 +111,7 @@ export function humanizeGenerationError(parsed: ParsedUpstreamError, table: Merg
   if (rule) {
     const own = rule.generic ? sentence() : undefined;
     if (!own) return say(rule);
-    // What was told before, and is read again, has its category.
+    // A text that was translated before begins with its category already.
     return isErrorCategory(own.split('：', 1)[0]) ? own : `${rule.category}：${own}`;
   }
   const status = parsed.innerStatus ?? parsed.httpStatus;
@@ -130,7 +130,7 @@ export function humanizeGenerationError(parsed: ParsedUpstreamError, table: Merg
   );
 }
 
-/** What has happened, in a few words and without advice; nothing when no rule knows the failure. */
+/** The reason of a failure, in a few words and without advice; nothing when no rule knows the failure. */
 export const reasonOf = (parsed: ParsedUpstreamError, table: MergedRuleTable): string | undefined =>
   findRule(parsed, table)?.message.split(/[，。]/, 1)[0];
 

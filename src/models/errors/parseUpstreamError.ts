@@ -2,7 +2,7 @@ import { firstText } from '../tasks/readFields';
 
 /** An upstream's raw failure text, taken apart. */
 export interface ParsedUpstreamError {
-  /** What the innermost service said. */
+  /** The message of the innermost service. */
   semanticMessage: string;
   errorCode: string | null;
   /** The status that a service behind the gateway answered. */

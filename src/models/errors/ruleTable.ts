@@ -8,7 +8,7 @@ export interface CompiledRule extends ErrorRule {
   pattern: RegExp;
 }
 
-/** What the translator uses: the rules in matching order, and the names to mask. */
+/** The translator's data: the rules in matching order, and the names to mask. */
 export interface MergedRuleTable {
   rules: readonly CompiledRule[];
   vendors: readonly string[];

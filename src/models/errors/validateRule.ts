@@ -85,7 +85,7 @@ function compiles(source: string, flags: string): boolean {
   }
 }
 
-/** One delivered rule; nothing, and a warning, for one that can't be used. */
+/** Checks a delivered rule. For one that can't be used, answers nothing and logs a warning. */
 export function validateErrorRule(raw: unknown, builtInIds: ReadonlySet<string>): DeliveredRule | undefined {
   if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return undefined;
   const given = raw as Record<string, unknown>;

@@ -35,7 +35,7 @@ export async function imageToBase64Downscaled(
     type: 'image/jpeg',
     quality,
   }).catch(
-    // What this page can't decode, the upstream may.
+    // The upstream may be able to decode an image that this page can't.
     () => undefined,
   );
   return encode(scaled ?? image);

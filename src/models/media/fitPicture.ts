@@ -2,7 +2,7 @@ import { runMediaJob } from './runMediaJob';
 
 export interface PictureFit {
   maxEdge: number;
-  /** Its service takes no transparency. */
+  /** The service takes no transparency. */
   isFlat?: boolean;
 }
 
@@ -13,6 +13,6 @@ export async function fitPicture(file: Blob, fit?: PictureFit): Promise<Blob> {
   const { maxEdge, isFlat } = fit;
   const request = { image, target: { maxEdge }, type: 'image/jpeg', quality: 0.92 } as const;
   const always = isFlat && image.type !== 'image/jpeg';
-  // What this page can't decode, the service may.
+  // The service may be able to decode a picture that this page can't.
   return (await runMediaJob('scale', { ...request, always }).catch(() => undefined)) ?? image;
 }

@@ -21,13 +21,13 @@ export const needsHosting = (url: string) =>
 
 export interface HostingOptions {
   maxBytes?: number;
-  /** What the user reads about a larger file. */
+  /** The user's text about a larger file. */
   oversizeMessage?: string;
   /** Makes large images smaller first. */
   compressImage?: boolean;
-  /** Of a longer sound its end is sent. */
+  /** A longer sound is cut, and only its end is sent. */
   longestSeconds?: number;
-  /** What the model takes of a picture's size and form. */
+  /** The size and form in which the model takes pictures. */
   fit?: PictureFit;
   /** For people to look at, not for a model to read: a GIF goes on moving. */
   isForPeople?: boolean;

@@ -60,7 +60,7 @@ export type MediaLogSummary =
   | { kind: 'data-url'; mimeType: string; base64Length: number }
   | { kind: 'remote-url' | 'raw'; length: number; prefix: string };
 
-/** What a log says about a media text, whose data would fill it. */
+/** A short description of a media text for the log, which its data would fill. */
 export function describeMediaForLog(text: string | undefined): MediaLogSummary {
   if (!text) return { kind: 'missing' };
   if (text.startsWith('data:image/')) {

@@ -6,11 +6,11 @@ import type { UploadKind } from './uploadService';
 export interface EdgeLimits {
   minEdge?: number;
   maxEdge?: number;
-  /** Of the longer to the shorter edge. */
+  /** The largest ratio of the longer to the shorter edge. */
   maxRatio?: number;
 }
 
-/** What an upstream refuses about a picture's size; nothing when it takes it. */
+/** The reason why an upstream refuses a picture's size; nothing when the size is fine. */
 export function edgeProblem(
   label: string,
   { width, height }: Size,
@@ -38,7 +38,7 @@ export async function checkImageSize(url: string, label: string, limits: EdgeLim
   refuse(edgeProblem(label, await measureImageSize(url), limits));
 }
 
-/** The same for a video. One whose size can't be read is left to the upstream. */
+/** Refuses a video that the upstream would refuse. A video whose size can't be read is left to the upstream. */
 export async function checkVideoSize(url: string, label: string, limits: EdgeLimits): Promise<void> {
   const size = await measureVideoSize(url).catch(() => undefined);
   if (size) refuse(edgeProblem(label, size, limits));
@@ -67,7 +67,7 @@ interface ArkLimits {
 const megabyte = 1024 * 1024;
 const edges: EdgeLimits = { minEdge: 300, maxEdge: 6000, maxRatio: 2.5 };
 
-/** What the Ark platform takes: its Seedance models, and its virtual-portrait library. */
+/** The limits of the Ark platform, for its Seedance models and its virtual-portrait library. */
 const arkLimits: Record<UploadKind, ArkLimits> = {
   image: {
     label: '图片',

@@ -1,7 +1,7 @@
 import { readBarePicture } from '@/common/metadata/pictures';
 import { startsAs } from '@/common/startsAs';
 
-/** What every model service reads, by the beginning of the files. */
+/** The picture formats that every model service reads, known by the beginning of the files. */
 const takenTypes: readonly [start: string, mimeType: string][] = [
   ['\x89PNG', 'image/png'],
   ['\xff\xd8\xff', 'image/jpeg'],
@@ -42,6 +42,6 @@ export async function toModelPicture(file: Blob): Promise<Blob> {
   const type = takenTypes.find(([start]) => startsAs(bytes, start))?.[1];
   const bare = new Blob([bytes], { type: type ?? file.type });
   if (type && !isTurned) return bare;
-  // What this page can't decode, the service may.
+  // The service may be able to decode a picture that this page can't.
   return redraw(bare).catch(() => bare);
 }

@@ -18,7 +18,7 @@ export interface ScaleRequest {
   target: Limits | Size;
   type: 'image/jpeg' | 'image/png';
   quality?: number;
-  /** Also encodes an image anew whose size is right already. */
+  /** Encodes an image anew even if its size is right already. */
   always?: boolean;
 }
 
@@ -45,7 +45,7 @@ export async function scaleImage({
     const context = canvas.getContext('2d');
     if (!context) throw new Error('OffscreenCanvas 2d context 不可用');
     if (type === 'image/jpeg') {
-      // It has no transparency, which would turn black.
+      // JPEG has no transparency: transparent parts would turn black.
       context.fillStyle = '#ffffff';
       context.fillRect(0, 0, width, height);
     }

@@ -33,7 +33,7 @@ const isEntryList = (value: unknown): value is [string, UploadedObject][] =>
     entry => Array.isArray(entry) && typeof entry[0] === 'string' && typeof entry[1]?.url === 'string',
   );
 
-/** What was uploaded before, by storage area and content: the same file goes up once, also across restarts. */
+/** Remembers uploads by storage area and content, so that a file goes up only once, also across restarts. */
 class UploadDedupCache {
   private entries: LruMap<string, UploadedObject> | undefined;
 

@@ -15,7 +15,7 @@ import { isSuccess, sendFromPage } from '../transport/sendRequest';
 
 const noMediaText = '任务显示成功，但未在响应中找到媒体链接。';
 
-/** What a failure text contains, and what the user reads instead; the first that fits. */
+/** Words in a failure's text, with the text for the user. The first entry that fits counts. */
 const knownFailures: readonly [key: string, text: string][] = [
   ['output_moderation', '❌ 内容审核未通过\n\n您的内容可能包含敏感信息'],
   ['is_output_rejection', '❌ 内容审核未通过'],
@@ -35,7 +35,7 @@ export interface ProviderIdentity {
   baseUrl: string;
 }
 
-/** What the providers share. Instances serve the whole page and keep nothing of a single call. */
+/** The common part of all providers. Instances serve the whole page and keep nothing of a single call. */
 export class BaseProvider implements ProviderIdentity {
   readonly providerId: ProviderId;
   readonly name: string;

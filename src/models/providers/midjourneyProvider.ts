@@ -32,7 +32,7 @@ type Paying = Pick<GenerationParams, 'apiKey' | 'apiEndpoint' | 'order' | 'debug
 
 export interface MidjourneyTaskResult extends Pick<MidjourneyResult, 'taskId'> {
   url: string;
-  /** What can be done with the image next, as the upstream offers it. */
+  /** The next steps that the upstream offers for the image. */
   buttons?: unknown[];
 }
 
@@ -76,7 +76,7 @@ function readTask(reply: GatewayReply, taskId: string): MidjourneyTaskResult | u
   return { url, buttons: readButtons(reply), taskId };
 }
 
-/** What failed, and what may be behind it: the upstream forgets a task after a day. */
+/** Describes a failed action with its possible reason: the upstream forgets a task after a day. */
 function describeActionFailure(error: unknown): string {
   const message = withoutOutcomeMark(errorMessage(error));
   if (message.includes('HTTP')) return message;

@@ -32,7 +32,7 @@ const log = createLog('报价');
 
 const parloGptImageModelIds = ['gpt-image-2', 'gpt-image-2.5', 'gpt-image-2[o]', 'gpt-image-2[tj]'];
 
-/** One road of the gateway's image models: how it makes an image, and the request that a price is asked for. */
+/** One way to make images on the gateway, with the request by which its price is asked for. */
 interface ImageRoad {
   serves(model: string): boolean;
   generate(request: ImageRequest): Promise<string>;

@@ -15,7 +15,7 @@ export const midjourneyProvider = new MidjourneyProvider();
 export const qwenTTSProvider = new QwenTTSProvider();
 export const cosyVoiceProvider = new CosyVoiceTTSProvider();
 
-/** What a provider may be asked for; each has some of it. */
+/** The operations that providers may have. Each provider has some of them. */
 export interface ProviderOperations {
   callApi(request: ImageRequest): Promise<string>;
   callImageBatchApi(request: ImageRequest): Promise<string[]>;

@@ -66,7 +66,7 @@ export async function payDashscope(
   body: object,
   order: PaidOrder,
 ): Promise<GatewayReply> {
-  // Nothing is sent then, so nobody needs to wonder what was charged.
+  // This check comes before the payment: a call that was never sent must not count as possibly charged.
   requireDesktop('语音合成');
   return submitPaid(order, () => httpClientDashscope(url, key, body));
 }

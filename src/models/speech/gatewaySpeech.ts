@@ -103,7 +103,7 @@ export const awaitGatewaySpeech = (
   onProgress?: OnProgress,
 ): Promise<string> => pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'audio', onProgress);
 
-/** Both in one, for speech whose task nobody could ask for later. */
+/** Orders speech and waits for it, where nobody could ask for the task later. */
 export async function synthesizeGatewaySpeech({
   onProgress,
   ...order

@@ -23,7 +23,7 @@ const madeVoiceKinds = [
   { prefix: 'qwen-tts-vd-', service: 'qwen-voice-design', usualModel: designedVoiceModel },
 ];
 
-/** It has its own language and model, and takes no instructions. */
+/** Whether the user made this voice. Such a voice has its own language and model, and takes no instructions. */
 export const isMadeQwenVoice = (voiceId: string): boolean =>
   madeVoiceKinds.some(({ prefix }) => voiceId.startsWith(prefix));
 
@@ -49,7 +49,7 @@ export interface MadeQwenVoice {
   gmt_create?: string;
   /** The only model that it speaks with. */
   target_model?: string;
-  /** What a designed voice was described with. */
+  /** The description from which a designed voice was made. */
   voice_prompt?: string;
 }
 

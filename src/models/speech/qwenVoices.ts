@@ -1,5 +1,5 @@
 export interface QwenVoice {
-  /** What DashScope calls it. */
+  /** DashScope's name for the voice. */
   id: string;
   name: string;
   gender: 'female' | 'male';

@@ -11,7 +11,7 @@ export const seedAudioPath = '/v1/audio/generations';
 
 export const seedAudioLimits = { characters: 3000, audios: 3, images: 1 } as const;
 
-/** Of a sound that the model goes on from. */
+/** The longest sound that the model can continue. */
 export const longestReferenceSeconds = 30;
 
 export const isSeedAudioModel = (modelId: string | undefined): boolean => modelId === 'parlo-seed-audio';

@@ -1,4 +1,4 @@
-/** What seed-audio can answer in, with the type of each. */
+/** The formats in which seed-audio can answer, with their media types. */
 export const seedAudioFormats = { mp3: 'audio/mpeg', wav: 'audio/wav', ogg_opus: 'audio/ogg' } as const;
 
 export type SeedAudioFormat = keyof typeof seedAudioFormats;

@@ -20,7 +20,7 @@ export interface SpeechResult {
   provider: 'qwen-tts' | 'qwen-tts-websocket' | 'cosyvoice-tts';
 }
 
-/** What DashScope's two speech services share. The user's own key comes with every call. */
+/** The common part of DashScope's two speech services. The user's own key comes with every call. */
 export abstract class TTSProvider<Voice, Params extends SpeechParams> extends BaseProvider {
   abstract readonly voices: readonly Voice[];
   abstract readonly maxTextLength: number;

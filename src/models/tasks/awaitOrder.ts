@@ -4,7 +4,7 @@ import { markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { firstId, firstNumber, firstText } from './readFields';
 import { hasTaskFailed, TaskFailedError } from './taskFailedError';
 
-/** What a request says of the one who waits for it. */
+/** The fields of a request that concern the one who waits for its result. */
 export type OrderOf = Pick<GenerationParams, 'model'> &
   Partial<Pick<GenerationParams, 'resultId' | 'taskType' | 'apiEndpoint' | 'onTaskStart' | 'onSubmitted'>>;
 

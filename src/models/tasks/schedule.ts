@@ -41,7 +41,7 @@ export interface PollOptions<Result> {
 
 const goOn = '点「重新连接」继续等';
 
-/** What is said of a task that takes too long, for a place that has another way to go on. */
+/** Puts another advice into the text about a task that takes too long, for places with their own way to go on. */
 export const withWayToGoOn = (text: string, way: string) => text.replace(goOn, way);
 
 /** The one poll loop: waits before every attempt, the first included. */

@@ -3,7 +3,7 @@ export class TaskFailedError extends Error {
   override name = 'TaskFailedError';
 }
 
-/** Also finds it behind the words that a caller has put around it. Only then may a stored task be forgotten. */
+/** Whether the upstream itself has failed the task, whoever wrapped the error. Only then may a stored task go. */
 export function hasTaskFailed(error: unknown): boolean {
   if (error instanceof TaskFailedError) return true;
   return error instanceof Error && error.cause !== undefined && hasTaskFailed(error.cause);

@@ -38,7 +38,7 @@ export function formatTaskFailure(reply: unknown, label: string): string {
   return describeFailure(reply, label, 'no detailed error');
 }
 
-/** The same for a relayed video task. */
+/** A failed relayed video task in words. */
 export function formatVideoTaskFailure(reply: unknown, label: string): string {
   return describeFailure(reply, label, '未提供详细错误');
 }

@@ -15,7 +15,7 @@ export function getTaskJson(url: string, key: string, options: RetryOptions = {}
   return fetchJsonWithRetry(url, { headers: jsonHeaders(key) }, { ...throughOutages, ...options });
 }
 
-/** This gateway doesn't serve this path, or doesn't know the task there: another path is to be tried. */
+/** Whether the gateway doesn't serve a path, or doesn't know the task there. Then another path is to be tried. */
 export function isEndpointMissing(error: unknown): boolean {
   const status = statusOf(error);
   if (status === 404 || status === 405 || status === 501) return true;

@@ -12,11 +12,11 @@ import { type AnswerEnding, endingOf, isCut, isFiltered } from './ending';
 import { readSseText, StalledStream, type StreamOptions, UpstreamFailure } from './eventStream';
 import type { TextProtocol } from './protocols/protocol';
 
-/** What a caller says of failures. */
+/** The caller's texts about failures. */
 export interface CallTexts {
-  /** Of a refusal: its status, the status in words, and what the gateway answered. */
+  /** Describes a refusal by its status, the status in words, and the gateway's answer. */
   refused(status: number, statusText: string, body: string): string;
-  /** Of a whole answer without text. Without this, such an answer is none the less an answer. */
+  /** The message for a complete answer without text. Left out, such an answer is no failure. */
   empty?: string;
 }
 

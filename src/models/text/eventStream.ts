@@ -19,7 +19,7 @@ export class UpstreamFailure extends TaskFailedError {
 }
 
 export interface StreamOptions {
-  /** What is said of an answer that can't be read piece by piece. */
+  /** The error's text for an answer that can't be read piece by piece. */
   noReaderText?: string;
 }
 

@@ -16,7 +16,7 @@ export interface PartsRequest extends Omit<TranscribeRequest, 'sourceUrl'> {
   name: string;
 }
 
-/** What was heard in each part, by its bytes. Recognition is paid for by the part: one that failed is asked for alone. */
+/** The recognised speech of each part, by its bytes. Every part costs, so only a failed one is asked for again. */
 const heardParts = new LruMap<string, Promise<TranscriptSegment[]>>(200);
 
 /** Recognises speech of any length. Its parts are recognised side by side, and joined on the clock of the whole. */

@@ -2,11 +2,11 @@ import type { TranscriptSegment } from '@/common/cutBridge/methods';
 import { codedError } from '@/common/errors';
 import { TaskFailedError } from '../tasks/taskFailedError';
 
-/** Nobody speaks in the audio. Whoever recognises it in parts takes such a part as empty. */
+/** The code for audio in which nobody speaks. `transcribeInParts` takes such a part as empty. */
 export const emptyTranscriptCode = 'TRANSCRIPT_EMPTY';
 export const emptyTranscriptError = () =>
   Object.assign(codedError(emptyTranscriptCode, '没有识别到人声，请确认音频里有人说话且没有静音'), {
-    // It is the service's own word, and no lost answer.
+    // The service itself has found no speech, so no answer was lost.
     cause: new TaskFailedError(),
   });
 

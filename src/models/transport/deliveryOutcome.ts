@@ -6,9 +6,9 @@ import { failureOf, markOutcomeText, mayBeCharged, withoutOutcomeMark } from './
 import type { PaidOrder } from './paidOrder';
 
 /**
- * What became of a failed submission: "rejected" (the upstream answered and refused: another model variant may be
- * tried), "not-delivered" (it never reached the upstream: one more submission is allowed), or "unknown" (the upstream
- * may have accepted it, and a second submission could be charged again).
+ * The fate of a failed submission: "rejected" (the upstream answered and refused: another model variant may be tried),
+ * "not-delivered" (it never reached the upstream: one more submission is allowed), or "unknown" (the upstream may have
+ * accepted it, and a second submission could be charged again).
  */
 export type DeliveryOutcome = 'rejected' | 'not-delivered' | 'unknown';
 

@@ -4,7 +4,7 @@ import { maskSecrets, redactUrl } from '@/common/redact';
 import { type Failure, judgeFailure, payerOf } from './failure';
 import { stepOf, transportMessage } from './failureCodes';
 
-/** What a request is for: bringing reference media up, starting a task, or asking for a task's state. */
+/** The purpose of a request: to upload reference media, to start a task, or to ask for a task's state. */
 export type RequestStage = 'upload' | 'submit' | 'poll';
 
 export const invalidKeyMessage = 'API Key 无效或已过期';

@@ -10,7 +10,7 @@ export function setHeaderHook(next: HeaderHook): () => void {
   };
 }
 
-/** What every request to this address carries in addition. */
+/** The additional headers of every request to this address. */
 export function extraHeadersFor(url: string): Record<string, string> {
   return hook?.(url) ?? {};
 }

@@ -24,13 +24,13 @@ export type FailureCause =
 /** Whose bill a request is on: the studio's account, or the user's own with another service. */
 export type Payer = 'account' | 'aliyun' | 'ark';
 
-/** What an error knows of itself, whatever words stand around it. */
+/** The facts of a failure, which hold whatever words callers put around the error. */
 export interface Failure {
   cause: FailureCause;
-  /** The upstream may have accepted what failed. Set by whoever sends what costs money: see `submitPaid`. */
+  /** The upstream may have accepted the failed request. `submitPaid` sets this for requests that cost money. */
   mayBeCharged: boolean;
   payer: Payer;
-  /** What was being done, outermost first. */
+  /** The steps that were under way, outermost first. */
   step?: string;
   /** The upstream's own words. */
   said?: string;
@@ -111,7 +111,7 @@ export function splitAtOutcomeMark(text: string): { step: string; rest?: string 
   return rest.length > 0 ? { step, rest: rest.join('') } : { step: '' };
 }
 
-/** What the user reads of a payment whose fate nobody knows. */
+/** The user's text about a request that may or may not have been charged. */
 export const describeUnknownOutcome = (whatHappened: string, payer: Payer = 'account') =>
   `${whatHappened}，${unknownFate}。请先查看${bills[payer]}，再重试。`;
 
@@ -136,7 +136,7 @@ export function mayBeCharged(error: unknown): boolean {
   return failure?.mayBeCharged || (cause !== undefined && mayBeCharged(cause));
 }
 
-/** What is known of whatever was thrown, or of a stored text. */
+/** The facts of a failure, from a thrown value or a stored text. */
 export function failureOf(error: unknown): Failure {
   for (let at = knownOf(error); ; at = knownOf(at.cause)) {
     if (at.failure) return { ...at.failure, mayBeCharged: mayBeCharged(error) };

@@ -17,7 +17,7 @@ const stageWords: Record<RequestStage, string> = {
 
 export const stepOf = (stage: RequestStage) => stageWords[stage];
 
-/** What the user reads when no reply came. */
+/** The user's text when no reply came. */
 export function transportMessage(stage: RequestStage | undefined, code: string): string {
   const words = stage ? `${stageWords[stage]}失败：` : '请求失败：';
   if (code === 'PLATFORM_UNSUPPORTED') return `${words}网页版不支持此操作，请使用桌面版`;

@@ -97,7 +97,7 @@ export function gatewayPost(
   return post(url, key, body, { timeoutMs: postTimeoutMs, ...options });
 }
 
-/** What pays for a submission: the key, and the order in the book. */
+/** The means to pay for a submission: the key, and the order in the book. */
 export interface Payment {
   apiKey: string;
   order: PaidOrder;

@@ -1,8 +1,8 @@
 declare const booked: unique symbol;
 
 /**
- * What whoever sends something that costs money has to hold. Only the book of orders makes one, so nothing is paid for
- * that isn't noted: see `orders`.
+ * The permit without which no request that costs money can be sent. Only the book of orders makes one, so every payment
+ * has been noted before: see `orders`.
  */
 export interface PaidOrder {
   readonly [booked]: true;

@@ -22,7 +22,7 @@ export async function asClientResult<Value extends object>(
   }
 }
 
-/** What such a client has answered, or its failure with all that is known of it. */
+/** The client's successful answer. A failed one is thrown with its original error. */
 export function resultOrThrow<Answer extends { success: boolean }>(answer: Answer) {
   if (answer.success) return answer as Extract<Answer, { success: true }>;
   const { cause, error } = answer as { cause?: unknown; error?: string };

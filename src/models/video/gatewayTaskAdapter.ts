@@ -83,7 +83,7 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
     async callApi(request) {
       const references = referencesOf(request);
       const route = family.route(request, references);
-      // What is missing is said before anything is uploaded.
+      // Building the body first reports missing references before anything is uploaded.
       const draft = bodyOf({ request, route, references });
       const run = await prepare(request, namedIn(draft, references), route);
       const taskId = await submitGatewayTask(

@@ -39,7 +39,7 @@ export async function hostReferences(
   return { images: hostedImages, videos: hostedVideos, audios: hostedAudios };
 }
 
-/** Also measures the first video, for routes that bill or send its seconds. */
+/** Hosts the references and measures the first video, for routes that bill or send its seconds. */
 export async function hostAndMeasureSource(...hosting: Parameters<typeof hostReferences>) {
   const [source] = hosting[0].videos;
   const [references, sourceSeconds] = await Promise.all([

@@ -2,10 +2,10 @@ import type { GenerationParams } from '../contract/generationParams';
 import { checkImageSize, checkVideoSize } from '../media/mediaLimits';
 import { probeMediaSeconds } from '../media/probes';
 
-/** These follow a motion for 10 seconds only when the result keeps the picture's orientation. */
+/** Models that follow a motion for only 10 seconds when the result keeps the picture's orientation. */
 const shortMotionModels = ['kling-motion-v3-pro', 'kling-v3.0-std-motion'];
 
-/** Of the character's picture and of the video whose motion it follows. */
+/** The limits of the character's picture, and of the video whose motion the character follows. */
 export const motionReferenceLimits = {
   images: { minEdge: 300, maxEdge: 65_536, maxRatio: 2.5 },
   videos: { minEdge: 340, maxEdge: 3850 },

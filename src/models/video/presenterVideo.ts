@@ -1,4 +1,4 @@
-/** What is known of a video in which somebody speaks to the camera; 0 where a fact is unknown. */
+/** The facts of a video in which somebody speaks to the camera; 0 where one is unknown. */
 export interface PresenterVideoFacts {
   durationSec: number;
   bytes: number;

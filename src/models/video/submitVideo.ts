@@ -11,7 +11,7 @@ export interface VideoSubmission {
   /** JSON, or a form. */
   body: object;
   scope: string;
-  /** What the user reads when the answer names no task. */
+  /** The user's text when the answer names no task. */
   noTaskText?: string;
   /** Where the answer names its task, if not in the usual places. */
   idPaths?: readonly string[];

@@ -3,7 +3,7 @@
  * gateways use other names says so in its configuration (`upstreamNames`); nothing here changes for that.
  */
 
-/** What a model of the gateway's task API is asked to do; many have another upstream name for each. */
+/** The jobs of models on the gateway's task API. Many models have another upstream name for each job. */
 export type VideoJob =
   't2v' | 'i2v' | 'se' | 'r2v' | 'edit' | 'extend' | 'motion' | 'lipsync' | 'upscale' | 'fps';
 
@@ -155,7 +155,7 @@ export const wanLipSyncModels: Record<string, JobModels> = {
   'parlo-wan-lipsync': { lipsync: 'wan-lipsync' },
 };
 
-/** They let a portrait speak. */
+/** Models that let a portrait speak. */
 export const presenterModels = {
   infiniteTalk: 'infinitetalk',
   kling: 'kling-digital-human',

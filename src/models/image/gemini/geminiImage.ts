@@ -34,7 +34,7 @@ async function toInlinePart(url: string): Promise<InlinePart> {
   return { inline_data: { mime_type: mimeType, data: base64 } };
 }
 
-/** What every log line of a request names. */
+/** The names that every log line of a request carries. */
 const namesOf = ({ debugRequestId, debugResultId, model }: ImageRequest) => ({
   requestId: debugRequestId,
   resultId: debugResultId,

@@ -8,7 +8,7 @@ const messagePaths = ['error.message', 'message', 'error_msg'];
 const failure = (message: string, status: number, reply: unknown, body: string, code?: string) =>
   new ApiRequestError(message, status, code, reply, body || undefined, false);
 
-/** What gateways leave unsaid when they have no channel, or none that answers. */
+/** Explanations for gateways that answer without words when no channel serves the request. */
 const overloadTexts: Record<number, string> = {
   502: '网关从上游收到无效响应。',
   503: '服务暂时不可用。Gemini 渠道未配置、当前 key 没有可用渠道，或上游网关暂时不可达时，通常会返回这个状态。',

@@ -26,7 +26,7 @@ import { fitForWeb, loadEditImages, postForm, toFiles } from './editForm';
 const log = createLog('GptImage');
 const requestLog = createLog('ApiRequest');
 
-/** One image or several; the lines in the log say which. */
+/** The number of images to make. The log marks orders of several. */
 interface Wish {
   count: number;
   isBatch: boolean;
@@ -106,7 +106,7 @@ async function make(request: ImageRequest, wish: Wish): Promise<string[]> {
   throw markOutcomeUnknown(Object.assign(new Error(message), { data: reply }));
 }
 
-/** One image, from words or from references, of which a mask may protect parts. */
+/** Makes one image from words or from references. A mask may protect parts of a reference. */
 export async function generateGptImage(request: ImageRequest): Promise<string> {
   const [image = ''] = await make(request, { count: 1, isBatch: false });
   return image;

@@ -61,7 +61,7 @@ const loraStrengthOf = (strength: number | undefined) =>
     ? Math.min(100, Math.max(-100, Math.round(strength)))
     : 0;
 
-/** What only some models take travels in `extra`. */
+/** The parameters that only some models take. They travel in `extra`. */
 function extraOf(request: ImageRequest, schema: RunningHubImageSchema, references: readonly string[]) {
   const { i2iImageExtraKey, numImagesRequired, mjParams = [], zImage, modelVersion } = schema;
   return {

@@ -9,11 +9,11 @@ interface Choice {
 interface RatioChoice extends Choice {
   /** The default is sent for other ratios; without this, none is. */
   required?: true;
-  /** What "auto" is sent as. */
+  /** The value that is sent for "auto". */
   autoValue?: string;
 }
 
-/** What sets the models of this route apart. Their requests differ in everything but the prompt. */
+/** The parameters of one model of this route. The models' requests differ in everything but the prompt. */
 export interface RunningHubImageSchema {
   /** Characters. */
   promptMin?: number;

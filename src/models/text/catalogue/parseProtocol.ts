@@ -36,7 +36,7 @@ function readEfforts(efforts: unknown): TextModelProtocol['reasoningEfforts'] {
   return undefined;
 }
 
-/** What is usable of a delivered protocol; nothing when nothing is. */
+/** The usable fields of a delivered protocol; nothing when it has none. */
 export function parseProtocol(value: unknown): TextModelProtocol | undefined {
   if (!isRecord(value)) return undefined;
   const api = knownText(textModelApis, value.api);

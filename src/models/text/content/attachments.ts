@@ -4,7 +4,7 @@ import type { ChatAttachment, ChatMessage } from '@/storage/conversations/record
 import { isWebAddress, loadMediaBlob, loadModelPicture } from '../../media/loadMedia';
 import { runMediaJob } from '../../media/runMediaJob';
 
-/** What travels of a message; whoever asks a model without a thread needs no more. */
+/** The fields of a message that reach the model. A question without a thread needs no others. */
 export type TextMessage = Pick<ChatMessage, 'role' | 'content' | 'attachment' | 'attachments'>;
 
 /** Callers beside the chat may leave the kind of file out. */
@@ -21,8 +21,8 @@ export const attachmentKind = ({ fileType, type }: Attachment) =>
 export const maxInlineBytes = 12 * 1024 * 1024;
 
 /**
- * Models read no files of this machine: an asset travels as its bytes. So does a picture of the web to upstreams that open
- * no links. What can't be read stays as it is.
+ * Models read no files of this machine: an asset travels as its bytes. So does a picture of the web to upstreams that
+ * open no links. A file that can't be read stays as it is.
  */
 export async function withFileContent<Given extends Attachment>(
   attachment: Given,
@@ -30,7 +30,7 @@ export async function withFileContent<Given extends Attachment>(
 ): Promise<Given> {
   const isPicture = attachmentKind(attachment) === 'image';
   const { url } = attachment;
-  // What is embedded already was drawn for this question: there may be dozens of frames.
+  // Embedded pictures are ready: they were drawn for this question, and there may be dozens of them.
   const isReady = /^data:image\/(png|jpeg|webp);/.test(url) || (opensLinks && isWebAddress(url));
   if (isPicture ? isReady : !isAssetReference(url)) return attachment;
   const file = await (isPicture ? loadModelPicture : loadMediaBlob)(attachment.url);
@@ -72,7 +72,7 @@ function decodeBeginning(base64: string): string | undefined {
       // The last character may be cut.
       return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: true });
     } catch {
-      // Not in this encoding.
+      // The text isn't in this encoding: the next one is tried.
     }
   }
   return undefined;

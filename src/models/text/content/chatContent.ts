@@ -25,7 +25,7 @@ const audioFormats: Record<string, 'wav' | 'mp3'> = {
   'audio/mp3': 'mp3',
 };
 
-/** Nothing when the protocol can't carry the attachment. */
+/** An attachment as part of a message; nothing when the protocol can't carry it. */
 export function attachmentToChatPart(attachment: Attachment): ChatPart | undefined {
   const { url, name } = attachment;
   if (attachmentKind(attachment) === 'image' || attachment.type === 'image') {
@@ -40,7 +40,7 @@ export function attachmentToChatPart(attachment: Attachment): ChatPart | undefin
   return text === undefined ? undefined : { type: 'text', text };
 }
 
-/** What stands for an attachment that can't travel, so that the model knows that it was there. */
+/** Names an attachment that can't travel, so that the model knows that it was there. */
 function nameLine(attachment: Attachment): string {
   const kind = attachmentKind(attachment);
   return `${kind === 'document' ? 'file' : kind}: ${attachment.name}`;

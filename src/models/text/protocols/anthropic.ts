@@ -20,7 +20,7 @@ const sourceOf = ({ mimeType, base64 }: EmbeddedData): Base64Source => ({
   data: base64,
 });
 
-/** Only embedded files can travel: images of the web are left out. */
+/** A part in this protocol's form. Only embedded files can travel: images of the web are left out. */
 function toBlock(part: ChatPart): AnthropicBlock | undefined {
   if (part.type === 'text') return part;
   if (part.type === 'input_audio') return { type: 'text', text: audioNote(part.input_audio.format) };

@@ -1,7 +1,7 @@
 import type { GatewayReply } from '../../transport/gateway';
 import { asThought, bearer, type TextBodyRequest, type TextProtocol, withThinkingRoom } from './protocol';
 
-/** What a chat-completions body carries beside the standard fields; nothing for models that take no more. */
+/** The fields of a chat-completions body beside the standard ones; none for models that refuse them. */
 export function buildThinkingExtraBody({
   thinking,
   noExtraBody,

@@ -16,7 +16,7 @@ export interface ProtocolMessage {
   content: ChatContent;
 }
 
-/** What the bodies are built from. */
+/** The request from which every protocol builds its body. */
 export interface TextBodyRequest {
   model: string;
   messages: readonly ProtocolMessage[];

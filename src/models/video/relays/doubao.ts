@@ -15,7 +15,7 @@ export const doubaoSeedance: VideoAdapter = {
   modelIds: doubaoSeedanceModels,
   taskScopes: [scope],
   async callApi(request) {
-    // What is missing is said before anything is uploaded.
+    // Building the body first reports missing references before anything is uploaded.
     buildDoubaoSeedanceBody(request);
     return submitVideo(request, {
       url: tasksUrl(request.apiEndpoint),

@@ -2,7 +2,7 @@ import type { GenerationParams } from '../../contract/generationParams';
 import { type ReferenceLists, referencesOf } from '../../contract/requestFields';
 import { buildArkSeedancePrompt, buildParloSeedancePrompt, type PromptRequest } from './bindingPrompt';
 
-/** What a Seedance request shows the model, in this order. */
+/** A piece of a Seedance request's content. The pieces stand in this order. */
 export type ContentItem =
   | { type: 'text'; text: string }
   | {

@@ -23,7 +23,7 @@ const logged = (error: unknown) => ({
   message: errorExcerpt(error, 500),
 });
 
-/** What the review made of one medium: its address there. */
+/** The address that a medium has got from the review. */
 function reviewedUrl(item: unknown): string {
   if (valueAt(item, 'submit_review_status') === 0) {
     const reason = firstText(item, ['error_message', 'error_code']) ?? '上游未说明原因';

@@ -16,7 +16,7 @@ const minPixels = 409_600;
 const maxPixels = 927_408;
 const megabyte = 1024 * 1024;
 
-/** What the address says about the format; nothing when it says nothing. */
+/** The format that an address names; nothing when it names none. */
 function formatOf(url: string): string | undefined {
   if (url.startsWith('blob:')) return undefined;
   const mimeType = /^data:([^;,]+)/i.exec(url)?.[1];
@@ -41,7 +41,9 @@ function checkEdges(size: Size | undefined, label: string, limits: EdgeLimits = 
   if (problem) throw new Error(problem);
 }
 
-/** What stands on the web would have to be downloaded for its size; the review measures it anyway. */
+/**
+ * The size of a local medium. One on the web would have to be downloaded for that, and the review measures it anyway.
+ */
 async function measureLocalBytes(url: string): Promise<number | undefined> {
   if (!needsHosting(url)) return undefined;
   return (await storedSize(url)) || (await mediaUrlToBlob(url)).size;
@@ -75,7 +77,7 @@ export async function checkRealPersonMedia({
 
   async function checkImage(url: string) {
     const size = await known(measureImage(url));
-    // It leaves in a format and size that the review takes.
+    // A local picture is converted to a format and size that the review takes.
     if (needsHosting(url)) return checkEdges(size, '图片', { ...edges, maxEdge: Infinity });
     checkRealPersonMediaFormat(url, imageExtensions, '图片', 'jpeg/png/webp/bmp/tiff/gif/heic/heif');
     checkEdges(size, '图片');
@@ -111,7 +113,7 @@ export function checkRealPersonRequest(request: GenerationParams): Promise<void>
   return checkRealPersonMedia({
     images: images.filter(isNew),
     videos: videos.filter(isNew),
-    // These have limits of their own.
+    // These two tasks have limits of their own for the length of videos.
     skipVideoDurationCheck: taskType === 'MULTIMODAL' || taskType === 'VIDEO_EDIT',
     ...(taskType === 'VIDEO_EXTEND' && { minVideoDurationSec: 4, maxVideoDurationSec: 30 }),
   });

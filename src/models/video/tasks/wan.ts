@@ -138,7 +138,7 @@ function wan26Body(run: Run) {
 
 export const wan26 = createGatewayTaskAdapter<JobRoute>({
   modelIds: ['parlo-wan-2-6'],
-  // It takes no last frame: two pictures are references.
+  // The model takes no last frame: two pictures are references.
   route: ({ model, taskType }, { images }) =>
     routeByTask(
       wanModels,

@@ -58,7 +58,7 @@ function zorvikBody({
 
 export const zorvik = createGatewayTaskAdapter<JobRoute>({
   modelIds: Object.keys(zorvikModels),
-  // It takes no last frame: two pictures are references.
+  // The model takes no last frame: two pictures are references.
   route: ({ model, taskType }, { images }) =>
     routeByTask(
       zorvikModels,
