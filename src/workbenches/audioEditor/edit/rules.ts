@@ -7,7 +7,7 @@ export type AudioEditMode = 'trim' | 'speed';
 
 const firstWindowSeconds = 10;
 
-/** The window with which trimming begins. Nothing for a sound of unknown length. */
+/** The window with which trimming begins. Empty for a sound of unknown length. */
 export const initialWindow = (duration: number): TimeRange => ({
   start: 0,
   end: Math.min(firstWindowSeconds, duration),

@@ -3,7 +3,7 @@ import type { LongStripActor } from './records';
 
 const haloSuffix = '__halo';
 
-/** The shapes of a mannequin: head, body, arms and legs. */
+/** The shapes of a mannequin below its head: body, arms and legs. */
 const limbs: [x: number, y: number, width: number, height: number, radius: number][] = [
   [90, 128, 76, 142, 28],
   [66, 150, 32, 130, 18],

@@ -109,9 +109,7 @@ export function LayerCanvas(props: LayerCanvasProps) {
     });
   }
 
-  /**
-   * The layers that a click at this point can mean. The background isn't one: it is meant where no other layer lies.
-   */
+  /** The layers that a click at this point can mean. The background is meant only where no other layer lies. */
   const layersAt = (point: Point) =>
     shown.filter(layer => !layer.locked && coversPoint(layer, point, stack.source));
 
