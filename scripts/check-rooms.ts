@@ -23,11 +23,6 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
     continue;
   }
   const text = readFileSync(full, 'utf8');
-  if (/^declare module '@\//m.test(text) && !/^(import|export)\b/m.test(text)) {
-    faults.push(
-      `src/${file}: needs the line "export {};", or it replaces the module whose events it adds to`,
-    );
-  }
   for (const match of text.matchAll(importPattern)) {
     const target = pathInSource(file, match[2] ?? match[3] ?? '');
     const to = target && roomOf(target);

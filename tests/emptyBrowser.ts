@@ -1,5 +1,3 @@
-export {};
-
 /** The files of page tests follow each other in one browser: none finds what another has stored. */
 const databases = await indexedDB.databases();
 await Promise.all(

@@ -3,7 +3,6 @@ import { createListeners } from './listeners';
 /**
  * Every window event of the page with its detail. Rooms add theirs in a file `events.ts` of their own:
  *
- *     export {}; // without an import or export, the file would replace the module
  *     declare module '@/common/windowEvents' {
  *       interface WindowEvents { orvex_open_lightbox: { imageUrl: string } }
  *     }

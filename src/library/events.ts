@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   interface WindowEvents {
     /** Recipes were added, changed or removed. */

@@ -6,5 +6,3 @@ declare module '@/common/windowEvents' {
     orvex_publish_node: { nodeId: string; kind: 'sale' | 'share' };
   }
 }
-
-export {};

@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   /** News from the canvas about the user's clicks and moves. */
   interface WindowEvents {

@@ -4,5 +4,3 @@ declare module '@/common/windowEvents' {
     orvex_referral_changed: undefined;
   }
 }
-
-export {};

@@ -6,5 +6,3 @@ declare module '@/common/windowEvents' {
     orvex_open_qel_workspace: { reason: 'ok' | 'risk-confirmed' };
   }
 }
-
-export {};

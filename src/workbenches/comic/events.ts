@@ -3,5 +3,3 @@ declare module '@/common/windowEvents' {
     orvex_open_comic_workbench: { nodeId: string };
   }
 }
-
-export {};

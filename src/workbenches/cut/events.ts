@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   interface WindowEvents {
     /** Opens the video editor with the open project's cut. */

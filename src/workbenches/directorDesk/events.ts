@@ -3,5 +3,3 @@ declare module '@/common/windowEvents' {
     orvex_open_director_desk: { nodeId: string };
   }
 }
-
-export {};

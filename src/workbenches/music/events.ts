@@ -12,5 +12,3 @@ declare module '@/common/windowEvents' {
     };
   }
 }
-
-export {};

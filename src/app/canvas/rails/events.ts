@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   /** What the rail asks for that no other part of the studio does. */
   interface WindowEvents {

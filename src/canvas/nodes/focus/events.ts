@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   interface WindowEvents {
     /** A box is begun on this node: any other node drops its own. */

@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   interface WindowEvents {
     /** `initialTime` in seconds. */

@@ -1,5 +1,3 @@
-export {};
-
 declare module '@/common/windowEvents' {
   interface WindowEvents {
     /** A lightbox has left the page. */
