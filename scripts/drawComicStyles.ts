@@ -25,7 +25,7 @@ interface Look {
   head: number;
   eye: number;
   shade: 'none' | 'hard' | 'soft' | 'round';
-  /** What lies over the whole scene. */
+  /** A layer over the whole scene. */
   over?: string;
   /** The primitives of an SVG filter for the whole scene. */
   filter?: string;

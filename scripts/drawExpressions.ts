@@ -15,7 +15,7 @@ const skin = '#e3b598';
 const shade = '#c08a6c';
 const dark = '#3a2a25';
 
-/** One eye, with its nose side at the left; the caller mirrors it for the other. */
+/** Draws one eye, with its nose side at the left; the caller mirrors it for the other eye. */
 function drawEye({ lid = 1, squint = 0, gaze: [x, y] = [0, 0] }: FaceValues, side: 1 | -1, id: string) {
   const upper = 13 * lid;
   const lower = 8 * (1 - 0.75 * squint);

@@ -12,7 +12,7 @@ import { blend, distanceTo, meshOf, normalAt, type Surface, simplify } from './d
 
 const file = join(import.meta.dirname, '../public/models/ue-mannequin-retopology.glb');
 const triangles = 2600;
-/** Of each figure in a crowd. */
+/** The triangles of each figure in a crowd. */
 const fewTriangles = 900;
 const boneNames = [...bones.keys()];
 
@@ -47,7 +47,7 @@ function boneWeights({ positions, indices }: Surface, spreading: number): Weight
   return weights;
 }
 
-/** The same weights, with a sum of 1 and without what can't be seen. */
+/** The weights with a sum of 1, without those too small to be seen. */
 function shared(weights: Weights, most = Number.POSITIVE_INFINITY): Weights {
   const kept = [...weights]
     .filter(([, weight]) => weight > 1e-4)
@@ -85,7 +85,7 @@ interface Part {
   indices: Uint16Array<ArrayBuffer>;
 }
 
-/** Only the corners that are in use. */
+/** The part of a surface that some triangles use, without the other corners. */
 function pick(
   { positions }: Surface,
   weights: readonly Weights[],
@@ -159,7 +159,7 @@ function addPart(material: string, colour: number, part: Part): Primitive {
 }
 
 const whole = addPart('SK_Mannequin_M_UE4Man_Body', 0.9, figure);
-// The same corners, of which crowds show fewer.
+// Crowds show fewer triangles on the same corners.
 mesh.addPrimitive(
   whole
     .clone()

@@ -34,7 +34,7 @@ function importedPackages(): string[] {
     .map(specifier => specifier.split('/', specifier.startsWith('@') ? 2 : 1).join('/'));
 }
 
-/** Their folders and those of all that they need, as Node finds them. Packages for other systems aren't there. */
+/** The folders of packages and of all that they need, as Node finds them. Packages for other systems aren't there. */
 function packageFolders(names: string[], from = '.', found = new Set<string>()): Set<string> {
   for (const name of names) {
     let owner = from;

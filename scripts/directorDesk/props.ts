@@ -60,7 +60,7 @@ const all = (shapes: readonly BufferGeometry[]) =>
 
 const part = (colour: string, ...shapes: BufferGeometry[]): FbxPart => ({ colour, geometry: all(shapes) });
 
-/** The same shape at each of these places, mirrored. */
+/** Puts the same shape at four places, mirrored in both directions. */
 const corners = (x: number, z: number, make: (x: number, z: number) => BufferGeometry) =>
   all([make(x, z), make(-x, z), make(x, -z), make(-x, -z)]);
 

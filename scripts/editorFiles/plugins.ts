@@ -17,7 +17,7 @@ async function listEditorFiles(root: string): Promise<Map<string, () => Promise<
 
   const flags = join(root, 'node_modules/flag-icons/flags/4x3');
   for (const name of await readdir(flags)) {
-    // They come with a view box only, and a sticker needs a size of its own.
+    // The flags come with a view box only, and a sticker needs a size of its own.
     files.set(`lumaro/flags/${name}`, async () =>
       (await readFile(join(flags, name), 'utf8')).replace('<svg ', '<svg width="640" height="480" '),
     );
@@ -35,7 +35,7 @@ export function emitEditorFiles(): Plugin {
   };
 }
 
-/** The same from the development server. */
+/** Serves the editor's files from the development server. */
 export function serveEditorFiles(): Plugin {
   return {
     name: 'serve-editor-files',

@@ -10,7 +10,7 @@ const tick = (pitch: number, ring = 0.008) => shape(noise(pitch, 0.4), fall(ring
 
 const thump = (ring: number) => shape(tone(glide(110, 42, 0.12), 1.5), fall(ring));
 
-/** It rolls in low, breaks within a second, and runs out in a long hiss. */
+/** A wave at the shore: it rolls in low, breaks within a second, and runs out in a long hiss. */
 function breaker(seconds: number): Signal {
   const crest: Signal = time => swell(seconds)(seconds * (time / seconds) ** 0.5);
   const roar = noise(time => 180 + 700 * crest(time), 1.3);

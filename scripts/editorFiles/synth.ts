@@ -2,7 +2,7 @@
 
 const SAMPLE_RATE = 44_100;
 const PEAK = 0.8;
-/** Of the loudest stretch, about that of speech. At the full peak a steady tone would drown the film. */
+/** The loudness of the loudest stretch, about that of speech. At the full peak a steady tone would drown the film. */
 const MOST_RMS = 0.16;
 const STRETCH_SAMPLES = 0.4 * SAMPLE_RATE;
 const EDGE_SECONDS = 0.004;
@@ -12,7 +12,7 @@ export type Signal = (time: number) => number;
 
 const asSignal = (value: number | Signal): Signal => (typeof value === 'number' ? () => value : value);
 
-/** Its shape goes from sine (0) towards square (several). */
+/** A steady tone. With more `drive`, its shape goes from sine (0) towards square (several). */
 export function tone(pitch: number | Signal, drive = 0): Signal {
   const pitchAt = asSignal(pitch);
   let phase = 0;
