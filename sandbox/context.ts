@@ -19,7 +19,7 @@ export interface AcceptedRequest {
   isAbandoned: boolean;
 }
 
-/** What the route modules share: one state for the whole sandbox, and how to make more of it. */
+/** The sandbox's one state and its services, which all route modules share. */
 export interface SandboxContext {
   /** Where these services answer. */
   address: string;
@@ -36,7 +36,7 @@ export interface SandboxContext {
   objects: ObjectStore;
   /** Who may write into the object storage. */
   grants: StorageGrants;
-  /** What the models made. */
+  /** The media that the models have made. */
   media: MediaShelf;
   /** Video tasks, and whatever else takes a while and costs money. */
   tasks: TaskBook;
@@ -44,7 +44,7 @@ export interface SandboxContext {
   taskSeconds: number;
   /** Registers a request that costs money: its key, body and references are checked, and it can be quoted. */
   addSubmission: AddSubmission;
-  /** What tests have told the services to do wrong. */
+  /** The faults that tests have ordered from the services. */
   faults: Faults;
   /** Answers questions to text models. A route file adds the rules for the questions of its feature. */
   texts: TextModels;

@@ -5,9 +5,9 @@ import { json, type SandboxReply } from './router';
 interface FaultTarget {
   /** The fault meets paths that begin with this. */
   path: string;
-  /** But none that begins with this. */
+  /** Paths that begin with this never meet the fault. */
   except?: string;
-  /** It meets requests of this method only. */
+  /** The fault meets requests of this method only. */
   method?: 'GET' | 'POST';
   /** How many requests meet it; all of them when it is missing. */
   times?: number;
@@ -57,7 +57,7 @@ export interface SpokenFault extends FaultTarget {
   seconds?: number;
 }
 
-/** So many faces are found in a film. */
+/** Sets the number of faces that are found in a film. */
 export interface FacesFault extends FaultTarget {
   kind: 'faces';
   count: number;
@@ -97,7 +97,7 @@ export function createFaults() {
     takeForRequest: (path: string, method?: string) => take(path, isOfRequest, method),
     /** The fault of the task that a request to this path starts, if any; counts it. */
     takeForTask: (path: string) => take(path, isTaskFault),
-    /** What a text model has to answer to a question that is asked here, if it was told; counts it. */
+    /** The answer that a text model was told to give to a question on this path, if any; counts it. */
     takeSpoken: (path: string) => take(path, isSpoken),
     takeFaces: (path: string) => take(path, isOfFaces),
   };

@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 
 /** A file to which lines of JSON are only ever added, so that a long list costs nothing when it grows by one. */
 export interface Journal<Entry> {
-  /** What earlier starts have added. */
+  /** The entries that earlier starts have added. */
   earlier: Entry[];
   add(entry: Entry): void;
   clear(): void;

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 export interface SandboxRequest {
   method: string;
   path: string;
-  /** What stood for `:name` in the route's path. */
+  /** The values in place of `:name` in the route's path. */
   params: Record<string, string>;
   query: URLSearchParams;
   headers: IncomingMessage['headers'];

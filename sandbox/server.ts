@@ -28,9 +28,9 @@ import { depthModelFacts } from './workbenches/modelFiles';
 export interface Sandbox {
   port: number;
   address: string;
-  /** What the studio needs to know to use this sandbox as its outside services. */
+  /** The configuration with which the studio uses this sandbox as its outside services. */
   installation: Installation;
-  /** What the account site remembers, for tests to look into and to change. */
+  /** The account site's state, for tests to look into and to change. */
   site: SiteState;
   cloud: Cloud;
   /** Serves the browser edition on a second port, over the same accounts and clouds. */

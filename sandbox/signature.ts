@@ -1,7 +1,7 @@
 import { createHash, createHmac, randomUUID, timingSafeEqual } from 'node:crypto';
 import type { SandboxRequest } from './router';
 
-/** What the studio and the sandbox's admin back end sign with. It protects nothing but practice data. */
+/** The key with which the studio and the sandbox's admin back end sign. It protects nothing but practice data. */
 export const sandboxSigningSecret = 'sandbox-signing-secret';
 
 const allowedSkewSeconds = 300;

@@ -2,7 +2,7 @@ import type { Server } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isKnownKey, type SiteState } from './site/state';
 
-/** What answers a socket, by its path. */
+/** The functions that answer sockets, by path. */
 export type SocketRoutes = Map<string, (socket: WebSocket) => void>;
 
 /** Lets callers with a known key open the routes' sockets. Answers how to end them all. */

@@ -13,7 +13,7 @@ export interface Submission<Body> {
   schema: z.ZodType<Body> | ((request: SandboxRequest) => z.ZodType<Body>);
   /** Addresses that the upstream has to fetch. */
   references?(body: Body): readonly (string | undefined)[];
-  /** What the service calls a wrong parameter. */
+  /** The service's error code for a wrong parameter. */
   invalidCode?: string;
   /** Looks at the media themselves. */
   inspect?(body: Body): Promise<unknown>;
@@ -29,7 +29,7 @@ export function requireKey({ bearer, query }: SandboxRequest, inQuery = false): 
   return key;
 }
 
-/** What the consumption log calls the model of a request. */
+/** The model's name for the consumption log. */
 function modelOf(body: unknown, { params, path }: SandboxRequest): string {
   const { model, model_name: name, mv } = body as Record<string, unknown>;
   return String(model ?? name ?? mv ?? params.call?.split(':')[0] ?? path.slice(1));

@@ -8,16 +8,16 @@ export interface SandboxTask {
   id: string;
   /** The path of its submission. */
   path: string;
-  /** The same for submissions with the same body, so that tests see when one wish was sent twice. */
+  /** A fingerprint of the submission's body, so that tests see when one wish was sent twice. */
   wish: string;
-  /** Only of tasks of this start: it may hold whole media. */
+  /** The submission's body. Tasks of earlier starts have lost it, since it may hold whole media. */
   body: unknown;
   at: number;
   /** The address of the medium that it makes. */
   url: string;
-  /** What its route answers beside that address, once it is done. */
+  /** The route's answer beside that address, once the task is done. */
   outcome?: unknown;
-  /** Of a task that will fail, or never end. */
+  /** The fault of a task that will fail, or never end. */
   fault?: TaskFault;
   receipt?: Receipt;
 }
@@ -44,7 +44,7 @@ interface TaskBookOptions {
 /** Tasks take some seconds and report how far they are. Each route tells it in its own words. */
 export function createTaskBook({ seconds, takeFault, journal, onFailed }: TaskBookOptions) {
   const tasks = new Map<string, SandboxTask>();
-  /** Of earlier starts: they can be asked about, but aren't listed, since they were counted then. */
+  /** Tasks of earlier starts. They can be asked about, but aren't listed, since they were counted then. */
   const earlierTasks = new Map<string, SandboxTask>();
   for (const task of journal.earlier) earlierTasks.set(task.id, { ...task, body: {} });
   const keep = ({ body: _, ...task }: SandboxTask) => journal.add(task);
@@ -71,7 +71,7 @@ export function createTaskBook({ seconds, takeFault, journal, onFailed }: TaskBo
       keep(task);
       return task;
     },
-    /** What was paid for it, to be given back when it fails. */
+    /** Notes the payment for a task, to be given back when the task fails. */
     setReceipt(task: SandboxTask, receipt: Receipt) {
       task.receipt = receipt;
       keep(task);

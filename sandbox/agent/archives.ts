@@ -6,7 +6,7 @@ import { buffer } from 'node:stream/consumers';
 import { create } from 'tar';
 import { harnessFiles, writeFiles } from './standIn/release';
 
-/** What the practice page and tests can have offered. */
+/** The releases that the practice page and tests can have offered, by their faults. */
 export const agentReleases = {
   newer: '新版本',
   damaged: '下载后损坏',
@@ -48,7 +48,7 @@ export function packInterpreter(): Promise<Archive> {
   return interpreter;
 }
 
-/** Only calls it, for tests that install many releases. Not for Windows. */
+/** Packs a script that calls the interpreter, for tests that install many releases. Not for Windows. */
 export const packInterpreterCall = (): Promise<Archive> =>
   packFolder(async folder => {
     await mkdir(join(folder, 'bin'));

@@ -7,7 +7,7 @@ interface StoredObject {
   type: string;
 }
 
-/** What the studio has uploaded, by bucket and key. */
+/** The studio's uploads, by bucket and key. */
 export interface ObjectStore {
   get(name: string): StoredObject | undefined;
   has(name: string): boolean;

@@ -4,11 +4,11 @@ interface StoredRecord {
   body: unknown;
   deleted: boolean;
   clientUpdatedAt: number;
-  /** Its place in the order of writes. */
+  /** The record's place in the order of writes. */
   seq: number;
 }
 
-/** One store of one account. */
+/** The records of one of an account's stores. */
 export interface RecordStore {
   seq: number;
   /** By id, behind a prefix: an id may be any text. */
@@ -45,7 +45,7 @@ export function writeRecord(store: RecordStore, write: RecordWrite) {
   return { id, applied: true };
 }
 
-/** What was written after a cursor. A cursor beyond the store's end stems from before a reset. */
+/** The records written after a cursor. A cursor beyond the store's end stems from before a reset. */
 export function pullRecords(store: RecordStore, since: number, limit: number) {
   const later = Object.values(store.records)
     .filter(({ seq }) => seq > since)

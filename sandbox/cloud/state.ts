@@ -14,7 +14,7 @@ export interface CloudProject {
   isDeleted?: boolean;
 }
 
-/** What an account keeps in the cloud. The bytes lie in the object storage. */
+/** An account's media, projects and records in the cloud. The bytes lie in the object storage. */
 export interface AccountCloud {
   /** Where each medium was to be put, by hash. */
   media: Record<string, { key: string; ext: string }>;

@@ -1,4 +1,4 @@
-/** What the marketplace's operators have set up. */
+/** The settings of the marketplace's operators. */
 
 export const marketConfig = {
   auction_duration_value: 15,

@@ -97,7 +97,7 @@ export function fillPlaza({ market, media }: SandboxContext, origin: string, cou
     };
     if (sale === 'auction') {
       const auction = market.newId('auctions');
-      // They end one after the other, from an hour on.
+      // The auctions end at different times, the first of them in an hour.
       const endsAt = now + 3_600_000 + ((at * 7_919_000) % auctionMs);
       market.put('auctions', { id: auction, work: id, seller: 0, status: 'open', endsAt });
       work.auction = auction;

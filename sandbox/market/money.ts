@@ -141,7 +141,7 @@ export function sellToBidder(services: Services, bidId: string) {
   });
 }
 
-/** Whoever has paid for a work, or won it. */
+/** Whether a user has paid for a work, or won it. */
 export function hasBought(market: Market, user: number, work: string): boolean {
   if (market.holdings.get(work)?.owner === user) return true;
   return [...market.payments.values()].some(

@@ -43,7 +43,7 @@ export function expireInMarket(context: SandboxContext, what: string | null, sec
   runAuctions(context);
 }
 
-/** What the practice page shows of the marketplace. */
+/** The marketplace's part of the practice page. */
 export function marketSections({ market, site }: SandboxContext): string[] {
   const titleOf = (work: string | undefined) => escapeHtml(market.works.get(work ?? '')?.title ?? '作品');
   const nameOf = (user: number) => escapeHtml(site.users.find(({ id }) => id === user)?.display_name ?? '');
@@ -101,7 +101,7 @@ export function marketSections({ market, site }: SandboxContext): string[] {
   ];
 }
 
-/** What happens outside of the studio: staff review, customers scan and pay, time passes. */
+/** Plays the events outside of the studio: staff review, customers scan and pay, time passes. */
 export function addMarketPracticeRoutes(context: SandboxContext): void {
   const { router, market, site } = context;
 

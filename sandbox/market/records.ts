@@ -30,9 +30,9 @@ export interface Cover {
 export interface Work {
   id: string;
   author: number;
-  /** Of works that no account of this site has made. */
+  /** The author's name, for works that no account of this site has made. */
   authorName?: string;
-  /** How its author offers it. What its buyer does with it, the holding says. */
+  /** The author's offer. The holding tells how a buyer offers the work again. */
   kind: 'free' | 'auction';
   mode: WorkMode;
   type_id: number | null;
@@ -56,7 +56,7 @@ export interface Work {
   takenDownAt?: number;
   isUnlisted?: boolean;
   isDeleted?: boolean;
-  /** Its newest one. */
+  /** The work's newest auction. */
   auction?: string;
   stats: { use_count: number; fav_count: number; view_count: number };
 }
@@ -68,7 +68,7 @@ export interface Auction {
   status: 'open' | 'deciding' | 'awarded' | 'passed' | 'cancelled';
   passReason?: 'no_bid' | 'decision_timeout' | 'admin_takedown';
   endsAt: number;
-  /** Until then the seller may choose a bid. */
+  /** The time until which the seller may choose a bid. */
   decidesUntil?: number;
   awardedBid?: string;
 }
@@ -78,7 +78,7 @@ export interface Bid {
   id: string;
   auction: string;
   user: number;
-  /** What lies in escrow, or would after the payment that is awaited. */
+  /** The amount in escrow, counted as if an awaited payment had come. */
   amount: number;
   status: 'pending' | 'escrowed' | 'won' | 'withdrawn' | 'refunded';
   createdAt: number;
@@ -91,10 +91,10 @@ export interface Payment {
   id: string;
   user: number;
   amount: number;
-  /** One of the two. */
+  /** The work or the bid that is paid for: one of the two is set. */
   work?: string;
   bid?: string;
-  /** What the bid is raised to. */
+  /** The amount to which the payment raises the bid. */
   raisesTo?: number;
   createdAt: number;
   validUntil: number;
@@ -117,7 +117,7 @@ export interface Holding {
   sellerNet: number;
 }
 
-/** What a sale has brought to one user. */
+/** The money that a sale has brought to one user. */
 export interface Earning {
   id: string;
   user: number;
@@ -127,7 +127,7 @@ export interface Earning {
   kind: 'sale' | 'royalty';
   amount: number;
   createdAt: number;
-  /** Until then it can't be withdrawn. */
+  /** The time until which the money can't be withdrawn. */
   frozenUntil: number;
   withdrawal?: string;
 }
@@ -141,7 +141,7 @@ export interface Withdrawal {
   createdAt: number;
 }
 
-/** Its id is the user's and the work's. */
+/** A user's favourite work. Its id consists of both their ids. */
 export interface Favorite {
   id: string;
   user: number;

@@ -97,7 +97,7 @@ const newWork = z
 
 type NewWork = z.output<typeof newWork>;
 
-/** What an author changes of a work that was rejected or taken down. */
+/** The fields that an author can change of a work that was rejected or taken down. */
 const changes = z.strictObject({
   title: text.min(1),
   category_id: categoryId,
@@ -133,7 +133,7 @@ export const promptOf = ({ rootNodeId, nodes }: Chain): string => {
   return data?.prompt || data?.originalPrompt || '';
 };
 
-/** Nothing may change while money of others hangs on it. */
+/** Refuses to change a work while money of others depends on it. */
 function requireUnsold(market: Market, work: Work) {
   const auction = auctionOfWork(market, work.id);
   if (auction?.status === 'open' || auction?.status === 'deciding') {
@@ -205,7 +205,7 @@ export function changeWork(market: Market, work: Work, body: unknown) {
   return answerOf(work, true, rejected);
 }
 
-/** What the marketplace's staff do. */
+/** Plays the marketplace's staff, who review a work or take it down. */
 export function reviewWork(
   services: Pick<SandboxContext, 'market' | 'site'>,
   work: Work,

@@ -9,7 +9,7 @@ const timeOf = (ms: number | undefined) => (ms === undefined ? null : new Date(m
 
 export const favoriteId = (user: number, work: string) => `${user} ${work}`;
 
-/** What the marketplace tells one user. Nothing here holds a prompt or a chain that isn't free. */
+/** The marketplace's answers to one user. None of them holds a prompt or a chain that isn't free. */
 export function createViews({ market, site }: Pick<SandboxContext, 'market' | 'site'>, viewer: number) {
   const nameOf = (user: number, otherwise = '匿名') =>
     site.users.find(({ id }) => id === user)?.display_name ?? otherwise;
@@ -26,7 +26,7 @@ export function createViews({ market, site }: Pick<SandboxContext, 'market' | 's
   const hasBid = (auction: Auction) =>
     bidsOf(market, auction.id).some(({ user, status }) => user === viewer && status !== 'pending');
 
-  /** Once an auction has ended, only those may see it whom it concerns. */
+  /** Once an auction has ended, only its seller and its bidders may see it. */
   const maySeeAuction = (auction: Auction) =>
     auction.status === 'open' || auction.seller === viewer || hasBid(auction);
 
@@ -111,7 +111,7 @@ export function createViews({ market, site }: Pick<SandboxContext, 'market' | 's
       preview_url: mediumOf(work)?.url ?? work.cover.url,
       intro: work.intro,
       author_note: work.author_note,
-      // Of a paid work only the content's own address tells it, to those who have paid.
+      // The prompt of a paid work comes only from the content's own address, for those who have paid.
       prompt_text: kind === 'free' ? promptOf(chain) : undefined,
       params_summary: work.params_summary,
       category_id: work.category_id,

@@ -33,7 +33,7 @@ export function withdraw(market: Market, user: number, status: Withdrawal['statu
   if (status === 'done') for (const earning of ready) market.put('earnings', { ...earning, withdrawal: id });
 }
 
-/** What the marketplace has brought an account in cash. It is paid out on the site itself. */
+/** An account's cash from the marketplace, which is paid out on the site itself. */
 export function addTradeWalletRoutes({ router, site, market }: SandboxContext): void {
   const path = '/api/user/trade';
 

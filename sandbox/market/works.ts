@@ -61,7 +61,7 @@ const ranks: Record<string, (work: Work) => number> = {
 
 const isOn = (value: string | undefined) => value !== undefined && !['0', 'false'].includes(value);
 
-/** What the filters of a list leave, in the order of its ranking. */
+/** The works that pass a list's filters, in the order of its ranking. */
 export function findWorks(works: Work[], { query, views }: MarketRequest): Work[] {
   const asked = (name: string) => query.get(name) || undefined;
   const [mode, type, category, tag] = ['mode', 'type_id', 'category_id', 'tag_id'].map(asked);

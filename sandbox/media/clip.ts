@@ -8,7 +8,7 @@ export interface ClipWish {
   seconds: number;
   width: number;
   height: number;
-  /** Without it the file has no sound track. */
+  /** Whether the file has a sound track. */
   sound: boolean;
   prompt: string;
   references: number;

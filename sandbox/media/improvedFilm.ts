@@ -4,7 +4,7 @@ import type { ReadSent } from './sent';
 
 interface ImprovedFilmWish {
   film?: string;
-  /** Its new short side; without it the film gets twice its frame rate. */
+  /** The film's new short side; left out, the film gets twice its frame rate. */
   shortSide?: number;
 }
 

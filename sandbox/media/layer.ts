@@ -8,7 +8,7 @@ export interface LayerWish {
   edge: number;
   /** Cuts this out, in thousandths. Without it the whole picture is made. */
   box?: Box;
-  /** What is painted over. */
+  /** The places that are painted over. */
   holes?: Box[];
 }
 

@@ -2,9 +2,9 @@ import type { SandboxContext } from '../context';
 import { Refusal } from '../refusal';
 import { isStandIn, type Measured, measure } from './measure';
 
-/** What a service takes of one kind of medium. */
+/** A service's limits for one kind of medium. */
 export interface MediaLimits {
-  /** Any of these has to be among what the file is. */
+  /** The file has to be in one of these formats. */
   formats?: readonly string[];
   megabytes?: number;
   edge?: readonly [least: number, most: number];

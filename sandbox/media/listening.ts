@@ -88,8 +88,8 @@ function inLines(heard: readonly Heard[]): Heard[] {
 }
 
 /**
- * What the practice voice says in a sound, cut at its pauses. Each of its syllables has a pitch, so that a phrase is
- * known again among the texts that were spoken here, the newest first. Nothing for any other sound.
+ * Finds the words of the practice voice in a sound, cut at the pauses. Each of the voice's syllables has a pitch, by
+ * which a phrase is found among the texts that were spoken here, the newest first. Nothing for any other sound.
  */
 function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined {
   const phrases: Span[][] = [];
@@ -121,7 +121,7 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
   return inLines(known);
 }
 
-/** Whoever practises must not take it for what the real service would hear. */
+/** Tells the user that the real service would hear the words of any voice. */
 const unheard = '这里是练习服务，只听得清在这里合成的人声；换成正式服务，会写出这段声音的原话。';
 const captionSeconds = 5;
 

@@ -7,7 +7,7 @@ import { startsAs } from '@/common/startsAs';
 
 const run = promisify(execFile);
 
-/** What a service sees of a medium that it was sent. */
+/** The facts that a service reads from a medium. */
 export interface Measured {
   kind: 'image' | 'video' | 'audio';
   /** "png", "mov,mp4,m4a,3gp,3g2,mj2", "wav" */
@@ -37,7 +37,7 @@ const starts: Record<string, string | undefined> = {
 export const isOfType = (type: string, bytes: Uint8Array) =>
   isStandIn(bytes) || startsAs(bytes, starts[type] ?? '');
 
-/** The same for one that a request holds as text. Its beginning is enough. */
+/** Whether a picture that a request holds as text is what its type says. The beginning is enough to tell. */
 export const isTextOfType = (type: string, base64: string) =>
   isOfType(type, Buffer.from(base64.slice(0, 400), 'base64'));
 
@@ -78,7 +78,7 @@ async function probe(bytes: Uint8Array): Promise<Measured | undefined> {
   }
 }
 
-/** Nothing for what is no medium. Pictures are measured as they are stored, whatever their orientation says. */
+/** Measures a medium; nothing for any other file. Pictures count as they are stored, whatever their orientation. */
 export async function measure(bytes: Uint8Array): Promise<Measured | undefined> {
   const { default: sharp } = await import('sharp');
   const picture = await sharp(bytes)

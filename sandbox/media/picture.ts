@@ -81,7 +81,7 @@ export async function makePicture(wish: PictureWish, read?: ReadSent): Promise<B
       .toFormat(format)
       .toBuffer();
   } catch {
-    // What was sent can't be decoded; the wish alone still gives a picture.
+    // The sent picture can't be decoded; the wish alone still gives one.
     return makePicture(wish);
   }
 }

@@ -83,7 +83,7 @@ export function createMediaShelf({ router, objects, journal, longestSide = Infin
     const make = makers[entry.maker] as (wish: unknown, read: ReadSent) => Promise<Uint8Array>;
     const making = make(smaller(entry.wish, longestSide), read);
     made.set(name, making);
-    // What fails once, for want of memory or disk, is tried anew.
+    // A medium that couldn't be made, for want of memory or disk, is tried anew.
     making.catch(() => made.delete(name));
     return making;
   }
@@ -103,12 +103,12 @@ export function createMediaShelf({ router, objects, journal, longestSide = Infin
   // With a readable name behind it.
   router.on('GET /media/:name/:label', serve);
 
-  /** What the gateway calls a medium that it has registered, and where that stands. */
+  /** The media that the gateway has registered: the place of each, by the gateway's name for it. */
   const registered = new Map<string, string>();
 
   /**
    * The place of a medium that came with a request, for a maker to read: an address of these services, a registered
-   * name, a data URL, or bytes. Nothing for what lies elsewhere.
+   * name, a data URL, or bytes. Nothing for a medium that lies elsewhere.
    */
   function keepSent(sent: string | { bytes: Uint8Array; type: string } | undefined): string | undefined {
     if (!sent) return undefined;

@@ -47,7 +47,7 @@ function humsOf(voiceName?: string): Int16Array[] {
   );
 }
 
-/** One short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
+/** Speaks a text as one short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
 export function speechSamples(text: string, voice?: SpeechWish['voice']): Int16Array {
   const voices = typeof voice === 'object' ? voice : [voice];
   const humsByVoice = new Map([...new Set(voices)].map(name => [name, humsOf(name)]));

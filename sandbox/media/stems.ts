@@ -21,7 +21,7 @@ export interface StemsWish {
   count: StemCount;
 }
 
-/** What lies below a frequency. */
+/** The part of a sound below a frequency. */
 function below(samples: Float32Array, frequency: number): Float32Array {
   const share = 1 - Math.exp((-2 * Math.PI * frequency) / rate);
   let level = 0;
@@ -53,7 +53,7 @@ const encode = (samples: Float32Array) =>
     'stem.raw': new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength),
   });
 
-/** One track of a song. */
+/** Makes one of a song's tracks. */
 export async function makeStem({ place, ...wish }: StemsWish & { place: number }, read: ReadSent) {
   const tracks = await splitSong(wish, read);
   return encode(tracks[place] ?? new Float32Array(rate));

@@ -58,7 +58,7 @@ export async function makeTalkingHead(wish: TalkingHeadWish, read: ReadSent): Pr
     ...(wish.from ? ['-ss', String(wish.from)] : []),
     ...(wish.seconds ? ['-t', String(wish.seconds)] : []),
   ];
-  // What can't be heard here, since it lies elsewhere, is replaced by a tone.
+  // A sound that lies elsewhere can't be read here, and is replaced by a tone.
   const heard: { args: string[]; files: Record<string, Uint8Array> } = sound
     ? { args: [...stretch, '-i', 'sound'], files: { sound } }
     : { args: ['-f', 'lavfi', '-i', `sine=frequency=220:duration=${wish.seconds ?? 5}`], files: {} };

@@ -20,7 +20,7 @@ interface TrackWish {
   track: TrackName;
 }
 
-/** One band of a sound: rough, but as long as the whole, and different for each track. */
+/** Makes a track from one band of a sound: rough, but as long as the whole, and different for each track. */
 export async function makeTrack({ sound, track }: TrackWish, read: ReadSent): Promise<Buffer> {
   const bytes = (await read(sound)) ?? (await makeSong({ prompt: '分轨', index: 0, instrumental: false }));
   const [from, to] = trackBands[track];

@@ -12,7 +12,7 @@ const source = z.strictObject({
   media_type: z.string().min(1),
   data: z.base64().min(1),
 });
-/** Both in bytes; a picture's are counted as they travel. */
+/** The largest request and picture, in bytes. Those of a picture are counted in its base64 form. */
 const largestRequest = 32 * 1024 * 1024;
 const largestPicture = 5 * 1024 * 1024;
 

@@ -17,7 +17,7 @@ interface SeedanceRules {
   longest: number;
   images: number;
   clips: number;
-  /** Of all films together, and of all sounds. */
+  /** The longest total of all films, and also that of all sounds. */
   referenceSeconds: number;
   takesSoundAlone?: true;
   takesReferenceType?: true;

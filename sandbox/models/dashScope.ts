@@ -52,14 +52,14 @@ function isWellFormed(markup: string): boolean {
   );
 }
 
-/** What is wrong with the pieces of a task's text. */
+/** The reason why the service refuses a task's text; nothing when the text is fine. */
 function textProblem(pieces: readonly string[], isMarkup: boolean): string | undefined {
   if (pieces.some(piece => lengthOf(piece) > longestPiece)) return 'the text is too long for one piece';
   if (isMarkup && pieces.length !== 1) return 'ssml has to come in one piece';
   return isMarkup && !isWellFormed(pieces[0] ?? '') ? 'the ssml is not well-formed' : undefined;
 }
 
-/** What is heard of a marked-up text: a break is a silence of its length. */
+/** The spoken words of a marked-up text. A break becomes a silence of its length. */
 const heardOf = (markup: string) =>
   markup
     .replace(/<break time="([\d.]+)(m?)s"\s*\/>/g, (_, time: string, milli: string) =>
@@ -108,7 +108,7 @@ export function addDashScopeRoutes(context: SandboxContext): void {
         send(message ? { type: 'error', error: { ...noSuchVoice, message } } : { type: 'session.updated' });
       }
       if (type === 'input_text_buffer.append' && accept(realtime, socket)) heard += words;
-      // Until then it waits for more of a short text.
+      // Before the end of the session, the service waits for more of a short text.
       if (type !== 'session.finish') return;
       if (heard) {
         note(heard, voice);

@@ -39,7 +39,7 @@ const common = z.looseObject({
 
 type TaskBody = z.output<typeof common>;
 
-/** What a category can't do without. */
+/** The fields that requests of each category must have. */
 const required: Record<string, (keyof TaskBody)[]> = {
   'text-to-video': ['prompt'],
   'image-to-video': [],
@@ -164,7 +164,7 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
 
   function improve(body: TaskBody, { path, origin }: SandboxRequest) {
     const film = media.keepSent(body.video_url);
-    // What lies elsewhere can't be read here.
+    // A film that lies elsewhere can't be read here.
     if (!film) return undefined;
     const { shortSide } = enlargements[body.resolution ?? ''] ?? {};
     return tasks.start(path, body, media.add(origin, 'mp4', 'improvedFilm', { film, shortSide }));

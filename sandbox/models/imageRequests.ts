@@ -4,7 +4,7 @@ import { Refusal } from '../refusal';
 import { type SandboxRequest, SentFile } from '../router';
 import { type ArkPlatform, unknownArkModel } from './arkContent';
 
-/** What the models of the images API take. Every family has a form of its own. */
+/** The requests of the images API. Every family of models has a form of its own. */
 
 const text = z.string().min(1);
 const pixels = z.string().regex(/^\d{3,4}x\d{3,4}$/, 'must look like "1024x1536"');
@@ -46,7 +46,7 @@ const seedreamRequest = z
     return pixelsIn(size) >= least && pixelsIn(size) <= most;
   }, unknownSize);
 
-/** Of the Ark platform's requests, pictures included. */
+/** The largest request that the Ark platform takes, with its pictures. */
 const largestBody = 64 * 1024 * 1024;
 
 /** The platform's own names at home and overseas. */

@@ -22,7 +22,7 @@ export function startPictures(
   return { task: tasks.start(request.path, body, urls[0] ?? ''), wishes, urls };
 }
 
-/** What the requests of the image routes say about their picture, each in some of these fields. */
+/** The fields by which requests of the image routes describe their picture. Each route uses some of them. */
 export interface PictureFields {
   prompt: string;
   /** Pixels, or a ratio. */

@@ -10,7 +10,7 @@ const text = z.string().min(1);
 const pictures = z.array(text).min(1);
 const whole = (least: number, most: number) => z.number().int().min(least).max(most);
 const oneOf = (words: string) => z.enum(words.split(' '));
-/** Nothing, or an empty text, leaves it to the model. */
+/** Left out or empty, the model chooses the ratio. */
 const ratio = (ratios: string) => z.enum([...ratios.split(' '), '']).optional();
 const jpeg = z.literal('jpeg');
 

@@ -54,7 +54,7 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
 
   addSubmission<ImagineRequest>('POST /mj/submit/imagine', {
     schema: imagineRequest,
-    // What the relay refuses costs nothing, though its answer is no HTTP error.
+    // A refused prompt costs nothing, though the relay's answer is no HTTP error.
     price: ({ prompt }) => (prompt.includes('banned') ? 0 : 0.3),
     answer: (body, request) => {
       if (body.prompt.includes('banned')) {
@@ -63,7 +63,7 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
       const ratio = /--ar (\d+:\d+)/.exec(body.prompt)?.[1] ?? '1:1';
       const references = 'base64Array' in body ? body.base64Array.length : 0;
       const wish = { ...frameOf('2k', ratio), prompt: body.prompt, references };
-      // One of the two gateways also answers the single pictures.
+      // One of the two gateways answers the four single pictures beside the grid.
       const singles = [0, 1, 2, 3].map(index =>
         media.add(request.origin, 'png', 'picture', { ...wish, ...frameOf('1k', ratio), index }),
       );

@@ -80,7 +80,7 @@ const speechOf = ({ text, extra }: z.output<typeof speechTask>) => ({
 
 const turnMark = /^ *@音频(\d)(?:（[^）]*）)?：/;
 
-/** What is heard of a prompt, without how it is to be said, and who speaks each line. */
+/** The spoken words of a prompt without the stage directions, and the speaker of each line. */
 function spokenOf(prompt: string, speakers: readonly string[]) {
   const lines = prompt
     .replace(/\[[^\]]*\]|【[^】]*】/g, '')

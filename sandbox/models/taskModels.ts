@@ -4,7 +4,7 @@ import { videoTaskModels } from './videoTaskModels';
 
 export interface TaskModel {
   categories: readonly string[];
-  /** What this model takes beside the fields that all share: value ranges, and required parameters in `extra`. */
+  /** The model's own rules beside the fields that all share: value ranges, and required parameters in `extra`. */
   body?: z.ZodType;
 }
 

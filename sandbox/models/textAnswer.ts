@@ -9,7 +9,7 @@ export interface Attachment {
   url: string;
 }
 
-/** What a text model of the sandbox was asked, whatever the protocol. */
+/** A question to a text model of the sandbox, whatever the protocol. */
 export interface Question {
   model: string;
   /** The system prompt. */
@@ -17,7 +17,7 @@ export interface Question {
   /** The user's last words. */
   text: string;
   attachments: Attachment[];
-  /** What came with all that the user has said. */
+  /** The attachments of all the user's messages. */
   thread: Attachment[];
   /** The model was asked for its reasoning. */
   thinking: boolean;
@@ -50,7 +50,7 @@ const reasoningText =
   '先想一想该怎么回答。用户想要的是能直接用的东西，所以先看清楚问题里提到了什么，再看附件里有什么。' +
   '如果信息不够，就按最常见的情况来写，并把假设说清楚。';
 
-/** They count within an answer's limit, whether they are shown or not. */
+/** The length of a model's thoughts. They count within an answer's limit, whether they are shown or not. */
 const thoughtTokens = 478;
 
 /** A token is one Chinese character, or a few Latin ones. */

@@ -1,9 +1,9 @@
 import { Refusal } from '../refusal';
 import type { Attachment } from './textAnswer';
 
-/** What the makers' own documentation says of their text models. */
+/** Facts about text models, from their makers' own documentation. */
 
-/** They think before each answer, asked or not. */
+/** Whether a model thinks before each answer, asked or not. */
 export const thinksByItself = (model: string) =>
   /^(gemini-(2\.5-pro|3)|doubao-seed-2|kimi-k2\.5|glm-4\.7|MiniMax-M2|grok-4)/.test(model);
 

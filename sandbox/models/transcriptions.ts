@@ -16,7 +16,7 @@ export function readWav(bytes: Uint8Array) {
   return { samples, rate, duration: length / rate };
 }
 
-/** It understands the practice voice, and nothing else: other sound gets a sentence for each stretch of it. */
+/** Recognises speech, but only that of the practice voice: other sound gets a made-up sentence for each stretch. */
 export function addTranscriptionRoutes({ media, addSubmission }: SandboxContext): void {
   addSubmission('POST /v1/audio/transcriptions', {
     schema: z.strictObject({

@@ -30,7 +30,7 @@ type CreateRequest = z.output<typeof createRequest>;
 
 const secondsOf = (body: CreateRequest) => ('duration' in body && body.duration) || 8;
 
-/** One form of request for several video models. Its tasks are asked for on the query path. */
+/** A route whose one form of request serves several video models. Its tasks are asked for on the query path. */
 export function addVideoCreateRoutes(context: SandboxContext, addSubmission: AddSubmission): void {
   addSubmission<CreateRequest>('POST /v1/video/create', {
     schema: createRequest,

@@ -22,7 +22,7 @@ export function startVideoTask(
   return tasks.start(request.path, body, url, { idPrefix });
 }
 
-/** The same for somebody who speaks. */
+/** Starts a task that makes a film of somebody who speaks. */
 export function startTalkingHead(
   { tasks, media }: SandboxContext,
   { origin, path }: SandboxRequest,

@@ -83,7 +83,7 @@ const minimaxH3Body = z.looseObject({
 const size = z.enum(['720p', '1080p']);
 const pictures = (most: number) => z.array(text).min(1).max(most);
 
-/** What each job can't do without, on the models that take no more than that into account. */
+/** The fields that each job must have, for models with no further rules for them. */
 const needs = (job: VideoJob, mostPictures: number) => ({
   ...((job === 'i2v' || job === 'se') && { image_url: text }),
   ...(job === 'r2v' && { reference_images: pictures(mostPictures) }),

@@ -14,7 +14,7 @@ import { type AddSubmission, requireKey, sourceSecondsOf } from '../submissions'
 import { arkContent, arkSettings, checkRoles, mediaOf } from './arkContent';
 import { startVideoTask } from './videoResult';
 
-/** What comes as a form carries its references itself. */
+/** A request that comes as a form carries its references itself. */
 const formRequest = z.strictObject({
   model: z.enum([...soraModels, ...Object.keys(veoFormModels), ...Object.values(veoFormModels)]),
   prompt: z.string().min(1),

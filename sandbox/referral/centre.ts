@@ -73,7 +73,7 @@ function summaryOf(site: SiteState, { id }: SiteUser, origin: string) {
     agent_l2_effective_ratio: agentRatioOf(site),
     agent_l2_base_ratio: agentMostRatio,
     min_topup_for_effective: effectiveTopup,
-    // What the account's menu reads.
+    // The account's menu reads these three.
     invitee_count: invitesOf(site, id).length,
     total_rebate: fundsOf(rebates).total_rebate_quota,
     pending_rebate: fundsOf(rebates).locked_quota,

@@ -53,7 +53,7 @@ export function applyCode(
   return { result: 'ok', message: '申请成功', item };
 }
 
-/** Whoever searches for a user's code has been invited by them. Nothing for a word that nobody owns. */
+/** Looks for a code word. Finding it counts as an invitation by its owner. Nothing for a word that nobody owns. */
 export function searchCode(site: SiteState, user: SiteUser, word: string | undefined) {
   const code = currentCodes(site).find(
     one => one.status === 'active' && codeKey(one.code) === codeKey(word ?? ''),

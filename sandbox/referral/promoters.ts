@@ -56,7 +56,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
         code_count: site.referral.codes.filter(({ promoter }) => promoter === id).length,
         ...figures(user, invite => promoterOf(invite) === id),
       }));
-    // Whoever came by the plain link belongs to nobody in particular.
+    // Users who came by the plain link belong to no promoter.
     const plain = {
       promoter_id: 0,
       name: '',

@@ -4,7 +4,7 @@ import type { Invite, InviteRebate } from './state';
 
 /** An invitee counts once they have topped up this much, in yuan. */
 export const effectiveTopup = 10;
-/** What an invitee of an invitee brings, is shared between their inviter and the agent above. */
+/** The share of a top-up that their inviter and the agent above divide, when an invitee's invitee pays. */
 const pool = 0.1;
 export const agentMostRatio = 0.06;
 const directRatio = 0.05;
@@ -24,7 +24,7 @@ export const isAgent = (site: SiteState, id: number) => site.users[0]?.id === id
 
 export const agentRatioOf = ({ referral }: SiteState) => referral.agentRatio ?? agentMostRatio;
 
-/** What an agent's invitee keeps of their own invitees' top-ups. */
+/** The share of their own invitees' top-ups that an agent's invitee keeps. */
 export const keptRatioOf = (site: SiteState, id: number) =>
   site.referral.keptRatios[id] ?? Number((pool - agentRatioOf(site)).toFixed(4));
 

@@ -7,7 +7,7 @@ import { addApiKey, type SiteUser, secret } from '../site/state';
 
 const hiddenKey = (key: string) => `${key.slice(0, 6)}**********${key.slice(-4)}`;
 
-/** What a logged-in user sees and changes of their account: tokens, API keys, inspection, and the account pages. */
+/** The routes of a logged-in user's own account: tokens, API keys, inspection, and the account pages. */
 export function addAccountRoutes({ router, site }: SandboxContext): void {
   const on = (
     route: string,

@@ -20,7 +20,7 @@ export function addArkAssetRoutes({ router, site, media, taskSeconds }: SandboxC
       if (!GroupId || !AssetType || !address) {
         return refuse(400, 'InvalidParameter', 'GroupId, URL and AssetType are required');
       }
-      // What lies elsewhere can't be fetched here.
+      // An asset that lies elsewhere can't be fetched here, and passes unread.
       if (address.startsWith(`${request.origin}/`) && !(await media.read(media.keepSent(address)))) {
         return refuse(400, 'InvalidParameter.URL', 'The URL can not be downloaded.');
       }

@@ -2,7 +2,7 @@ import type { SandboxContext } from '../context';
 import { forUser, succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
 
-/** What users allow others to read of their projects. */
+/** The consents by which users let others read their projects. */
 export function addConsentRoutes({ router, site }: SandboxContext): void {
   const { forAccount } = createAdminAccess(site);
   const has = (...words: unknown[]) => site.consents.includes(words.join(' '));

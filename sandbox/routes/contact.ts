@@ -4,7 +4,7 @@ import { succeed } from '../site/access';
 /** How users reach the maker: here nobody answers, but the codes can be scanned. */
 export function addContactRoutes({ router }: SandboxContext): void {
   const method = async (label: string, id: string, description: string) => {
-    // Not before it is asked for: the studio's start waits for the sandbox.
+    // The library loads only for this request, since the studio's start waits for the sandbox.
     const { toDataURL } = await import('qrcode');
     const qrCodeUrl = await toDataURL(`practice:${id}`, { margin: 1, width: 320 });
     return { label, description, value: `微信号：${id}`, qrCodeUrl };

@@ -3,7 +3,7 @@ import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
 import { isKnownKey, type SiteState } from '../site/state';
 
-/** Only an account's keys pass, and the one that the practice page lists for typing. */
+/** Refuses any key but those of accounts, and the one that the practice page lists for typing. */
 export function requireKnownKey(site: SiteState, { bearer }: SandboxRequest): void {
   if (isKnownKey(site, bearer)) return;
   throw new Refusal('the API key is not valid', 401, 'invalid_api_key');

@@ -49,6 +49,6 @@ export function addModelRoutes(context: SandboxContext): void {
   addSpeechRoutes(context, addSubmission);
   addGatewayAppRoutes(context, addSubmission);
   addGatewayTaskRoutes(context, addSubmission);
-  // What was accepted and would have been charged, for tests that count it.
+  // The tasks that were accepted and would have been charged, for tests that count them.
   context.router.on('GET /_sandbox/tasks', () => json(context.tasks.list()));
 }

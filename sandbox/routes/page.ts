@@ -21,7 +21,7 @@ function reportRow({ title, summary, occurredAt, record }: ReportLine): string {
 function overview(context: SandboxContext): string {
   const { site } = context;
   const code = site.smsCodes.at(-1);
-  // Only the newest: a login page that was opened again has forgotten its earlier codes.
+  // Only the newest login code counts: a login page that was opened again has forgotten its earlier ones.
   const scans = Object.entries(site.scans)
     .slice(-1)
     .filter(([, scan]) => scan.status === 'pending');
@@ -115,7 +115,10 @@ setInterval(async () => {
 }, 1500);
 </script>`;
 
-/** What a newcomer needs to try the studio, and what a user does outside of it: scan, pay, let things run out. */
+/**
+ * The practice page. Newcomers learn there how to try the studio, and play their part outside of it: scan, pay, let
+ * time pass.
+ */
 export function addPageRoutes(context: SandboxContext): void {
   const { router, site, cloud, objects, market } = context;
   router.on('GET /', () => page('练习环境', overview(context), keepFresh));
@@ -128,7 +131,7 @@ export function addPageRoutes(context: SandboxContext): void {
     );
   });
 
-  /** Without a scene: the code that was made last. */
+  /** Scans a login code; the one that was made last when no scene is given. */
   router.on('POST /_sandbox/scan', request => {
     const scene = request.query.get('scene') ?? Object.keys(site.scans).at(-1) ?? '';
     const scan = site.scans[scene];
@@ -143,7 +146,7 @@ export function addPageRoutes(context: SandboxContext): void {
     return done(request);
   });
 
-  /** One for every account. */
+  /** Publishes an announcement for every account. */
   router.on('POST /_sandbox/announcements', request => {
     announce(site, {
       type: 'update',

@@ -10,7 +10,7 @@ const discount: Record<string, number> = { 100: 0.95, 500: 0.9 };
 
 const priceOf = (amount: number) => Math.round(amount * (discount[amount] ?? 1) * 100) / 100;
 
-/** What a customer does with an order, or fails to do. */
+/** Plays a customer who pays an order, or whose payment fails. */
 export function settleOrder(site: SiteState, tradeNo: string, outcome: 'paid' | 'failed'): void {
   const order = site.orders[tradeNo];
   if (order?.status !== 'pending') return;

@@ -65,7 +65,7 @@ const texts = defaultTextModelCatalog.models.map(({ id, name }) => ({
   ...priced('次', textPrice),
 }));
 
-/** What makes a portrait or a film speak, by the second of its voice. */
+/** Models that make a portrait or a film speak, priced by the second of the voice. */
 const presenters = [
   { model_name: presenterModels.infiniteTalk, display_name: 'InfiniteTalk', ...priced('秒', 0.04) },
   { model_name: presenterModels.kling, display_name: '可灵数字人', ...priced('秒', 0.08) },

@@ -2,7 +2,7 @@ import type { SandboxContext } from '../context';
 import { succeed } from '../site/access';
 import { createAdminAccess } from '../site/adminAccess';
 
-/** What the account site learns of projects: that there is a new one, and where its media came from. */
+/** Takes the studio's reports about projects: that there is a new one, and where its media came from. */
 export function addProjectReportRoutes({ router, site }: SandboxContext): void {
   const { signed } = createAdminAccess(site);
   for (const name of ['register', 'originality']) {

@@ -7,7 +7,7 @@ import type { SiteUser } from '../site/state';
 
 const sumOf = (legs: Rebate[]) => legs.reduce((sum, leg) => sum + leg.amount, 0);
 
-/** What shared templates have earned, and claiming it. The sandbox's page makes the rebates. */
+/** Lists the rebates that shared templates have earned, and lets users claim them. The sandbox's page makes them. */
 export function addRebateRoutes({ router, site }: SandboxContext): void {
   const { forAccount } = createAdminAccess(site);
 

@@ -29,9 +29,9 @@ const reports = {
 const isLike = (name: string, pattern: string) =>
   /^%.*%$/.test(pattern) ? name.includes(pattern.slice(1, -1)) : ['', name].includes(pattern);
 
-/** What an account has spent on generations, and what the studio reports about each of them. */
+/** An account's spending on generations, and the studio's report about each of them. */
 export function addSpendingRoutes({ router, site, market }: SandboxContext): void {
-  /** The newest first. */
+  /** The rows that a request asks for, the newest first. */
   function rowsOf(user: SiteUser, { query }: SandboxRequest) {
     const from = Number(query.get('start_timestamp'));
     const until = Number(query.get('end_timestamp')) || Infinity;

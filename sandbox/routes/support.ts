@@ -57,7 +57,7 @@ export function addSupportRoutes({ router, site }: SandboxContext): void {
     )
       return adminFailure(400, 'INVALID_PARAMS', '反馈内容不完整');
     site.reports = [...site.reports.slice(-99), { path: request.path, report }];
-    // Whoever has written something is offered a person to talk to.
+    // A user who has written a note is offered a person to talk to.
     const qr = report.user_note ? { title: '示例客服', link: `${request.origin}/` } : undefined;
     return succeed({ id: ++lastId, qr });
   });

@@ -21,10 +21,10 @@ export interface SpendingRow {
 
 const keptRows = 1000;
 
-/** What one answer of a text model costs. */
+/** The price of one answer of a text model. */
 export const textPrice = 0.002;
 
-/** What was taken for a run, so that it can be given back: by whom, and the row of the log that tells of it. */
+/** A payment for a run, so that it can be given back: the user who paid, and the row of the log about it. */
 export interface Receipt {
   userId: number;
   row: number;

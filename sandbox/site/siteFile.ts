@@ -16,7 +16,7 @@ export function openSite(file?: string): { site: SiteState; save(): void } {
   if (!file) return { site, save: () => {} };
   let saved = read(file);
   try {
-    // What waited for somebody when the sandbox ended waits no longer.
+    // Logins that were waiting when the sandbox ended are over.
     Object.assign(site, JSON.parse(saved || '{}'), { scans: {}, oauthStates: {}, smsCodes: [] });
   } catch {
     // An unreadable file is written anew.

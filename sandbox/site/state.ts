@@ -121,7 +121,7 @@ export interface SiteState {
   featureConfigs: Record<string, unknown>;
   /** How far the admin back end's clock runs ahead of this machine's. */
   adminClockOffsetSec: number;
-  /** What generations have cost, the newest last. */
+  /** The costs of generations, the newest last. */
   spending: SpendingRow[];
   /** The newest telemetry reports. */
   reports: { path: string; report: unknown }[];

@@ -12,7 +12,7 @@ import { gatewayKeyOf, noSession, type Services, type Session, sessionOf } from 
 const marker = 'server-managed';
 const adminPrefix = '/api/admin';
 
-/** They answer keys and tokens. */
+/** Paths that answer keys and tokens, which the page must not get. */
 const closedPaths = /^\/(_sandbox|api\/token|api\/user\/token)/;
 const ownHeaders =
   /^(host|connection|keep-alive|transfer-encoding|cookie|set-cookie|new-api-user|access-control-.*)$/;
@@ -44,7 +44,8 @@ export async function forward(
   const headers = { ...withoutOwn(request.headers), ...session?.siteHeaders };
   const namedUser = request.headers['new-api-user'];
   if (request.bearer === marker && namedUser) {
-    // Here the marker stands for the system token. The cookie does its work, unless it is somebody else's by now.
+    // Here the marker stands for the system token. The cookie takes its place, unless that belongs to another user by
+    // now.
     delete headers.authorization;
     headers['new-api-user'] = namedUser;
   } else if (request.bearer === marker || query.get('key') === marker) {

@@ -12,7 +12,7 @@ export interface Services extends Pick<SandboxContext, 'site' | 'cloud' | 'objec
 
 export interface Session {
   user: SiteUser;
-  /** What the site knows the user by. It never reaches the page. */
+  /** The headers by which the site knows the user. They never reach the page. */
   siteHeaders: Record<string, string>;
 }
 

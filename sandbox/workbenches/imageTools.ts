@@ -1,7 +1,7 @@
 import type { SandboxContext } from '../context';
 import { json } from '../router';
 
-/** What the back end says otherwise than the studio's own table. `{emotion}`, `{width}` and `{height}` are filled in. */
+/** The back end's changes to the studio's own table. `{emotion}`, `{width}` and `{height}` are filled in. */
 const emotionConfig = {
   template:
     '只改变人物的表情，五官、发型、服装、姿势、背景和光线都不变。新的表情：{emotion}。输出 {width}×{height}。',

@@ -28,7 +28,7 @@ export const decompositionRequest = z.strictObject({
 
 export type DecompositionRequest = z.output<typeof decompositionRequest>;
 
-/** What every picture shows, as far as the practice models know. */
+/** The things that the practice models see in every picture. */
 const things: { name: string; box: Box; text?: string }[] = [
   { name: '主体', box: [250, 300, 750, 850] },
   { name: '标题', box: [100, 60, 900, 220], text: '夏日新品' },

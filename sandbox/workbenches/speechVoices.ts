@@ -24,7 +24,7 @@ export interface MadeVoice {
 const name = z.string().regex(/^\w{1,16}$/);
 const language = z.string().min(2).optional();
 
-/** What each service takes to make a voice. */
+/** The request by which each service makes a voice. */
 const creations = {
   'qwen-voice-enrollment': z.object({
     target_model: z.string().startsWith('qwen3-tts-vc-'),
@@ -68,7 +68,7 @@ const audible = 300;
 const refuse = (code: string, message: string): SandboxReply => json({ code, message }, 400);
 const noSuchVoice = refuse('VoiceNotFound', 'no such voice');
 
-/** What is wrong with a sample, as the service hears it. */
+/** Refuses a sample in which the service hears something wrong. */
 async function hearSample(bytes: Uint8Array | undefined): Promise<SandboxReply | undefined> {
   if (!bytes) return refuse('Audio.DownloadError', 'the audio can not be fetched');
   const sound = await runFfmpeg(
@@ -87,7 +87,7 @@ async function hearSample(bytes: Uint8Array | undefined): Promise<SandboxReply |
   return refuse('Audio.SilentAudioError', 'no voice is heard in the audio');
 }
 
-/** One of the services takes one channel at a high rate only. */
+/** Refuses a sample in the wrong form: this service takes only one channel, at a high rate. */
 async function formProblem(sample: Uint8Array): Promise<SandboxReply | undefined> {
   const { codec = '', channels, sampleRate = 0 } = (await measure(sample)) ?? {};
   if (!['pcm_s16le', 'mp3', 'aac'].includes(codec))

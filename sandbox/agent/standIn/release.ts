@@ -6,7 +6,7 @@ import page from './page.html?raw';
 import { presets, profile } from './profile';
 import runtime from './qel.mjs?raw';
 
-/** What releases bring along for the studio. */
+/** The plugin for the studio that releases bring along. */
 const consolePlugin = {
   entryId: 'tavrel-console',
   packageName: 'tavrel-console',

@@ -24,7 +24,7 @@ const styles = [
   { style_id: 'style_bw_narrative', enabled: 0 },
 ];
 
-/** What the account site adds to the studio's own prompt texts and styles. */
+/** The account site's additions to the studio's own prompt texts and styles. */
 export function addComicConfigRoutes({ router }: SandboxContext): void {
   router.on('GET /api/comic/config', ({ origin }) =>
     json({

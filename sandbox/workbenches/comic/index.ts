@@ -3,7 +3,7 @@ import { addComicConfigRoutes } from './config';
 import { addComicTexts } from './plans';
 import { addSharePageRoutes } from './sharePages';
 
-/** What the comic workbench asks its services for. */
+/** The services of the comic workbench. */
 export function addComicRoutes(context: SandboxContext): void {
   addComicConfigRoutes(context);
   addSharePageRoutes(context);

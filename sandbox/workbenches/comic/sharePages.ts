@@ -23,7 +23,7 @@ async function* withoutEnd() {
   }
 }
 
-/** What a user could paste, and where it leads: by its host and path. */
+/** The pages behind links that a user could paste, by host and path. */
 const pages: Record<string, { label?: string; answer(): SandboxReply }> = {
   'v.douyin.com/lighthouse/': {
     label: '抖音短链接，跳转两次后有文案',

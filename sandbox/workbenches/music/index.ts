@@ -57,7 +57,7 @@ type MusicBody = z.output<typeof request>;
 
 const soundOf = (body: MusicBody) => ('audioUrl' in body.extra ? body.extra.audioUrl : undefined);
 
-/** What a song is to be like, and what is sung. */
+/** The description and the lyrics in a song's request. */
 function wordsOf(body: MusicBody): { description: string; lyrics: string | undefined } {
   if (body.model === musicModels.sunoCustom) return { description: body.extra.tags, lyrics: body.prompt };
   if (body.model === musicModels.sunoSingle) {
@@ -70,7 +70,7 @@ function wordsOf(body: MusicBody): { description: string; lyrics: string | undef
   };
 }
 
-/** What the music workbench asks for. Songs that are ordered like speech come with the speech's own route. */
+/** The services of the music workbench. Songs that are ordered like speech come from the speech's own route. */
 export function addMusicRoutes(context: SandboxContext): void {
   const { addSubmission, media, tasks, texts } = context;
   texts.on(answerSongwriter);

@@ -1,6 +1,6 @@
 import { musicModels } from '@/workbenches/music/model/engines';
 
-/** What the site charges for a call, in yuan. */
+/** The site's price for a call, in yuan. */
 export const musicPrices: Record<string, number> = {
   [musicModels.minimaxSong]: 0.35,
   [musicModels.minimaxInstrumental]: 0.3,

@@ -19,9 +19,9 @@ const [shortest, longest] = [30, 180];
 
 interface SongOrder {
   description: string;
-  /** Nothing for a song without a voice. */
+  /** The song's lyrics; nothing for a song without a voice. */
   lyrics: string | undefined;
-  /** The same order again is another song. */
+  /** The request's body. A second order with the same body makes another song. */
   body: unknown;
   tasks: Pick<TaskBook, 'countOf'>;
 }

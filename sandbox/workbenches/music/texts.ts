@@ -22,7 +22,7 @@ const lyricsFor = (subject: string) =>
     '天亮之后 一起回家',
   ].join('\n');
 
-/** What a songwriter asks a text model for. The answers have the flaws of real ones: a title comes in its quotes. */
+/** Answers a songwriter's questions to a text model, with the flaws of real answers: a title comes in its quotes. */
 export const answerSongwriter: TextRule = ({ system, text }) => {
   if (system.includes('写一首完整的歌词')) return lyricsFor(firstWords(text));
   if (system.includes('润色歌词')) return text.replace(/^([^[\n].*)$/m, '$1 啊');

@@ -24,7 +24,7 @@ const shotPrompt = (shot: Asked) =>
     `声音：${words(listIn(shot.dialogue_segments).map(({ text }) => text)) || '本时段没有对白'}；BGM：${words(shot.bgm) || '无'}`,
   ].join('。');
 
-/** Both versions, shot by shot, with the analysis's own numbers and times. */
+/** Writes the prompts with and without references, shot by shot, with the analysis's own numbers and times. */
 export function writeVideoPrompts({ analysis, allowed_references: references }: Asked) {
   const shots = listIn((analysis as Asked).storyboards);
   const version = (bind: (shot: Asked) => string) =>

@@ -50,7 +50,7 @@ function objectsIn(text: string): Asked[] {
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
-/** What a question wants to know, told by the JSON inside it; nothing when another feature asks. */
+/** Reads a question of this feature from the JSON inside it; nothing when another feature asks. */
 export function readQuestion({
   text,
   attachments,

@@ -45,7 +45,7 @@ export function reviewSound(sound: Attachment, spoken: readonly string[], told: 
   };
 }
 
-/** It believes what was measured, and knows the music's kind by itself. */
+/** Describes a film's music. The times come from the measured sound, and the kind of music is made up. */
 export function describeMusic({ audio_signal_profile: profile }: Asked) {
   const { music_status: status, duration_ms: end } = profile as Asked;
   const isThere = status === 'present';
