@@ -136,6 +136,8 @@ describe('the references of a rerun', () => {
     const nodes = [picture('a'), node('same', { image: 'a.png' })];
     const { images, gained } = rerun({ references: [reference('a')] }, nodes, feeding('a', 'same'));
     expect([images.map(({ nodeId }) => nodeId), gained]).toEqual([['a'], []]);
+    const moved = rerun({ references: [reference('a')] }, nodes, feeding('same'));
+    expect(moved.images.map(({ nodeId }) => nodeId)).toEqual(['same']);
   });
 
   test('a cut clip is not joined by the video that it came from', () => {

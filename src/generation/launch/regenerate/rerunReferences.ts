@@ -114,9 +114,10 @@ export function collectRerunReferences({ nodeId, recipe, nodes, connections }: R
   }
 
   const { references, dropped } = refreshReferenceImages(storedImages(recipe), nodes);
-  // Another node may show a picture that is sent already.
+  // Another node may show a picture that is sent already, or take the place of one that was disconnected.
+  const sent = references.filter(({ nodeId: id }) => !id || context.has(id));
   const others = upstream.references.filter(
-    ({ imageUrl }) => !references.some(sent => isSamePicture(sent.imageUrl, imageUrl)),
+    ({ imageUrl }) => !sent.some(image => isSamePicture(image.imageUrl, imageUrl)),
   );
   return {
     images: sync('image', { items: references, dropped: dropped.length }, others),
