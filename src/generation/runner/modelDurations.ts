@@ -10,8 +10,8 @@ interface DurationStats {
 
 const weightOfLastRun = 0.3;
 
-/** In means. The computer slept, or the network was away. */
-const farBeyond = 5;
+/** In means. The network may have been away, but a model can also have become slower. */
+const mostCounted = 3;
 
 let known: Record<string, Partial<DurationStats> | undefined> | undefined;
 
@@ -28,12 +28,12 @@ export function expectedDuration(modelKey: string): number | undefined {
 
 export function noteDuration(modelKey: string, ms: number): void {
   const stats = allStats();
-  const known = expectedDuration(modelKey);
-  if (ms > (known === undefined ? loadingBudgetFor('VIDEO') : known * farBeyond)) return;
-  const mean = known ?? ms;
+  // The computer slept.
+  if (ms > loadingBudgetFor('VIDEO')) return;
+  const mean = expectedDuration(modelKey) ?? ms;
   stats[modelKey] = {
     n: (stats[modelKey]?.n ?? 0) + 1,
-    ema: Math.round(mean + (ms - mean) * weightOfLastRun),
+    ema: Math.round(mean + (Math.min(ms, mean * mostCounted) - mean) * weightOfLastRun),
   };
   writeJsonSetting(settingsKeys.modelDurations, stats);
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createProgressTracker } from './generationProgress';
+import { expectedDuration, noteDuration } from './modelDurations';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -22,4 +23,12 @@ it('shows one progress for the slots of a node, which never goes back, and learn
   expect(progress.readNode('n')?.eta).toBe('预计还需 ~1 分 30 秒');
   vi.advanceTimersByTime(3_600_000);
   expect(progress.readNode('n')).toMatchObject({ pct: 95, eta: '已超预计，仍在等待' });
+});
+
+it('an estimate follows a model that has become much slower, and not a night’s sleep', () => {
+  noteDuration('slower', 3_000);
+  for (let run = 0; run < 15; run++) noteDuration('slower', 60_000);
+  expect(expectedDuration('slower')).toBeGreaterThan(50_000);
+  noteDuration('slower', 8 * 3_600_000);
+  expect(expectedDuration('slower')).toBeLessThan(60_000);
 });
