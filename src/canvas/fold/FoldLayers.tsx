@@ -7,7 +7,7 @@ import { RecollapseBar } from './unfolding/RecollapseBar';
 import { UnfoldPreviewOverlay } from './unfolding/UnfoldPreviewOverlay';
 import { unfoldPreviewStore } from './unfolding/unfold';
 
-/** All that decks open on and over the canvas. A child of the canvas view. */
+/** The strips, grids and previews that decks open on and over the canvas. A child of the canvas view. */
 export function FoldLayers() {
   const strip = deckViewStore(state => state.strip);
   const grid = foldGridStore(state => state.grid);

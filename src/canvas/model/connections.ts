@@ -33,5 +33,5 @@ export function buildConnection(source: string, target: string, now: number): Ca
   };
 }
 
-/** When it was drawn, by the user or by a run; 0 for a copy, which stands as the original did. */
+/** The time when a connection was drawn, by the user or by a run; 0 for a copy, which stands where its original did. */
 export const connectedAt = ({ id }: CanvasConnection): number => Number(/^c-(\d{13})-/.exec(id)?.[1] ?? 0);

@@ -6,7 +6,7 @@ import type { CanvasConnection, CanvasNode, CanvasViewport } from './records';
 export interface DocumentContent {
   nodes: CanvasNode[];
   connections: CanvasConnection[];
-  /** In the order in which the user selected them. */
+  /** The selected nodes, in the order in which the user selected them. */
   selectedNodeIds: string[];
   viewport: CanvasViewport;
   /** Where the project's media came from; none before the first medium. */
@@ -37,7 +37,7 @@ export interface DocumentStore extends Readonly<DocumentContent> {
   /** Changes several parts together: nobody sees nodes without their connections. */
   change(changes: DocumentChanges): void;
 
-  /** Each answers how to stop listening. Setting what is there already wakes nobody. */
+  /** Both subscriptions answer how to stop listening. Setting a value that is there already wakes no listener. */
   subscribe(part: DocumentPart, listener: () => void): () => void;
   /** Wakes the listener when this node changes, comes or goes, and for no other node. */
   subscribeNode(id: string, listener: () => void): () => void;

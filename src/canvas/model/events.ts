@@ -17,7 +17,7 @@ declare module '@/common/windowEvents' {
       /** The work of the plaza that it was taken from. */
       sourceTemplateId?: string;
     };
-    /** With these nodes, with this one, or with an empty sheet. */
+    /** Opens the collage editor with several nodes, with one, or with an empty sheet. */
     orvex_open_collage_editor: { nodeId?: string; nodeIds?: readonly string[] };
     orvex_open_lightbox: { imageUrl: string; nodeId?: string };
     /** Without `source`, a panorama node shows the picture that feeds it. */

@@ -80,7 +80,9 @@ export function nodeAbsoluteBox(node: CanvasNode, nodes: readonly CanvasNode[]):
   return { x, y, width, height };
 }
 
-/** As one reads: what begins above the middle of a line's first member belongs to that line. */
+/**
+ * Orders members as one reads them. A member that begins above the middle of a line's first one belongs to that line.
+ */
 export function orderGroupMembers<Item extends Box>(members: readonly Item[]): Item[] {
   const lines: Item[][] = [];
   for (const member of members.toSorted((a, b) => a.y - b.y)) {

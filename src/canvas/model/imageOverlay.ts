@@ -7,7 +7,7 @@ export type OverlayObject = Record<string, unknown>;
  */
 export interface ImageOverlayDoc {
   v: 1;
-  /** When it was captured. */
+  /** The time when the drawing was captured. */
   t: number;
   srcW: number;
   srcH: number;

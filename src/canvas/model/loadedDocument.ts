@@ -67,7 +67,7 @@ export function normalizeLoadedNodes(stored: unknown, importing?: ReadonlySet<st
       ...entry,
       type: isGroup ? 'group' : 'UNIVERSAL',
       position: { x: coordinate(entry.position.x), y: coordinate(entry.position.y) },
-      // Which cards a fold hides is found out anew.
+      // The folds themselves hide their cards anew after loading.
       ...(hidden === true && Boolean(data.retouchDraftOf) && { hidden }),
       ...(dragHandle !== undefined && !nodeKindFacts(data)?.dragsWhole && { dragHandle }),
       ...(parentId ? { parentId: hasParent ? parentId : null } : extent !== undefined && { extent }),

@@ -31,7 +31,7 @@ export function projectReadonlyReason(): ReadonlyReason | null {
 /** Why the open project can't be changed; nothing while it can. */
 export const readonlyWarning = () => (reason ? warnings[reason] : undefined);
 
-/** For checks that no user action asked for. */
+/** Whether the canvas is read-only, without a message: for checks that no user action asked for. */
 export function peekCanvasReadonly(): boolean {
   return reason !== null;
 }

@@ -31,7 +31,7 @@ export function DeckCards({ deckId, variant, peekBind, ...handlers }: DeckCardsP
   useEffect(() => registerSwipeHandler(deckId, motion.requestFlip), [deckId, motion]);
   useEffect(() => motion.stop, [motion]);
 
-  // In the deck's order and by their ids: a card keeps its element, and with it its picture, when its role changes.
+  // Cards are drawn in the deck's order and by id: a card whose role changes keeps its element, and so its picture.
   const cards = drawnCards(current, faces.length, drawing.jump).sort((a, b) => a.index - b.index);
   const ghost = faces.length === 2 ? faces[1 - current] : undefined;
   return (

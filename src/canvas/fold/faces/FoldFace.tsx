@@ -11,11 +11,11 @@ import { foldPlayback, type PlayPlace, usePlayState } from './foldPlayback';
 
 interface FoldFaceProps {
   item: NodePreview;
-  /** Without a place the face plays nothing. */
+  /** The card's place among those that can play. Left out, the face plays nothing. */
   playPlace?: PlayPlace;
   showName?: boolean;
   emptyHint?: boolean;
-  /** Before the face starts to play. */
+  /** Called before the face starts to play. */
   onPlay?(): void;
 }
 

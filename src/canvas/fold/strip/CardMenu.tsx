@@ -4,7 +4,7 @@ import { DropdownMenu, type DropdownMenuProps } from '@/kit/overlays/DropdownMen
 import { zLayers } from '@/kit/zLayers';
 
 interface CardMenuProps extends Pick<DropdownMenuProps, 'items' | 'placement' | 'onClose'> {
-  /** Where the card is in the window. */
+  /** The card's place in the window. */
   at: DOMRect;
 }
 

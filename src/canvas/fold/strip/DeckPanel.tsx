@@ -12,7 +12,7 @@ interface DeckPanelProps extends ComponentProps<'section'> {
   onDismiss(): void;
 }
 
-/** Above every node, also a selected one. */
+/** The panel's layer, above every node, also a selected one. */
 const panelLayer = 5500;
 
 function isOnEmptyCanvas(target: EventTarget | null): boolean {

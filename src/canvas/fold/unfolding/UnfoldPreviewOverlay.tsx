@@ -45,7 +45,7 @@ export function UnfoldPreviewOverlay({ deckId, offset }: UnfoldPreview) {
   const isFreeAt = useMemo(() => createFreeTest(nodes, plan), [nodes, plan]);
   const hiding = useMemo(() => hidingRule(deckId), [deckId]);
   const drag = useUnfoldDrag(isFreeAt, at => commitUnfoldAt(deckId, at));
-  // As a dialog it holds the canvas's keys back; as a popover it has Escape before anybody else.
+  // As a dialog the preview holds the canvas's keys back; as a popover it gets Escape first.
   useModalStack(true, cancelUnfoldPreview);
   usePopoverStack(true, cancelUnfoldPreview);
   useEffect(() => {

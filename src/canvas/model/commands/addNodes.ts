@@ -46,7 +46,10 @@ export interface Addition {
   connections?: CanvasConnection[];
   /** The new nodes become the selection, as far as they are seen. */
   select?: boolean;
-  /** For what comes by itself, which is no step of the user's: only undoing the creation of this node takes it away. */
+  /**
+   * The node that the new ones come with by themselves. They are no step of the user's: only undoing this node's
+   * creation takes them away.
+   */
   comesWith?: string;
 }
 

@@ -5,7 +5,7 @@ export interface AutoNameParts {
   feature: string;
   /** The name of the node's source; see `autoNameSource`. */
   source?: string;
-  /** Which of several results it is, counted from 1. */
+  /** The node's number among several results, counted from 1. */
   index?: number;
   total?: number;
 }

@@ -42,7 +42,7 @@ export function deselectNode(nodeId: string): void {
   selectNodes(openDocument.selectedNodeIds.filter(id => id !== nodeId));
 }
 
-/** For a menu on a node: a selection that the node belongs to stays as it is. */
+/** Selects a node whose menu opens. A selection that the node belongs to stays as it is. */
 export function selectIfNeeded(nodeId: string): void {
   if (!openDocument.selectedNodeIds.includes(nodeId)) selectNodes([nodeId]);
 }

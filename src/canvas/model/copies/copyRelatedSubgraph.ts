@@ -81,7 +81,7 @@ export function copyRelatedSubgraph(
 
   const idMap = new Map(originals.map(({ id }) => [id, makeNodeId()]));
   const isKept = (sourceId: string) => idMap.has(sourceId) || (keepExternalInputs && byId.has(sourceId));
-  // In their order: the first frame of a film must not become its last one.
+  // The inputs keep their order: the first frame of a film must not become its last one.
   const inputs = connections.filter(({ source, target }) => idMap.has(target) && isKept(source));
   const externalInputs = inputs.filter(({ source }) => !idMap.has(source));
   const externalSources = buildAdjacency(externalInputs, 'upstream');

@@ -44,13 +44,13 @@ export function syncFoldGroupAnchor(nodes: CanvasNode[], leadId: string): Canvas
   });
 }
 
-/** After any nodes have moved. */
+/** Brings the anchors of all multi-stacks up to date, after any nodes have moved. */
 export function syncFoldGroupAnchors(nodes: CanvasNode[]): CanvasNode[] {
   const leadIds = nodes.filter(({ data }) => data.foldGroup).map(({ id }) => id);
   return leadIds.reduce(syncFoldGroupAnchor, nodes);
 }
 
-/** Before a deck is changed inside its multi-stack or moved out of it. */
+/** Brings the anchor of a deck's multi-stack up to date, before the deck is changed inside it or moved out of it. */
 export function syncDeckGroupAnchor(nodes: CanvasNode[], deckId: string): CanvasNode[] {
   const byId = nodesById(nodes);
   const deck = byId.get(deckId);
@@ -98,7 +98,7 @@ function handOver(nodes: CanvasNode[], lead: CanvasNode, group: FoldGroup): Canv
   });
 }
 
-/** Before a stack is unfolded or dissolved: it can't stay part of a multi-stack. */
+/** Takes a stack out of its multi-stack before it is unfolded or dissolved. */
 export function leaveFoldGroup(nodes: CanvasNode[], id: string): CanvasNode[] {
   const byId = nodesById(nodes);
   const node = byId.get(id);

@@ -20,7 +20,7 @@ export interface LayerHistory {
   nodeDataOf(stack: LayerStackView): Partial<CanvasNodeData>;
 }
 
-/** While a node is being split, its layers are none of the user's yet. */
+/** Whether a node's layers have a step to take. While the node is being split, its layers aren't the user's yet. */
 export function canStepLayers(
   node: CanvasNode | undefined,
   direction: Direction,

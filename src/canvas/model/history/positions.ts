@@ -28,7 +28,7 @@ function isAtPlace(node: CanvasNode, place: NodePlace): boolean {
   );
 }
 
-/** Where every node stands. What still stands as in the earlier entry is shared with it, so that long histories fit. */
+/** Notes where every node stands. Unmoved nodes share their record with the earlier entry: long histories must fit. */
 export function createPositionsEntry(nodes: readonly CanvasNode[], earlier?: PositionsEntry): PositionsEntry {
   const places = nodes.map((node, index) => {
     const place = earlier?.nodes[index];

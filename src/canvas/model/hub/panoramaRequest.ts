@@ -25,7 +25,7 @@ function upstreamPanorama(
   return shown && panoramaOf(shown.data);
 }
 
-/** For the viewer's overlay: which picture the request means. Nothing when its node is gone. */
+/** The picture that a request for the panorama viewer means; nothing when its node is gone. */
 export function panoramaRequest(
   { nodeId, source }: WindowEvents['orvex_open_panorama_viewer'],
   document: Pick<DocumentStore, 'node' | 'connections'>,

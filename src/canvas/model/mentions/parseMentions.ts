@@ -3,7 +3,7 @@ import { expandCapsules, parseCapsules } from './capsules';
 /** One mention in a prompt: an at sign and a name, bound to an id or not, with or without an alias. */
 export interface MentionSpan {
   start: number;
-  /** After the mention, its alias included. */
+  /** The place after the mention and its alias. */
   end: number;
   fullMatch: string;
   name: string;

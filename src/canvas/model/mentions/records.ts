@@ -18,7 +18,7 @@ export interface ReferenceMentionItem {
 /** An item that a prompt mentions, with the medium to send along. */
 export interface MentionedAsset {
   assetId: string;
-  /** As written in the prompt. */
+  /** The name as written in the prompt. */
   name: string;
   /** The alias by which the model is to call it. */
   referenceName?: string;

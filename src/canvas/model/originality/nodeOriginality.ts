@@ -20,7 +20,7 @@ function storedRecord(data: CanvasNodeData): NodeOriginality | null {
   return isComplete ? (record as NodeOriginality) : null;
 }
 
-/** For nodes that were made before records were kept. */
+/** Guesses the origin of nodes that were made before records were kept. */
 function guessedOrigin(data: CanvasNodeData): Pick<NodeOriginality, 'origin' | 'channel'> {
   if (data.apiModel === 'Asset') return { origin: 'external', channel: 'asset-library' };
   if (data.fromTemplate === true) return { origin: 'external', channel: 'plaza' };
@@ -79,7 +79,7 @@ export function originalityAtCreation(
   return withOriginality(data, record && sourceKey ? { ...record, ledgerKey: `s:${sourceKey}` } : record);
 }
 
-/** For media made on this machine from other nodes: slices, crops, joined audio. They count on neither side. */
+/** The record of a medium made here from other nodes: a slice, a crop, joined audio. It counts on neither side. */
 export function originalityFromSources(
   sources: readonly CanvasNode[],
   data: CanvasNodeData,

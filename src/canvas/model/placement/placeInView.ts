@@ -26,7 +26,7 @@ export function placeInView(request: PlacementRequest): Point {
   return position;
 }
 
-/** Where the user points, or the nearest place beside what stands there. The groups under the point are no obstacle. */
+/** The place where the user points, or the nearest one beside the nodes there. Groups there are no obstacle. */
 export function placeAtPoint(point: Point, block: Size): Point {
   const { nodes } = openDocument;
   const anchor = { ...point, width: 0, height: 0 };

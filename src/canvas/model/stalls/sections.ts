@@ -29,7 +29,7 @@ export const activitySection = (activity: Activity): Diagnostic['freeze'] => ({
   top_script: activity.topScript?.slice(0, 120),
 });
 
-/** How long the host had run, that long ago. Negative when it hadn't started yet. */
+/** How long the host had run, `ageMs` ago. Negative when it hadn't started yet. */
 export function uptimeBefore({ session }: Diagnostic, ageMs: number): number | undefined {
   const uptime = session?.app_uptime_ms;
   return typeof uptime === 'number' ? uptime - Math.max(0, ageMs) : undefined;

@@ -6,7 +6,7 @@ import { type ActivityProbes, type CanvasContext, heavyFreezeMs, type StallRepor
 export interface StallDetectorOptions extends ActivityProbes {
   intervalMs: number;
   thresholdMs: number;
-  /** Anything longer was a machine that slept. */
+  /** The longest stall to report: a longer one was a machine that slept. */
   maxReportableStallMs?: number;
   getSoftwareRender(): boolean;
   getContext(): CanvasContext;

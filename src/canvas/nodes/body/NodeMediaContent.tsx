@@ -88,7 +88,7 @@ function Sound({ node, src }: { node: NodeView; src: string }) {
   const duration = typeof audioDuration === 'number' ? audioDuration : undefined;
   const editor = useNodeRegistry(registry => registry.waveforms.audioEdit);
   const tool = useNodeTool(node.id, 'audioEdit');
-  // Who edits a sound hears it and sees its waveform, however small the node is.
+  // While a sound is edited, its player and waveform show, however small the node is.
   if (!tool && !isLive(node))
     return <LodAudioPreview title={title} duration={duration} levels={waveformLevelsFor(src)} />;
   const Overlay = tool && editor?.overlaySubjects.includes(tool.subject ?? '') ? editor.Overlay : undefined;

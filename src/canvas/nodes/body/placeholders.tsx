@@ -91,7 +91,7 @@ export function FetchRestButton({ nodeId, label }: { nodeId: string; label: stri
 
 export const NoImage = () => <Notice Icon={Image} title="没有图片" />;
 
-/** With `isUnstored` it is made and paid for, and its provider doesn't hand it out just now. */
+/** Stands for a picture that can't be shown. An `isUnstored` one is paid for, and will still come from its provider. */
 export function BrokenImage({ onReload, isUnstored }: { onReload: () => void; isUnstored?: boolean }) {
   const hint = isUnstored
     ? '图片已生成，会自动取回，无需重新生成'

@@ -68,7 +68,7 @@ export function buildMediaInfoRows(facts: MediaFacts): MediaInfoRow[] {
   ];
 }
 
-/** From what ffmpeg says about a file when it opens it. */
+/** Reads codec and frame rate from the text that ffmpeg writes about a file. */
 export function parseVideoMeta(description: string): VideoMeta | null {
   const line = description.split('\n').find(one => one.includes(': Video: ')) ?? '';
   const codec = /: Video: (\w+)/.exec(line)?.[1] ?? null;

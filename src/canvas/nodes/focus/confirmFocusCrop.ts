@@ -23,7 +23,7 @@ async function crop({ size }: CroppedNode, imageUrl: string, box: PixelRect): Pr
     return { width: rect.w, height: rect.h, pieces, type: 'image/jpeg', quality: 0.9, background: 'white' };
   }
   const cropped = await blobToDataUrl(await renderImagePlan(imageUrl, { plan }));
-  // As a file it keeps its address, so that a repeated run is known to be the same.
+  // Stored as a file, the crop keeps its address, so that a repeated run is known to be the same.
   return persistLibraryMedia(cropped, 'image').catch(() => cropped);
 }
 

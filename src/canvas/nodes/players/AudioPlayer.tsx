@@ -13,7 +13,7 @@ import { PlaceholderWave, ScrollingWaveform, StaticWaveform } from './waveViews'
 interface AudioPlayerProps {
   src: string;
   title?: string;
-  /** In seconds, where it is known beforehand. */
+  /** The sound's length in seconds, where it is known beforehand. */
   duration?: number;
   /** False makes the player ignore the pointer. */
   showControls?: boolean;
@@ -40,7 +40,7 @@ function useReport<Value>(value: Value, listener: ((value: Value) => void) | und
   useEffect(() => report(value), [value]);
 }
 
-/** Who listens to a sound doesn't select its node. */
+/** Keeps clicks on the player's controls from selecting its node. */
 function keepControlClicks(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('button, [data-control]'))
     event.stopPropagation();

@@ -7,7 +7,7 @@ import { usePlayback } from './usePlayback';
 import styles from './video.module.css';
 import { formatPlayTime } from './waveBars';
 
-/** Who watches a film neither selects its node nor opens it. */
+/** The controls of a film. Clicks on them neither select the node nor open it. */
 export function VideoControls({ node, video }: { node: NodeView; video: HTMLVideoElement }) {
   const { isPlaying, isMuted, time, duration, played, toggle, seek } = usePlayback(video);
   const toggleSound = () => {

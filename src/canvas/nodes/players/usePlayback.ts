@@ -28,7 +28,7 @@ export function usePlayback(element: HTMLMediaElement | null, knownDuration = 0)
   return {
     ...state,
     duration,
-    /** From 0 to 1. */
+    /** The played share, from 0 to 1. */
     played: duration ? Math.min(1, state.time / duration) : 0,
     toggle() {
       // A failure to play also reaches the element's error handler.

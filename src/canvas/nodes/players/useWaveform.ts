@@ -9,7 +9,7 @@ const log = createLog('NodeWaveformPlayer');
 /** With "error" the sound may still play: only its bars are unknown. */
 export type WaveformStatus = 'loading' | 'ready' | 'error';
 
-/** For one address: its player is made anew when that changes. */
+/** Loads a sound's waveform. `src` never changes: with another address, the player is made anew. */
 export function useWaveform(src: string) {
   const [waveform, setWaveform] = useState(() => peekWaveformPeaks(src));
   const [hasFailed, setFailed] = useState(false);

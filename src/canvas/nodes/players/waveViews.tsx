@@ -37,7 +37,7 @@ export function ScrollingWaveform({ peaks, playback }: WaveProps) {
   const levels = useMemo(() => downsamplePeaks(peaks, stripBarCount), [peaks]);
   const strip = useRef<HTMLDivElement>(null);
   const press = useRef<{ x: number; time: number; isDrag: boolean }>(undefined);
-  // On screen, so that the bars stay under the pointer at every zoom.
+  // The strip is measured on screen, so that the bars stay under the pointer at every zoom.
   const extent = () => strip.current?.getBoundingClientRect() ?? { left: 0, width: 1 };
 
   function start(event: PointerEvent) {

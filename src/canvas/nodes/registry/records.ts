@@ -72,7 +72,7 @@ export interface NodeLayer extends NodeSwitch {
 
 /** News from a player about its sound. */
 export interface SoundNews {
-  /** In seconds; 0 while it is unknown. */
+  /** The sound's length in seconds; 0 while it is unknown. */
   duration?: number;
   /** The place where the sound plays, in seconds. */
   time?: number;

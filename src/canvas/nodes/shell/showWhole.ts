@@ -32,8 +32,8 @@ function freeFloor({ left, right }: Pick<Edges, 'left' | 'right'>): number {
 }
 
 /**
- * How far a card must go besides: up, so that nothing needs to give way to it, if there is room for its node's head; down,
- * where the toolbar would lie on the name.
+ * How far a card must move up or down besides: up, so that nothing needs to give way to it, if there is room for its
+ * node's head; down, where the toolbar would lie on the name.
  */
 function roomAround(card: DOMRect, by: { x: number; y: number }, nodeTop: number, room: Edges): number {
   const bottom = card.bottom + by.y;
@@ -72,7 +72,7 @@ function showBoth(card: DOMRect, node: DOMRect): CanvasViewport {
   const last =
     first + fullHeight + below <= floor ? Math.min(floor, room.bottom - margin) : room.bottom - margin;
   const height = Math.min(fullHeight, Math.max(leastNodeHeight, last - first - below));
-  // Where even that is too much, the panel counts most.
+  // Where node and panel don't both fit, the panel counts most.
   const top = Math.max(
     room.top + margin - height - floatingGaps.below,
     Math.min(Math.max(node.top, first), last - below - height),
@@ -94,7 +94,7 @@ function isInView(nodeId: string): boolean {
 /** How to bring the panels on the page into view once more, by their nodes. */
 const shownAgain = new Map<string, () => void>();
 
-/** Who goes to a node wants to see its panel, too. Answers how to stop. */
+/** Shows the panel too when the user goes to a node. Answers how to stop. */
 export const startShowingPanels = (): (() => void) =>
   onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => {
     if (passedBy?.nodeId === nodeId) passedBy = undefined;
@@ -109,7 +109,7 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const isBack = passedBy?.nodeId === nodeId && passedBy.selection === openDocument.selectedNodeIds;
   let height = isBack ? Number.POSITIVE_INFINITY : 0;
-  /** Where the canvas was left. Whoever has moved it since may be looking at a part of the node. */
+  /** The view as this panel left it. A user who has moved the canvas since may be looking at a part of the node. */
   let shown = isBack ? passedBy?.shown : undefined;
   const isUntouched = () => !shown || isJustMade(nodeId) || isSame(shown, byHand(canvasViewport.current()));
 

@@ -28,7 +28,7 @@ import styles from './text.module.css';
 
 interface TextEditorProps {
   node: NodeView;
-  /** On screen; without it the caret goes to the end. */
+  /** The place of the caret on screen; left out, the caret goes to the end. */
   caretAt?: Point;
   onExit(): void;
 }

@@ -4,7 +4,7 @@ import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 
 const panMs = 200;
 
-/** At the window's top the format bar would lie over the first lines. A text that begins above the window stays put. */
+/** Makes room above a text at the window's top, where the format bar would cover its first lines. */
 export function makeRoomForBar(nodeId: string): void {
   const node = findNodeElement(nodeId);
   const canvas = canvasViewport.element();

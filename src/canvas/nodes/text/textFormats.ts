@@ -73,7 +73,7 @@ const list = (tag: 'ul' | 'ol', text: string, title: string): FormatControl => (
     editor.dispatchCommand(isPressed ? REMOVE_LIST_COMMAND : listCommands[tag], undefined),
 });
 
-/** In the groups in which the toolbar shows them. */
+/** The format buttons, in the groups in which the toolbar shows them. */
 export const formatControls: Record<string, FormatControl[]> = {
   blocks: [
     heading(1),

@@ -6,7 +6,7 @@ import type { NodeView } from '../registry/records';
 import { createNodeImageActions } from '../shell/imageActions';
 import { NodeToolbar } from './NodeToolbar';
 
-/** For the card on top of a deck. It has no body of its own to work on, and gets the tools that open elsewhere. */
+/** The toolbar of the card on top of a deck. Without a body of its own, the card gets the tools that open elsewhere. */
 export function DeckMemberToolbar({ node: deck }: { node: NodeView }) {
   const face = useDeckFaces(deck.id)[useDeckIndex(deck.id)];
   const card = useOpenNode(face?.id ?? deck.id);

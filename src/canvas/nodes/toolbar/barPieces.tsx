@@ -28,8 +28,9 @@ import styles from './bar.module.css';
 const edgeMargin = 8;
 
 /**
- * Under the node and its card, where a bar above would lie on the picture, and under what stands beside it if there is
- * room. Undefined where there is none at all, or where it would hide the head of another node.
+ * A bar's place under the node and its card, for where a bar above would lie on the picture. It also clears the
+ * neighbours if there is room. Undefined where there is no room at all, or where the bar would hide the head of another
+ * node.
  */
 function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
   const height = bar.bottom - bar.top;
@@ -68,7 +69,7 @@ function keepInView(seat: HTMLElement, bar: HTMLElement, node: Edges) {
   let y = shiftInto(top, bottom, ceiling, floor);
   if (top < ceiling) {
     const below = topBelow(node, { left: left + x, right: right + x, top, bottom }, floor);
-    // On the picture itself, never past its end.
+    // Without room below, the bar lies on the picture itself, never past its end.
     y = below === undefined ? Math.min(y, node.bottom - bottom) : below - top;
   }
   bar.style.translate = isInSight(node) ? `${x}px ${y}px` : '';
@@ -91,7 +92,9 @@ export function FloatingBar({
   const barRef = useRef<HTMLDivElement>(null);
   /** The widest that the bar could be while its labels took a second row. */
   const tooNarrow = useRef(0);
-  /** With all labels. Over a picture of less than half of that they lie on its neighbours. */
+  /**
+   * The bar's width with all labels. Over a picture of less than half that width, labels would lie on the neighbours.
+   */
   const fullWidth = useRef(0);
   const [showsLabels, setShowsLabels] = useState(true);
   useLayoutEffect(() => {
@@ -159,9 +162,9 @@ interface NodeToolbarButtonProps extends ButtonHTMLAttributes<HTMLButtonElement>
   label?: string;
   /** The name when absent. */
   tip?: string;
-  /** Given for what can be on or off. */
+  /** Given for buttons that can be on or off. */
   active?: boolean;
-  /** Given for what opens a menu: whether that is open. */
+  /** Given for buttons that open a menu: whether the menu is open. */
   menuOpen?: boolean;
   ref?: Ref<HTMLButtonElement>;
 }

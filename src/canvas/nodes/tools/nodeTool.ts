@@ -12,14 +12,14 @@ export type NodeToolKind = Extract<NodePanelKind, 'elementEdit' | 'imageTool' | 
 export interface NodeTool {
   nodeId: string;
   kind: NodeToolKind;
-  /** Which of the kind's tools it is, or what it works on: "lighting", the address of a film. */
+  /** The tool among those of its kind ("lighting"), or the medium that it works on (a film's address). */
   subject?: string;
 }
 
 /** The tool that is open under a node; one in the whole window. It stays while its node is off screen. */
 export const nodeToolStore = create<{ tool: NodeTool | null }>(() => ({ tool: null }));
 
-/** Where the user sees the node selected: a folded one in its stack's card. */
+/** The node that shows the selection: for a folded one, the host of its stack. */
 const selectableId = (nodeId: string) => resolveFoldHosts([nodeId], openDocument.nodes)[0] ?? nodeId;
 
 /** Opens a tool under a node and selects that. The tool that was open closes. */
@@ -59,7 +59,7 @@ export function nodeToolPanel(kind: NodeToolKind, Panel: NodePanel['Panel']): No
 }
 
 function closeOnEscape(event: KeyboardEvent) {
-  // In a field it belongs to what is typed there.
+  // In a text field, Escape belongs to the field.
   if (event.key !== 'Escape' || isComposingKey(event) || takesText(event.target)) return;
   // A menu or dialog over the tool closes first.
   if (!nodeToolStore.getState().tool || isAnyOverlayOpen()) return;

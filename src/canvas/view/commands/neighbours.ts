@@ -16,7 +16,7 @@ export interface ReversedVideo {
   warning?: string;
 }
 
-/** No menu offers what is null here. */
+/** Functions of later rooms for the menus. No menu offers one that is null here. */
 interface CommandNeighbours {
   /** The nodes of workbenches that the user can add now. */
   workbenchNodes(): AddNodeItem[];

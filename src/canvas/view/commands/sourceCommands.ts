@@ -7,7 +7,7 @@ import type { UserCommand } from './userCommands';
 
 const hasLibrary = () => commandNeighbours.saveToLibrary !== null;
 
-/** Where else nodes come from. */
+/** Commands that bring media onto the canvas from files and from the library. */
 export const sourceCommands = {
   upload: {
     id: 'upload',

@@ -91,7 +91,7 @@ const settings = {
     openPaneMenu(event);
   },
   onNodeContextMenu(event, { id }) {
-    // Who writes in a node means its text by "copy" and "paste", and gets the system's menu for that.
+    // While the user writes in a node, the system's menu opens, with "copy" and "paste" for the text.
     if (isTypingTarget(event.target) && (event.target as Element).closest(':focus')) return;
     event.preventDefault();
     selectIfNeeded(id);

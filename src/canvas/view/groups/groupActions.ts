@@ -57,7 +57,7 @@ function revealNode(nodeId: string | undefined) {
   if (node) sendWindowEvent('orvex_reveal_rect', nodeAbsoluteBox(node, openDocument.nodes));
 }
 
-/** To the right of a group, or as near to that as there is room. */
+/** The place to the right of a group, or as near to that as there is room. */
 const placeBeside = (groupId: string, block: Size) =>
   placeNearAnchor({ anchorId: groupId, block, anchorGap: sideGap }).position;
 

@@ -24,8 +24,8 @@ const areInLine = (a: Box, b: Box, [, , across, breadth]: Axis) =>
   a[across] < b[across] + b[breadth] && b[across] < a[across] + a[breadth];
 
 /**
- * Whatever in a group begins behind the middle of the member that has grown makes way by the same: lines, columns and
- * with them the order of the pictures stay.
+ * Makes room for a member that has grown: all members that begin behind its middle move by the same distance, so that
+ * lines, columns and the order of the pictures stay.
  */
 function shiftTogether(members: Member[], grown: Member, before: Size): Member[] {
   let shifted = members;

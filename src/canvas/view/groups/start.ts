@@ -16,7 +16,9 @@ const autoLayout: UserCommand = {
   run: handleAutoLayout,
 };
 
-/** For as long as a canvas is on screen. Answers how to stop, which also ends what the user had begun on it. */
+/**
+ * Adds the commands of groups and toolboxes to an open canvas. Answers how to stop, which also ends unfinished ones.
+ */
 export function startGroups(): () => void {
   const stops = [
     registerCommands([autoLayout]),

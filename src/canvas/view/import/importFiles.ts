@@ -26,7 +26,7 @@ const log = createLog('canvas');
 /** More copies at once would only compete for the disk. */
 const inTurn = createLimiter(3);
 
-/** All that tells of the medium that a node held before. */
+/** A patch that clears all fields about the medium that a node held before. */
 const formerMedium = Object.fromEntries(
   [
     ...['image', 'images', 'selectedImageIndex', 'isMultiImageExpanded', 'video', 'audio', 'audioTrackId'],
@@ -67,7 +67,7 @@ function describeFailure(error: unknown): string {
 }
 
 export interface ImportOptions {
-  /** On the canvas; where there is room when left out. */
+  /** The place on the canvas; left out, the files go where there is room. */
   point?: Point;
   channel?: OriginalityChannel;
 }

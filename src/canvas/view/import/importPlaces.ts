@@ -15,7 +15,7 @@ export function importGridCell(base: Point, index: number, count: number): Point
   return { x: base.x + (index % columns) * gridStep.x, y: base.y + Math.floor(index / columns) * gridStep.y };
 }
 
-/** At the pointer, else where there is room. What is pasted again and again fans out, so that no copy hides another. */
+/** The place for a paste: at the pointer, else where there is room. Repeated pastes fan out: no copy hides another. */
 export function pastePoint(block: Size = newNodeSize): Point {
   const pointer = canvasPointer.current;
   if (!pointer) return placeInView({ block });

@@ -25,7 +25,7 @@ export function searchLibrary<Asset extends PickerAsset>(assets: readonly Asset[
   return sortByMatch(assets.filter(matches), filter);
 }
 
-/** With all that lies in its folders. */
+/** Counts the folders and assets of a branch, at all depths. */
 export function countBranch(branch: LibraryBranch<unknown>): { folders: number; assets: number } {
   return branch.folders
     .map(countBranch)

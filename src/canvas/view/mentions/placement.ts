@@ -15,7 +15,7 @@ export function positionAtLine({ top, bottom, left }: DOMRect): PickerPosition {
   return { left, top: opensAbove(top, innerHeight) ? top : bottom };
 }
 
-/** As styles of a fixed element. */
+/** The picker's place above or below its line, as styles of a fixed element. */
 export function placePicker(top: number, windowHeight: number, preferredHeight: number) {
   const isAbove = opensAbove(top, windowHeight);
   const maxHeight = Math.min(preferredHeight, (isAbove ? top : windowHeight - top) - 2 * margin);

@@ -6,14 +6,14 @@ import type { ClientPoint } from '../neighbours';
 /** A line ended on empty canvas: the node that is made there takes its sources as references. */
 export interface ConnectDropMenuState extends ClientPoint {
   sourceNodeId: string;
-  /** For a line out of a selection. */
+  /** All sources of a line that was drawn out of a selection. */
   sourceNodeIds?: string[];
-  /** After a click, which points at no place: the node is made in a free one beside this. */
+  /** The node beside which the new one is made, after a click, which points at no place. */
   anchorId?: string;
   title?: string;
   /** Keys of the add-node list. */
   disabledKeys?: string[];
-  /** Why nothing can be made. */
+  /** The reason why no node can be made. */
   emptyHint?: string;
 }
 

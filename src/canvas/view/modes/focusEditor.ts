@@ -10,7 +10,7 @@ export interface FocusEditorState {
   sourceName: string | null;
 }
 
-/** While it is on, the user frames a region on an image, and the canvas leaves its selection alone. */
+/** The mode in which the user frames a region on an image. The canvas leaves its selection alone meanwhile. */
 export const focusEditorStore = create<FocusEditorState>(() => ({
   active: false,
   target: 'control',

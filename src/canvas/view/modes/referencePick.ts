@@ -14,14 +14,14 @@ const off: ReferencePickState = {
   sliceItemId: null,
 };
 
-/** While it is on, a click on a node picks it for the target instead of selecting it. */
+/** The mode in which a click on a node picks it for the target instead of selecting it. */
 export const referencePickStore = create<ReferencePickState>(() => off);
 
 export function exitReferencePick(): void {
   referencePickStore.setState(off);
 }
 
-/** For the node that is picking references already, it ends the mode. */
+/** Starts to pick references for a node. Called again for the same node, it ends the mode. */
 export function startReferencePick(targetNodeId: string, sliceItemId: string | null = null): void {
   const current = referencePickStore.getState();
   const purpose = sliceItemId ? 'slice-replace' : 'reference';

@@ -4,7 +4,7 @@ import type { PixelRect } from '@/storage/media/output/imagePlan';
 
 export interface SliceItem {
   id: string;
-  /** In pixels of the source. */
+  /** The cell's place, in pixels of the source. */
   rect: PixelRect;
   /** Another node's picture, shown in place of the cell. */
   replaceSrc?: string;
@@ -36,7 +36,7 @@ const unsliced: SliceGridState = {
   isSlicing: false,
 };
 
-/** By node id. A grid is no part of the document, and outlives its node's time on screen. */
+/** The slice grids by node id. A grid is no part of the document, and stays when its node leaves the screen. */
 export const sliceGridStore = create<Record<string, SliceGridState | undefined>>(() => ({}));
 
 export const readSliceGrid = (nodeId: string) => sliceGridStore.getState()[nodeId] ?? unsliced;

@@ -6,7 +6,7 @@ import { overBox, Spotlight, swallow, takesPresses } from './Spotlight';
 import { useShownNodes } from './useShownNodes';
 import { useWorkbenchCardRect } from './useWorkbenchCardRect';
 
-/** While the user frames a region of a picture: pictures are lit, and all other nodes take no clicks. */
+/** Lights the pictures while the user frames a region of one. All other nodes take no clicks. */
 export function FocusPickSpotlight() {
   return focusEditorStore(state => state.active) && <PictureSpotlight />;
 }

@@ -19,7 +19,7 @@ export function swallow(event: SyntheticEvent) {
   event.stopPropagation();
 }
 
-/** For what lies over a node, so that the node is neither selected, dragged nor opened. */
+/** Handlers for elements over a node: they keep presses from selecting, dragging or opening the node. */
 export const takesPresses = {
   onPointerDownCapture: (event: SyntheticEvent) => event.stopPropagation(),
   onMouseDownCapture: swallow,

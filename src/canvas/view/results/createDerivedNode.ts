@@ -20,8 +20,8 @@ interface DerivedNodeRequest {
 }
 
 /**
- * For a workbench that places and names its result itself: the node is there at once, and fills when that is
- * saved. Answers whether it is: the workbench has the only other copy.
+ * Adds the result of a workbench that places and names it itself. The node is there at once, and gets its picture when
+ * that is saved. Answers whether it could be saved: the workbench has the only other copy.
  */
 export async function createDerivedNode({
   position,

@@ -15,7 +15,7 @@ export type TranscodePhase = { nodeId: string; kind?: 'image' | 'video' } & (
       sourceNodeId: string;
       videoUrl: string;
       localFilePath?: string;
-      /** For a film that the browser may not decode. */
+      /** A still of the film, which the browser may not be able to decode. */
       thumbnail?: string;
     }
   | { phase: 'error'; message?: string }

@@ -2,7 +2,7 @@ import type { Point } from '@/canvas/model/records';
 
 export interface ToolboxPasteRequest {
   toolboxId: string;
-  /** Where its top left corner goes. Without one it lands in the middle of the view. */
+  /** The place of the toolbox's top left corner. Left out, it lands in the middle of the view. */
   flowPoint?: Point;
 }
 

@@ -11,7 +11,7 @@ import { forgetSmallPictures } from './thumbnails';
 const log = createLog('canvas');
 
 export interface NodeMediaState extends ResolvedMedia, NodeMediaSyncState {
-  /** More may still come. */
+  /** More of the node's media may still come. */
   isResolving: boolean;
   /** Neither a thumbnail nor the picture itself could be shown. */
   isBroken: boolean;
@@ -41,7 +41,7 @@ export function useResolvedMedia(
   const request = useMemo(() => ({ sources, attempt, atOnce: peekNodeMedia(sources) }), [sources, attempt]);
   const [lastFindings, setFindings] = useState<Findings>();
   const findings = lastFindings?.request === request ? lastFindings : undefined;
-  // While one that isn't here is looked for again, it is still the one that is waited for.
+  // A medium that isn't here yet still counts as awaited while it is looked for again.
   const awaited = lastFindings?.request.sources === sources && isAwaited(lastFindings.media);
   const media = findings?.media ?? (awaited ? lastFindings.media : request.atOnce);
   const keep = useEffectEvent((picture: string) => keepThumbnail?.(picture));

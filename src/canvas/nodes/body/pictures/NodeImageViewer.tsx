@@ -51,7 +51,7 @@ export function NodeImageViewer({ node, src, onLoad, onError }: NodeImageViewerP
 
 const followViewport = (listener: () => void) => openDocument.subscribe('viewport', listener);
 
-/** In two steps, so that zooming makes few copies. 0 while the thumbnail has pixels enough. */
+/** The long side of the copy to show: one of two, so that zooming makes few copies; 0 while the thumbnail is enough. */
 function closeUpEdge({ width, height }: Size): number {
   const onScreen = Math.max(width, height) * openDocument.viewport.zoom * devicePixelRatio;
   if (onScreen <= nodeThumbnailSide * 1.2) return 0;

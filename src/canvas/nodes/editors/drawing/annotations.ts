@@ -14,7 +14,7 @@ export type StrokeMark = { color: string; width: number } & (
   | { kind: 'rect' | 'ellipse'; x: number; y: number; w: number; h: number }
 );
 
-/** In pixels of the picture as its node shows it, whatever the zoom. */
+/** A mark on a picture. Its places are in pixels of the picture as the node shows it, whatever the zoom. */
 export type Annotation = StrokeMark | TextMark;
 
 export type DrawingTool = Annotation['kind'];

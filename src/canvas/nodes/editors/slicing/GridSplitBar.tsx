@@ -8,7 +8,7 @@ import { handleAddSliceToCanvas, handleDownloadSlice, handleMerge, restoreSlices
 
 const named = (label: string) => ({ label, name: label });
 
-/** Under a sliced picture: what can be done with the selected cell, and with the whole grid. */
+/** The bar under a sliced picture, with the actions on the selected cell and on the whole grid. */
 export function GridSplitBar({ node: { id } }: { node: NodeView }) {
   const { items, config, selectedSliceId } = useSliceGrid(id);
   const [isBusy, setBusy] = useState(false);

@@ -1,9 +1,9 @@
-/** In percent: lines keep this far from each other and from the picture's edges. */
+/** The least distance of lines from each other and from the picture's edges, in percent. */
 const leastGap = 2;
 
 const mostLines = 9;
 
-/** With one more line, through the middle of the widest stretch; nothing when there are enough. */
+/** Adds a line through the middle of the widest stretch; answers nothing when there are enough. */
 export function withAddedLine(lines: number[]): number[] | undefined {
   if (lines.length >= mostLines) return undefined;
   const stretches = [0, ...lines].map((start, at) => ({ start, length: (lines[at] ?? 100) - start }));

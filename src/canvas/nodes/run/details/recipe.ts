@@ -8,7 +8,7 @@ import { modeParamNames } from '@/generation/launch/modeParams';
 import { appliedParams, chosenLooks, formatGenerationTime, presentValues, type RunRecord } from '../runFacts';
 import type { UsedReferences } from './usedReferences';
 
-/** As the user typed it: `prompt` also holds the words of the chosen looks. */
+/** The prompt as the user typed it: `prompt` also holds the words of the chosen looks. */
 export const typedPrompt = ({ originalPrompt, prompt }: RunRecord) => originalPrompt ?? prompt ?? '';
 
 /** The kind of details that a node has. One without a run, a medium and a prompt has none. */
@@ -43,7 +43,7 @@ export function buildGenerationParamRows(run: RunRecord) {
   ]);
 }
 
-/** All that was asked for, in words that can be pasted anywhere. */
+/** The whole wish behind a run, in words that can be pasted anywhere. */
 export function retryPromptText(run: RunRecord): string {
   const { camera, lens } = run.cameraSettings ?? {};
   const { filter, style, viewMode } = chosenLooks(run);

@@ -10,7 +10,7 @@ import { parseServiceQr, submitFeedback } from './submitFeedback';
 
 interface NodeFeedbackProps {
   nodeId: string;
-  /** As they were when the user asked. */
+  /** The node's data as they were when the user opened the dialog. */
   data: CanvasNodeData;
   onClose(): void;
 }

@@ -26,7 +26,7 @@ interface Failure {
 /** A report as the account site's feedback endpoint takes it: no text is missing, and none holds a key. */
 export type NodeErrorReport = ReturnType<typeof buildFeatureErrorReport>;
 
-/** For a failure of a workbench. Its task counts as speech unless another is named. */
+/** The report about a failure of a workbench. Its task counts as speech unless another is named. */
 export function buildFeatureErrorReport({ user, taskType = 'tts', ...given }: Submission & Failure) {
   const text = (value = '') => maskSecrets(value);
   return {

@@ -37,7 +37,7 @@ function describeKey(provider: ApiProvider): string {
   });
 }
 
-/** Without a provider, that of the settings. */
+/** Names the user and the key for a report. Without a provider, the one in the settings counts. */
 export function describeApiKeyForReport(keyProvider?: unknown): ReportIdentity {
   const provider = isProvider(keyProvider) ? keyProvider : readApiConfig().currentApiProvider;
   const apiId = userService.getCurrentUser()?.apiId ?? 0;

@@ -9,7 +9,7 @@ import {
 import type { NodeToolbarAction, ToolbarKind } from '../records';
 
 export interface ToolbarLayout {
-  /** In the order shown. */
+  /** The pinned actions, in the order shown. */
   pinned: string[];
   hidden: string[];
 }

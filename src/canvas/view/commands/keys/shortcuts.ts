@@ -30,7 +30,7 @@ function isForCanvas(action: ShortcutActionId, event: KeyboardEvent): boolean {
   if (ownsKeys(event.target)) return action === 'save' && isChord;
   if (isStillWriting() && !isChord) return false;
   if (action === 'copy') return !hasSelectedText();
-  // Who has chosen a piece of a picture doesn't mean the whole one.
+  // With a slice of a picture chosen, Delete doesn't mean the whole node.
   if (action === 'delete') return !document.activeElement?.closest('[data-slices]');
   return action !== 'paste' || takesPasteKey();
 }

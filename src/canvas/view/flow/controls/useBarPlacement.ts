@@ -35,8 +35,8 @@ function bottomOffset(): number {
 }
 
 /**
- * Where the console leaves no room beside it, the bar stands on top of it. Answers that height, and lets what else
- * stands there begin to the right of the bar.
+ * Where the console leaves no room beside it, the bar stands on top of the console. Answers the bar's height there, and
+ * lets others on the console begin to the right of the bar.
  */
 function stepOntoConsole(bar: HTMLElement): number | undefined {
   const room = wholeCanvas();

@@ -49,7 +49,7 @@ export function connectByHand(proposed: NodePair): void {
   else if (verdict.blockedByLock && verdict.reason) toast.warning(verdict.reason, { position: 'center' });
 }
 
-/** In pixels: a shorter line is a click on its handle. */
+/** The shortest line, in pixels: a shorter one is a click on its handle. */
 export const clickDistance = 8;
 
 /** A line that was drawn into the void asks what shall stand there, and so does a click on a handle. */

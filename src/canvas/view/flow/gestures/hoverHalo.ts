@@ -17,7 +17,7 @@ function nodesNear(point: Point): string[] {
   });
 }
 
-/** In the overview a node is only paint, until the pointer comes to it. */
+/** Has the kit mount the node under the pointer: in the overview, nodes are only painted. */
 function holdNodeAt(point: Point) {
   const layout = projection.layout();
   const item = contentNodeAt(layout, point) ?? layout.placed.findLast(({ box }) => holdsPoint(box, point));

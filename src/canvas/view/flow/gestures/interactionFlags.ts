@@ -61,7 +61,7 @@ export function setGesture(gesture: keyof Gestures, isOn: boolean): void {
   if (kind) startGestureSample(kind);
 }
 
-/** For as long as a canvas is on screen. Answers how to stop, which leaves no trace of a gesture that still runs. */
+/** Follows the gestures while a canvas is on screen. Answers how to stop, which also ends a gesture that still runs. */
 export function startInteractionFlags(): () => void {
   const degrade = (isOn: boolean) => document.body.classList.toggle('canvas-perf-degrade', isOn);
   const followQuality = () => degrade(renderQualityStore.getSnapshot() !== 'none');

@@ -62,7 +62,7 @@ export function MediaPreviewModal({
   const [zoom, setZoom] = useState(1);
   const [offset, setOffset] = useState({ x: 0, y: 0 });
   const [grip, setGrip] = useState<{ x: number; y: number }>();
-  // As a dialog it holds the canvas's keys back; as a popover it has Escape before anybody else.
+  // As a dialog the preview holds the canvas's keys back; as a popover it gets Escape first.
   useModalStack(true, onClose);
   usePopoverStack(true, onClose);
 

@@ -19,7 +19,7 @@ export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Poi
   const keys = Object.keys(fields) as (keyof typeof fields)[];
   if (earlier && keys.every(key => earlier[key] === fields[key])) return earlier;
 
-  // With its size and handles known, the kit needn't mount a node to learn where it is.
+  // With a node's size and handles given, the kit needn't mount the node to measure it.
   const handle = { y: height / 2, width: 0, height: 0 };
   return {
     id,

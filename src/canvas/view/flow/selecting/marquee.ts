@@ -14,8 +14,8 @@ import type { Kit } from '../viewport/connectKit';
 import { handleNodeClick, handlePaneClick } from './clicks';
 
 /**
- * As one reads them: the console numbers its references by this order, however the marquee was drawn. A group must lie
- * inside whole: a marquee drawn within it is meant for its members.
+ * The nodes in a marquee, as one reads them: the console numbers its references by this order, however the marquee was
+ * drawn. A group must lie inside whole: a marquee drawn within a group is meant for the members.
  */
 function nodesInMarquee(placed: readonly Placed[], area: Box): string[] {
   const caught = placed.filter(({ node, box }) =>
@@ -24,7 +24,7 @@ function nodesInMarquee(placed: readonly Placed[], area: Box): string[] {
   return orderGroupMembers(caught.map(({ id, box }) => ({ id, ...box }))).map(({ id }) => id);
 }
 
-/** In pixels. The kit takes any movement with a held key for a marquee, also that of a hand that clicks. */
+/** The longest trembling of a click, in pixels. The kit takes any movement with a held key for a marquee. */
 const tremble = 3;
 
 /** The click that a hand meant which has hardly moved. */

@@ -53,7 +53,7 @@ function subscribe(listener: () => void) {
   };
 }
 
-/** In the order of selection. The list stays the same object while all that it tells does. */
+/** The selected nodes in the order of selection. The list stays the same object while no fact in it changes. */
 export function useSelectedToolbarNodes(): SelectedToolbarNode[] {
   return useSyncExternalStore(subscribe, readSummary);
 }

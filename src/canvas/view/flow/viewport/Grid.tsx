@@ -3,10 +3,12 @@ import styles from '../canvasView.module.css';
 import { canvasViewport } from './canvasViewport';
 
 const gap = 40;
-/** In pixels. Dots that would stand closer give way to every second one. */
+/** The least distance of dots, in pixels. Where they would stand closer, only every second one is drawn. */
 const closest = 20;
 
-/** In whole pixels the browser copies the tile, where it would otherwise smooth the whole pane in every frame. */
+/**
+ * Places the grid in whole pixels: the browser then copies the tile, and needn't smooth the whole pane in every frame.
+ */
 function placeDots({ style }: HTMLElement) {
   const { x, y, zoom } = canvasViewport.current();
   const step = Math.round(gap * zoom * 2 ** Math.max(0, Math.ceil(Math.log2(closest / (gap * zoom)))));

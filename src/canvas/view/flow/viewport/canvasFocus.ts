@@ -17,7 +17,7 @@ import { onScreen, revealing, revealMargin, shiftInto, zoomedAt } from './viewMa
 
 const durationMs = 500;
 
-/** By then the bars of a new selection have come, and the console is back in its place. */
+/** The time after which the bars of a new selection have come, and the console is back in its place. */
 const settledMs = 1000;
 
 /** A folded card is seen in its deck. */
@@ -31,7 +31,7 @@ function seenAs(nodeId: string): Placed | undefined {
  */
 const headHeight = (room: Box) => Math.max(floatingGaps.above + barHeight, headRoom - room.y);
 
-/** At the user's own zoom, or from as far away as it takes to see all of the box and its toolbar. */
+/** The view at the user's own zoom, or from as far away as it takes to see all of the box and its toolbar. */
 function farEnough(box: Box, viewport: CanvasViewport, room: Box): CanvasViewport {
   const height = room.height - headHeight(room) - revealMargin;
   const width = room.width - 2 * revealMargin;

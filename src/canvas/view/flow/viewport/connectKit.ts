@@ -51,7 +51,7 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
 
   let namesTimer: ReturnType<typeof setTimeout> | undefined;
   let namesZoom: number | undefined;
-  /** By it names keep their size on the screen. */
+  /** Writes the zoom to the styles, by which names keep their size on the screen. */
   function sizeNames() {
     const { zoom } = canvasViewport.current();
     if (zoom !== namesZoom) element.style.setProperty('--inverse-zoom', String(1 / zoom));

@@ -6,7 +6,7 @@ import { createEnterExitGate, gestureExitDelay } from '../gestures/enterExitGate
 import { setGesture } from '../gestures/interactionFlags';
 import { canvasViewport } from './canvasViewport';
 
-/** By the wheel's unit: pixels, lines, pages. */
+/** The zoom for each unit in which wheels report: pixels, lines, pages. */
 const steps = [0.0012, 0.03, 0.24];
 /** Fingers on a touchpad come as a wheel with Ctrl that nobody holds, in pixels that mean this much. */
 const pinchStep = 0.01;
@@ -108,7 +108,7 @@ export function startWheelZoom(canvas: HTMLElement): () => void {
 
   let lastScale = 1;
   function handlePinch(event: Event) {
-    // Or the whole page is zoomed.
+    // The browser would otherwise zoom the whole page.
     event.preventDefault();
     const { type, scale, clientX, clientY } = event as SafariPinch;
     if (type === 'gesturestart') lastScale = scale;

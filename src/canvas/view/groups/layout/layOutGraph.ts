@@ -9,7 +9,7 @@ export interface LayoutBox extends Box {
 }
 
 export interface LayoutGraph {
-  /** In the order in which unconnected ones shall follow each other. */
+  /** The boxes to lay out. Unconnected ones will follow each other in this order. */
   boxes: LayoutBox[];
   /** Connections whose ends are both among the boxes. */
   links: [source: string, target: string][];
@@ -46,7 +46,7 @@ function untangle(component: LayoutGraph): LayoutBox[] {
   });
 }
 
-/** Each box one column to the right of all that feeds it, however the lines cross. */
+/** Puts each box one column to the right of all boxes that feed it, however the lines cross. */
 function inColumns({ boxes, links }: LayoutGraph): LayoutBox[] {
   const outputs = groupBy(links, ([source]) => source);
   const waiting = new Map(

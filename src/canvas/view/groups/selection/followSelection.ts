@@ -38,7 +38,7 @@ export function placeAboveSelection(selection: Box, bar: Size, room: Box): Point
 
 type Place = (bounds: Box, size: Size) => Point;
 
-/** In the middle at the top, or beside the selection where it would lie on that and `room` allows it. */
+/** The bar's place: in the middle at the top, or beside the selection if it would cover that and `room` allows it. */
 export function placeAtTop(selection: Box, bar: Size, middle: number, room: Box): Point {
   const place = { x: middle - bar.width / 2, y: margin };
   if (!overlaps(selection, { ...place, ...bar })) return place;

@@ -30,7 +30,7 @@ export interface MetaFormHandle {
 }
 
 interface ToolboxMetaFormProps extends MetaFormInputs {
-  /** For the button in the dialog's footer. */
+  /** Lets the button in the dialog's footer submit the form. */
   ref: Ref<MetaFormHandle> | undefined;
   isSaving: boolean;
   onSavingChange(isSaving: boolean): void;
