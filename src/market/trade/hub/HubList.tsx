@@ -54,6 +54,7 @@ interface HubListProps<Row> {
   /** How something comes into the list: in words, or by a look at this tab of the plaza. */
   emptyHint?: string;
   plazaTab?: PlazaTab;
+  emptyAction?: ReactNode;
   failureText?: string;
   unit?: string;
   children(row: Row): ReactNode;
@@ -65,6 +66,7 @@ export function HubList<Row>({
   emptyText,
   emptyHint,
   plazaTab,
+  emptyAction,
   failureText = '加载失败',
   unit,
   children,
@@ -90,7 +92,7 @@ export function HubList<Row>({
         icon={<Store />}
         title={emptyText}
         hint={emptyHint}
-        actions={plazaTab && <ToPlaza tab={plazaTab} />}
+        actions={plazaTab ? <ToPlaza tab={plazaTab} /> : emptyAction}
       />
     );
   }

@@ -6,6 +6,7 @@ import { Button } from '@/kit/controls/Button';
 import { Tabs } from '@/kit/controls/Tabs';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
+import { useOpenProject } from '@/projects/open/openProject';
 import { formatFen, modeLabels } from '../../formats';
 import type { MktWork } from '../../records';
 import { deleteWork, listOwnWorks, publishWork, relistWork, unlistWork } from '../../requests/own';
@@ -43,7 +44,8 @@ const listingLabels = { free: '免费分享', fixed: '一口价', auction: '竞�
 const isBidding = (work: MktWork, now: number) => getSubmissionStatus(work, now).key === 'bidding';
 
 /** The works that the user has handed in, with what each state allows. */
-export function MyWorksTab() {
+export function MyWorksTab({ onClose }: { onClose(): void }) {
+  const isCanvasOpen = useOpenProject(state => state.project !== null);
   const [kind, setKind] = useState<Kind>('free');
   const [filter, setFilter] = useState<Filter>('all');
   const [actingId, setActingId] = useState<string>();
@@ -192,6 +194,13 @@ export function MyWorksTab() {
         unit={filter === 'bidding' ? '条已通过' : '条'}
         emptyText={filter === 'all' ? emptyTexts[kind] : '当前筛选下没有作品。'}
         emptyHint={filter === 'all' ? `在画布上右键点击节点，选「${waysIn[kind]}」。` : undefined}
+        emptyAction={
+          filter === 'all' && (
+            <Button variant="secondary" onClick={onClose}>
+              {isCanvasOpen ? '去画布' : '去选项目'}
+            </Button>
+          )
+        }
       >
         {work => {
           if (items && !items.includes(work)) return null;

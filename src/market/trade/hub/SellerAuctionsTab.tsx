@@ -1,3 +1,4 @@
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { useMktClientConfig } from '../../clientConfig';
 import { formatFen, formatMktDuration } from '../../formats';
@@ -27,6 +28,14 @@ export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: stri
         list={list}
         emptyText="你还没有开过竞价场次。"
         emptyHint="交易类作品过审后，在「我的作品」里发布并开竞价。"
+        emptyAction={
+          <Button
+            variant="secondary"
+            onClick={() => sendWindowEvent('orvex_open_account_hub', { section: 'works' })}
+          >
+            去我的作品
+          </Button>
+        }
       >
         {auction => {
           const { id, template_id, title, mode, cover_url, highest_price, bid_count, settled } = auction;
