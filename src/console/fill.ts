@@ -16,7 +16,7 @@ export function fillConsole({ modelId, mode, config, ...fields }: ConsoleFill): 
   if (fields.taskType) keepTaskTypeOnce();
   useConsole.setState({ ...fields, ...choice });
   if (config) updateConfig(config);
-  // After the selection that may follow, which would hand over to a node's card.
+  // The console takes over only after a selection that may follow, which would lead to a node's card.
   queueMicrotask(engageConsole);
 }
 

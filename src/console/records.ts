@@ -10,7 +10,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
  * The part of the console that undo covers: the prompt and all choices for it. Its values are never changed in place.
  */
 export interface PromptBarSnapshot {
-  /** With its mentions and capsules in their stored form. */
+  /** The prompt, with mentions and capsules in their stored form. */
   prompt: string;
   mentionedAssets: MentionedAsset[];
   /** The chosen slash command. */

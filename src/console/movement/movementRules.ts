@@ -32,7 +32,7 @@ export function countChoices(shot: ShotMovementFields | null): number {
   return singles.length + (shot?.movementOptics?.length ?? 0);
 }
 
-/** How far the selection is from its preset, or from nothing. */
+/** The number of choices that differ from the preset, or from an empty selection. */
 export function countTweaks(selection: MovementSelection): number {
   const preset = findMovementPreset(selection.presetId);
   const singles = singleChoiceGroups.filter(group => selection[group] !== (preset?.[group] ?? ''));

@@ -16,7 +16,7 @@ function Value({ children }: { children: string }) {
   return <b data-pop={useValuePop(children) || undefined}>{children}</b>;
 }
 
-/** Under the control row: what is set less often. */
+/** The tray under the control row, with the less frequent options. */
 export function AdvancedTray({ dockedLeft }: { dockedLeft: boolean }) {
   const open = useConsole(state => state.advOpen);
   const count = useConsole(state => state.config.count);

@@ -45,7 +45,7 @@ export function storeChoices(choices: Partial<OptionChoices>): void {
   }
 }
 
-/** For an undo or a redo: what it takes back must not return with the next start. */
+/** Stores the choices that an undo or a redo has changed: the old ones must not return with the next start. */
 export function storeChangedChoices(before: OptionChoices, now: OptionChoices): void {
   for (const field of optionFields) {
     if (!isEqual(before[field], now[field])) storeChoices({ [field]: now[field] });

@@ -35,7 +35,7 @@ import {
 } from './selection/limits';
 import { inManualOrder, type ManualOrder, sortIntoSlots } from './selection/slots';
 
-/** All that the references of the next run follow from. */
+/** The inputs from which the references of the next run follow. */
 export interface ReferenceInputs
   extends TaskChoice,
     Pool,
@@ -102,7 +102,7 @@ function mentionSources(shown: readonly ConsoleReferenceItem[], inputs: Referenc
   };
 }
 
-/** From the selection and the pool to what the next run takes along. */
+/** Finds the references of the next run from the selection and the pool. */
 export function deriveReferences(inputs: ReferenceInputs) {
   const { nodes, selectedNodeIds, modelId } = inputs;
   const byId = nodesById(nodes);

@@ -10,9 +10,9 @@ export interface ConsoleReferenceItem {
   /** The thumbnail's address: a small picture, or else the medium itself. */
   previewUrl: string;
   displayName: string;
-  /** Given by the user. */
+  /** The name that the user has given. */
   customName?: string;
-  /** Which picture of a node that holds several. */
+  /** The index of the picture, in a node that holds several. */
   imageIndex: number;
   /** False for what comes with a selected group or fold stack. */
   removable: boolean;

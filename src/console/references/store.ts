@@ -13,7 +13,7 @@ type Candidates = Pick<
   lastRunNodeIds: string[];
 };
 
-/** Where references come from beside the canvas's selection. None of it outlives the open project. */
+/** The sources of references beside the canvas's selection. They go when the project closes. */
 export const useCandidates = create<Candidates>(() => ({
   ...emptyPool,
   recentClickIds: [],

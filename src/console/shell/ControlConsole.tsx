@@ -24,7 +24,7 @@ function AdvancedToggle() {
   );
 }
 
-/** Under the prompt: with which model, how, and for what price. */
+/** The row under the prompt, with the model, its settings, the price and the run button. */
 export function ControlConsole({ dockedLeft }: { dockedLeft: boolean }) {
   return (
     <div className={styles.controls}>

@@ -27,7 +27,7 @@ function LockButton() {
   );
 }
 
-/** All that is left of a collapsed console. */
+/** The handle that remains of a collapsed console. */
 export function CollapsedConsoleHandle() {
   const stripHidden = useConsoleVisibility(state => state.stripHidden);
   return (

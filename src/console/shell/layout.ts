@@ -19,7 +19,7 @@ const defaultDockWidth = 420;
 const minDockWidth = 340;
 const scales = [1, 1.1, 1.2, 0.8, 0.9];
 
-/** At least half of the window stays canvas. */
+/** Limits the docked console's width: at least half of the window stays canvas. */
 const clampDockWidth = (width: number): number =>
   Math.round(Math.max(minDockWidth, Math.min(width, window.innerWidth / 2)));
 

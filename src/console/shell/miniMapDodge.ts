@@ -6,7 +6,7 @@ interface DodgeInput {
   railWidth?: number;
   /** How far to the right of the middle the bar stands by itself. */
   aside?: number;
-  /** As drawn, with its scale. */
+  /** The bar's width as drawn, with its scale. */
   barVisualWidth: number;
   collapsed: boolean;
 }

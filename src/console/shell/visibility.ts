@@ -86,7 +86,7 @@ export function engageConsole(): void {
   setState(({ locked }) => (locked ? { engaged: true } : { engaged: true, manualCollapsed: null }));
 }
 
-/** For a selection that is changed in the console: it must not give way under the user's hand. */
+/** Keeps the console open while the user changes the selection in it: it must not give way under his hand. */
 export function holdConsole(): void {
   if (!isConsoleCollapsed(getState())) engageConsole();
 }

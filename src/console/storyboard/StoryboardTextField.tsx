@@ -18,7 +18,7 @@ interface StoryboardTextFieldProps extends ShotMentions {
   prompt: string;
   placeholder: string;
   singleLine?: boolean;
-  /** When it appears it takes the focus, with the caret after its text. */
+  /** The field takes the focus when it appears, with the caret after its text. */
   startsFocused?: boolean;
   onChange(text: string): void;
 }

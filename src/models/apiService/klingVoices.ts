@@ -68,7 +68,7 @@ export const klingVoices = {
   deleteKlingCustomVoice: (apiKey: string, voiceId: string) =>
     ask(`${folder}/delete-voices`, apiKey, { voice_id: voiceId }),
 
-  /** From a recording, or from a video that the service knows. */
+  /** Makes a voice from a recording, or from a video that the service knows. */
   async createKlingCustomVoice({
     apiKey,
     voiceName,

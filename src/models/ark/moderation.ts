@@ -7,7 +7,7 @@ import {
   writeSetting,
 } from '@/common/settings';
 
-/** On unless the user has switched it off. */
+/** Moderation is on unless the user has switched it off. */
 export const isContentModerationOn = () => readSetting(settingsKeys.arkModeration) !== 'false';
 
 export function setContentModeration(isOn: boolean): void {

@@ -84,7 +84,7 @@ async function waitForPortraitAssetActive(query: () => Promise<unknown>): Promis
 
 const readCache = () => readJsonSetting(settingsKeys.arkPortraitAssets, isRecord, {});
 
-/** Without an id the file is forgotten. */
+/** Notes the asset of a file; without an id, the file is forgotten. */
 function remember(key: string, assetId?: string): void {
   writeJsonSetting(settingsKeys.arkPortraitAssets, {
     ...readCache(),
@@ -111,7 +111,7 @@ export async function ensurePortraitAsset(
   const knownId = firstText(readCache()[key], ['assetId']);
   const known = knownId ? await query(knownId).then(readAsset, () => undefined) : undefined;
   const id = knownId && known?.status && known.status !== 'Failed' ? knownId : await register();
-  // At once: a later run goes on waiting for a review that outlasts this one.
+  // The asset is noted at once, so that a later run can go on waiting for a review that outlasts this one.
   remember(key, id);
   if (known?.status !== 'Active') {
     await waitForPortraitAssetActive(() => query(id)).catch(error => {

@@ -3,9 +3,9 @@ export interface GenerationConfig extends AudioSettings, KlingSettings {
   count: number;
   imageSize: string;
   videoSize: string;
-  /** As the console shows it: "Auto". */
+  /** The ratio as the console shows it: "Auto". */
   aspectRatio: string;
-  /** As requests take it: "auto". */
+  /** The ratio as requests take it: "auto". */
   aspectRatioValue: string;
   /** Seconds. */
   duration: number;

@@ -13,7 +13,7 @@ export type GenerationPhase =
 export type OnProgress = (percent: number) => void;
 export type OnPhase = (phase: GenerationPhase) => void;
 
-/** How a task is asked for. Projects hold these words. */
+/** The way in which a task is asked for. Projects store these words, so they never change. */
 export type PollType =
   | 'tavrel-video'
   | 'grok-video'

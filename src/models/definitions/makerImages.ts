@@ -70,7 +70,7 @@ const seedream = (id: string, name: string, apiModelId: string, supportedSizes: 
     maxReferenceImages: 10,
   });
 
-/** No longer offered; nodes of earlier versions still name them. */
+/** For models that are no longer offered, but that nodes of earlier versions still name. */
 const retired = { hidden: true };
 
 /** The images of the maker's gateway, by price: low (lp), special (sp), official (o2, o). */

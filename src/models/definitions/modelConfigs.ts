@@ -28,7 +28,7 @@ export function getModelConfig(modelId: string): ModelConfig | undefined {
 export const listModelConfigsByMode = (mode: ModelConfig['mode']) =>
   allConfigs.filter(config => config.mode === mode);
 
-/** Who can run a model, the preferred one first. */
+/** The providers that can run a model, the preferred one first. */
 export const getModelProviderIds = ({ providers = {} }: Pick<ModelConfig, 'providers'>) =>
   Object.keys(providers) as ProviderId[];
 
@@ -36,7 +36,7 @@ export const getModelProviderIds = ({ providers = {} }: Pick<ModelConfig, 'provi
 export const getApiModelId = ({ id, providers }: ModelConfig, providerId: ProviderId): string =>
   providers?.[providerId]?.apiModelId ?? id;
 
-/** By the internal id, or by the name under which one of its providers knows the model. */
+/** Finds a model by its internal id, or by the name under which one of its providers knows it. */
 export function findModelConfig(modelId: string): ModelConfig | undefined {
   return (
     getModelConfig(modelId) ??

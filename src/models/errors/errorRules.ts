@@ -27,7 +27,7 @@ export interface ErrorRule {
   category: ErrorCategory;
   /** The cause of such failures in the studio's own terms; see `Failure`. */
   cause?: FailureCause;
-  /** In Chinese, naming the next step. */
+  /** The user's text, in Chinese, which names the next step. */
   message: string;
   /** Match the error code instead of the message. */
   on?: 'code' | 'text';
@@ -86,7 +86,7 @@ export const builtInRules: readonly ErrorRule[] = [
     message: '这个模型暂时不可用，请更换模型或稍后重试',
   },
   {
-    // Before those that speak of a quota: these say "quota exceeded" too.
+    // This rule stands before those about quotas: services that are asked too often say "quota exceeded" too.
     id: 'rate-limited-code',
     on: 'code',
     match: '^throttling|^limit_|rate_?limit',

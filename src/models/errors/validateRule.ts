@@ -53,7 +53,7 @@ export function looksCatastrophic(source: string): boolean {
   return false;
 }
 
-/** At any depth: one more pair of brackets changes nothing. */
+/** Looks for ambiguity at any depth: one more pair of brackets changes nothing. */
 function isAmbiguous(body: string): boolean {
   if (hasTwinAlternatives(body)) return true;
   for (let start = 0; start < body.length; ) {

@@ -34,7 +34,7 @@ const webAddress = 'https?://(?:\\([^\\s()]*\\)|[^\\s()"<>，。；、！？）�
 const pictureInBrackets = new RegExp(`!\\[[^\\]]*\\]\\(\\s*(${webAddress})`);
 const addresses = new RegExp(webAddress, 'g');
 const ending = '\\.(?:png|jpe?g|webp|gif|bmp|avif|mp4|mov|webm)';
-/** With blanks only where a file's name ends it. */
+/** A text that is an address and nothing else. It may contain blanks only if it ends in a file's name. */
 const wholeAddress = new RegExp(`^(?:${webAddress}|https?://[^\\n"]*${ending}(?:\\?\\S*)?)$`, 'i');
 /** A file, a folder of media, or a signature: a model that refuses links to its terms too. */
 const looksLikeMedium = new RegExp(

@@ -121,7 +121,7 @@ export function checkArkMediaLimits(
   return undefined;
 }
 
-/** How a medium is measured; nothing stands for what can't be read, which is left to the upstream. */
+/** Functions that measure a medium. They answer nothing for an unreadable fact, which is left to the upstream. */
 const pageMeasures = {
   measureDimensions: (url: string, kind: 'image' | 'video'): Promise<Size | undefined> =>
     (kind === 'image' ? measureImageSize(url) : measureVideoSize(url)).catch(() => undefined),

@@ -18,7 +18,7 @@ function isTransparent(context: OffscreenCanvasRenderingContext2D): boolean {
   return false;
 }
 
-/** As the canvas shows it. */
+/** Draws a picture anew, as the canvas shows it. */
 async function redraw(file: Blob): Promise<Blob> {
   const bitmap = await createImageBitmap(file);
   try {

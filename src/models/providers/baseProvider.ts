@@ -30,7 +30,7 @@ const knownFailures: readonly [key: string, text: string][] = [
 
 export interface ProviderIdentity {
   providerId: ProviderId;
-  /** For the user. */
+  /** The provider's name for the user. */
   name: string;
   baseUrl: string;
 }

@@ -47,7 +47,7 @@ export class TavrelProvider extends BaseProvider {
     const params = this.createBaseParams(request);
     const { model } = params;
     const adapter = getVideoAdapter(model);
-    // Without an endpoint of its own the request goes to the gateway of its model, not to the product's.
+    // A request without an endpoint goes to the gateway of its model, not to the product's.
     if (adapter) return adapter.callApi({ ...params, apiEndpoint: request.apiEndpoint });
     if (model.startsWith('sora-')) return sora.callApi(params);
     if (model.startsWith('veo-')) return submitVeoForm(params, 'veo');

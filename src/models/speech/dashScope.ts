@@ -59,7 +59,7 @@ export async function httpClientDashscope(url: string, key: string, body: object
   }
 }
 
-/** For what costs money: see `submitPaid`. */
+/** Sends a request that costs money: see `submitPaid`. */
 export async function payDashscope(
   url: string,
   key: string,
@@ -71,7 +71,7 @@ export async function payDashscope(
   return submitPaid(order, () => httpClientDashscope(url, key, body));
 }
 
-/** For `catch`: logs a failure, and throws it on in the user's words. */
+/** Makes a handler for `catch`, which logs a failure and throws it on in the user's words. */
 export const failAs =
   (lead: string) =>
   (cause: unknown): never => {

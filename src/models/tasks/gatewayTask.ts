@@ -25,7 +25,7 @@ export interface GatewayTaskResult {
 export interface GatewayTaskStatus {
   status?: string;
   resultUrl?: string;
-  /** As the gateway sends it, not scaled. */
+  /** The progress as the gateway sends it, not scaled. */
   progress?: number;
   failReason?: string;
   /** Absent when there are none. */

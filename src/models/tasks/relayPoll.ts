@@ -7,11 +7,11 @@ import { getTaskJson, isTransientOrUnknownTask } from './taskQuery';
 import { readTaskFailure, readTaskMediaUrl, readTaskProgress, readTaskStatus } from './taskReply';
 import { isFailureWord, isSuccessWord, progressOfStage } from './taskWords';
 
-/** Where a vendor's own API says what the usual places don't. */
+/** The ways to read a vendor's answers, where those differ from the usual form. */
 interface ReplyForm {
   videoPaths?: readonly string[];
   readFailure?(reply: GatewayReply): string | undefined;
-  /** For an API whose finished task names its video only indirectly. */
+  /** Finds the video, where a finished task names it only indirectly. */
   findVideo?(reply: GatewayReply): Promise<string | undefined>;
 }
 

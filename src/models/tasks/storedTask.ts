@@ -17,7 +17,7 @@ export interface StoredTask {
   originDeviceId?: string;
 }
 
-/** Whose task it is that is begun now. */
+/** The account and the device to which a task belongs that begins now. */
 export const taskOwner = (): Pick<StoredTask, 'accountId' | 'originDeviceId'> => ({
   accountId: readAccountId() || undefined,
   originDeviceId: getPageInstallId(),

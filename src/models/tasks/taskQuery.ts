@@ -4,7 +4,7 @@ import { fetchJsonWithRetry, type GatewayReply, jsonHeaders } from '../transport
 import { isTransientFailure, type RetryOptions } from '../transport/retry';
 import { hasTaskFailed } from './taskFailedError';
 
-/** For polls that a failed question ends: a network that is gone for a minute must not cost a paid result. */
+/** Retries for polls that a failed question would end: a minute without network must not cost a paid result. */
 export const throughOutages: RetryOptions = {
   stage: 'poll',
   delays: [1000, 2000, 4000, 8000, 15_000, 30_000],
@@ -22,7 +22,7 @@ export function isEndpointMissing(error: unknown): boolean {
   return status === 400 && /not[ _]?(found|exist)|不存在|invalid (url|path)/i.test(errorMessage(error));
 }
 
-/** For routes that learn of a new task only after a moment. */
+/** Whether a question may be repeated, on routes that learn of a new task only after a moment. */
 export const isTransientOrUnknownTask = (error: unknown) =>
   isTransientFailure(error) || isEndpointMissing(error);
 

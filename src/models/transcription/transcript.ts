@@ -10,7 +10,7 @@ export const emptyTranscriptError = () =>
     cause: new TaskFailedError(),
   });
 
-/** On the clock of the whole audio. */
+/** Joins the parts' segments, with their times on the clock of the whole audio. */
 export const mergePartSegments = (parts: { offsetSec: number; segments: TranscriptSegment[] }[]) =>
   parts.flatMap(({ offsetSec, segments }) =>
     segments.map(({ text, start, end }) => ({ text, start: start + offsetSec, end: end + offsetSec })),

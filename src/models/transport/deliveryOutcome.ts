@@ -41,7 +41,7 @@ export function markOutcomeUnknown(error: unknown): Error {
 export const markIfUnknown = (error: unknown) =>
   classifyDeliveryOutcome(error) === 'unknown' ? markOutcomeUnknown(error) : error;
 
-/** For a task that is known and can be asked for again: then its outcome isn't lost. Answers the same error. */
+/** Takes the mark off an error whose task can be asked for again: no outcome is lost then. Answers the same error. */
 export function unmarkOutcome(error: unknown): unknown {
   for (let at = error; at instanceof Error; at = at.cause) {
     at.message = withoutOutcomeMark(at.message);

@@ -4,7 +4,7 @@ import { networkFaultOf } from '@/common/networkFaults';
 import { builtInRules, speaksFor } from '../errors/errorRules';
 import { parseUpstreamError } from '../errors/parseUpstreamError';
 
-/** Why something failed. The words for it stand in `errors/failureWords`. */
+/** The cause of a failure. The words for each cause stand in `errors/failureWords`. */
 export type FailureCause =
   | 'offline'
   | 'login'

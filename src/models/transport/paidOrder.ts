@@ -12,7 +12,7 @@ export interface PaidOrder {
   leaves(): Promise<void>;
 }
 
-/** For requests that are only written down, as for a quote: they can't be sent. */
+/** The order of requests that are only written for a quote: they can't be sent. */
 export const neverSent = {
   leaves: () => Promise.reject(new Error('This request was written for a quote')),
 } as PaidOrder;

@@ -9,7 +9,7 @@ export interface GatewayRequest {
   method: string;
   headers: Record<string, string>;
   body?: string;
-  /** Without one the route's own default holds. */
+  /** The longest wait for an answer. Left out, the route's own default holds. */
   timeoutMs?: number;
   stage?: RequestStage;
 }

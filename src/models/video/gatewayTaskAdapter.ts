@@ -30,10 +30,10 @@ interface GatewayTaskFamily<Route extends GatewayTaskRoute> {
   modelIds: readonly string[];
   /** The gateway bills the seconds of the source videos, and hears of them in a header. */
   billsSource?: boolean;
-  /** When it holds no scope for a model, the first one is used. By default every model id is its own scope. */
+  /** The scopes of task ids. A model that isn't among them takes the first. By default each model id is a scope. */
   taskScopes?: readonly string[];
   route(request: GenerationParams, references: ReferenceLists): Route;
-  /** All but the model. Throws the user's text when a reference is missing. Submission and quote both use it. */
+  /** The body without the model, for submission and quote. Throws the user's text when a reference is missing. */
   body(run: GatewayTaskRun<Route>): Record<string, unknown>;
   /**
    * Tests, measures and uploads the references, of which it gets those that the body names; a family without limits and

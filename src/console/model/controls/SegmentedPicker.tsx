@@ -11,7 +11,7 @@ interface SegmentedPickerProps<Value extends string> {
   onChange?(value: Value): void;
   disabled?: boolean;
   title?: string;
-  /** In pixels. */
+  /** The least width of an option, in pixels. */
   minCellWidth?: number;
   /** The cells pass under a window in the middle, instead of wrapping. */
   scroll?: boolean;

@@ -4,7 +4,7 @@ function ratioOf(value: string): number {
   return Number(across) && Number(down) ? Number(across) / Number(down) : 1;
 }
 
-/** In pixels. */
+/** The size of a ratio's small picture, in pixels. */
 export function ratioGlyphSize(value: string): { width: number; height: number } {
   const ratio = ratioOf(value);
   const side = (share: number) => Math.max(5, Math.round(16 * Math.min(1, share)));

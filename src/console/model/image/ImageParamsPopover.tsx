@@ -8,7 +8,7 @@ import { SegmentedPicker } from '../controls/SegmentedPicker';
 import type { ConfigProps, ParamsProps } from '../records';
 import { customSizeRange, imageChoices, mjFields, parseCustomSide } from './imageChoices';
 
-/** More sizes than this don't fit side by side. */
+/** The most sizes that fit side by side. */
 const sizesInARow = 5;
 
 function MjSlider({ name, config, setConfig }: ConfigProps & { name: keyof typeof mjFields }) {

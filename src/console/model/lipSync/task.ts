@@ -30,7 +30,7 @@ import {
   summarizeLipSync,
 } from './rules';
 
-/** Each record is by the medium's address, so that what was found and set returns with its selection. */
+/** The lip-sync panel's state. Its records go by the medium's address, and so return with the selection. */
 interface LipSyncState {
   status: LipSyncStatus;
   error?: string;

@@ -41,7 +41,7 @@ function useOfferChanges(): void {
   useEffect(() => subscribeModelVisibility(redraw), []);
 }
 
-/** Who runs the generation, what it makes, and with which model. */
+/** The menus of provider, mode and model. */
 export function ModelMenu() {
   useOfferChanges();
   const provider = useConsole(state => state.selectedApiProvider);

@@ -11,7 +11,7 @@ export interface SeedAudioRefCounts {
   image?: number;
 }
 
-/** Where a seed-audio run takes its voice from. A picture wins over sounds. */
+/** The kind of reference from which a seed-audio run takes its voice. A picture wins over sounds. */
 export function resolveSeedAudioRefMode({ audio = 0, image = 0 }: SeedAudioRefCounts) {
   if (image > 0) {
     const overLimit = image > seedAudioLimits.images;

@@ -43,7 +43,7 @@ export function parseVoiceIds(input: string): { ids: string[] } | { error: strin
   return ids.length > maxVoices ? { error: '最多只能输入2个音色 ID' } : { ids };
 }
 
-/** With no place left, the new voice takes the first one. */
+/** Adds a voice to the chosen ones. When all places are taken, it replaces the first. */
 export function withVoice(ids: readonly string[], id: string): string[] {
   if (ids.includes(id)) return [...ids];
   return ids.length < maxVoices ? [...ids, id] : [id, ...ids.slice(1, maxVoices)];

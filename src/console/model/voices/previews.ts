@@ -1,4 +1,4 @@
-/** Where the sample of a voice is heard. */
+/** The addresses of voice samples. */
 import { installationAddresses } from '@/common/installation';
 import { isRecord } from '@/common/isRecord';
 import { cosyVoiceVoices } from '@/models/speech/cosyVoices';

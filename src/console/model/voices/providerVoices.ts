@@ -85,10 +85,10 @@ export function getCosyVoiceVoices(
   return listed ?? [...(provider === 'cosyvoice-v3-plus' ? cosyVoicePlusVoices : cosyVoiceVoices)];
 }
 
-/** For a voice that comes without a name. */
+/** A name for a voice that comes without one. */
 export const miniMaxNameOf = (id: string): string => builtInMiniMaxNames[id] ?? id.replace(/[_-]+/g, ' ');
 
-/** As the pickers show it. */
+/** The voice's label in the pickers. */
 export const miniMaxLabelOf = (id: string): string =>
   getMiniMaxVoices(getVoiceCatalog()).find(voice => voice.id === id)?.name ?? miniMaxNameOf(id);
 

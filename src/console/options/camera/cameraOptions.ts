@@ -45,7 +45,7 @@ const lensTypes = listOf(
   ['tilt-shift', '移轴', '只有一条清晰带，景物像微缩模型', '移轴镜头，微缩模型效果'],
 );
 
-/** In the order in which they are shown and enter a prompt. */
+/** The camera's fields, in the order in which they are shown and enter a prompt. */
 export const cameraFields: { field: keyof CameraSettings; label: string; options: CameraOption[] }[] = [
   { field: 'camera', label: '相机', options: cameras },
   { field: 'lens', label: '镜头', options: lenses },

@@ -16,7 +16,7 @@ interface CustomPresetEditorProps {
   draft: PresetDraft;
   /** The module's custom presets, whose names are taken. */
   presets: readonly CustomOption[];
-  /** Left out without a marketplace. */
+  /** Shares the preset; left out where there is no marketplace. */
   onShare?(preset: CustomOption): void;
   onSaved(): void;
   onClose(): void;

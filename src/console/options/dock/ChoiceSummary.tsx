@@ -5,7 +5,7 @@ import { useConsoleOptionSources } from '../sources/optionSources';
 import styles from './dock.module.css';
 import { isEmptyPresetId, type PresetModule, presetFields } from './modules';
 
-/** Under every tab: what is chosen, and the very words that it adds to a prompt. */
+/** Shows the chosen preset under every tab, with the very words that it adds to a prompt. */
 export function ChoiceSummary({ module, selectedId }: { module: PresetModule; selectedId: string }) {
   const { mergedPrompts, dockPresets, customOptions } = useConsoleOptionSources();
   const added = composeStylePrompt({ prompts: mergedPrompts, [presetFields[module]]: selectedId });

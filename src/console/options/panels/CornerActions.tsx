@@ -14,7 +14,7 @@ export interface CornerAction {
 
 interface CornerActionsProps {
   actions: readonly (CornerAction | false | undefined)[];
-  /** For a host too small to hold them: they stand on its upper edge. */
+  /** Puts the buttons on the host's upper edge, where the host is too small to hold them. */
   raised?: boolean;
   children: ReactNode;
 }

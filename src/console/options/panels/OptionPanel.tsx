@@ -23,7 +23,7 @@ interface OptionPanelProps {
   persistent?: boolean;
   headerActions?: ReactNode;
   closeLabel?: string;
-  /** Called when it is closed with the button in its header. */
+  /** Called when the panel is closed with the button in its header. */
   onCloseButton?(): void;
   children: ReactNode;
 }

@@ -16,7 +16,7 @@ export interface PanelControl {
 
 export interface ConsolePanels {
   controlOf(id: PanelId): PanelControl;
-  /** For the host, when something else comes forward: the focus stays where that puts it. */
+  /** Closes all panels when another part of the page comes forward, and leaves the focus there. */
   closeAllPanels(): void;
 }
 
@@ -35,7 +35,7 @@ function focusSoon(input: RefObject<HTMLElement | null>) {
   });
 }
 
-/** Which option panel is open: one at a time. The writing goes on when it closes. */
+/** Opens one option panel at a time. When it closes, the focus returns to the prompt. */
 export function useConsolePanels({
   promptInputRef,
   autoFocusOnMount = true,

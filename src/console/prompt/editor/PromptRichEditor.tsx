@@ -42,7 +42,7 @@ export interface PromptRichEditorProps extends ChipCallbacks {
   readOnly?: boolean;
   /** Typed text shows before the host hears of it: for texts that are so long that what the host does would be felt. */
   reportsLate?: boolean;
-  /** Which chips may be pasted. Without, pasted text is as it reads. */
+  /** The kind of chips that may be pasted. Left out, pasted text is plain. */
   marks?: ChipMarks;
   /** Stands at the start of the first line. */
   leadingChip?: ReactNode;

@@ -36,7 +36,7 @@ const spanIn = (chip: HTMLElement): TimeSpan => {
   return { start: timeIn('start'), end: timeIn('end') };
 };
 
-/** From when to when, written in place. */
+/** A time span whose start and end are written in the chip itself. */
 export function TimeSpanChip({ token, nodeKey }: ChipProps) {
   const host = use(ChipContext);
   const { start, end } = token.timeSpan ?? { start: '', end: '' };

@@ -27,7 +27,7 @@ function offsetBefore(root: Node, node: Node): number {
   return offset;
 }
 
-/** Before the chip when the pointer is on its left half; else behind it and the blank that follows it. */
+/** The caret's place at a clicked chip: before its left half, else behind the chip and the blank that follows. */
 export function offsetOfChip(root: Node, chip: HTMLElement, pointerX = Number.POSITIVE_INFINITY): number {
   const start = offsetBefore(root, chip);
   const { left, width } = chip.getBoundingClientRect();

@@ -16,7 +16,7 @@ import {
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { chipAround } from './caret';
 
-/** Whose hidden marks an editor's text may hold: a prompt's, or those of a script. Without, its text is only words. */
+/** The hidden marks that an editor's text may hold: those of a prompt or of a script. Other texts are only words. */
 export type ChipMarks = 'prompt' | 'script';
 
 interface Taken {

@@ -13,7 +13,7 @@ import {
 import type { PromptToken } from '../text/tokens';
 import { ChipNode, PromptCapsuleNode, PromptMentionNode, PromptTimeSpanNode } from './chipNodes';
 
-/** All of this runs inside an update or a read of the editor. The whole prompt is one paragraph. */
+/** All functions here run inside an update or a read of the editor. The whole prompt is one paragraph. */
 
 function lineNodes(text: string): LexicalNode[] {
   return text
@@ -55,8 +55,8 @@ export function placeCaretAtOffset(offset: number): void {
 }
 
 /**
- * Where the selection ends; nothing without one. From the editor's own state: asking the page would make it lay out the
- * whole text at every key.
+ * The end of the selection; nothing without one. It is read from the editor's own state: asking the page would make it
+ * lay out the whole text at every key.
  */
 export function readCaretOffset(): number | undefined {
   const selection = $getSelection();

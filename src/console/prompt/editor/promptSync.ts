@@ -82,7 +82,9 @@ export function startPromptSync(options: SyncOptions): PromptSync {
     }
   }
 
-  /** Without `keepsContent` the host's answer is built anew, and so gets its chips. */
+  /**
+   * Reports the text to the host. Without `keepsContent`, the editor is rebuilt from the answer, and gets its chips.
+   */
   function report(keepsContent: boolean) {
     const { text, offset = mirror.selectionStart } = readEditor();
     const caret = Math.min(offset, text.length);

@@ -7,7 +7,7 @@ import { zLayers } from '@/kit/zLayers';
 import { type ChipMarks, copyPromptText, promptOfClipboard } from '../editor/clipboard';
 import { type PromptEdit, replaceRange, type TextRange } from '../text/edits';
 
-/** Where the menu was asked for, and what was selected before it took the focus. */
+/** The place where the menu was opened, and the selection from before the menu took the focus. */
 export interface MenuCall {
   x: number;
   y: number;

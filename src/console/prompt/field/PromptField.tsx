@@ -34,7 +34,7 @@ export interface FieldMentions<Asset, Item> {
   emptyText?: string;
   /** The text below that, which tells how to get something to mention. */
   emptyHint?: string;
-  /** When typing opens the picker. */
+  /** Tells whether the typed text opens the picker. */
   findTrigger?: typeof findMentionTrigger;
   /** Asked before a pick enters the prompt. False refuses it. */
   onPick?(pick: MentionPick<Asset, Item>, replaced: PromptToken | undefined): boolean;
@@ -49,9 +49,9 @@ type EditorProps = Pick<
 
 interface PromptFieldProps<Asset, Item, Command> extends EditorProps {
   inputRef?: PromptRichEditorProps['inputRef'];
-  /** Without them an at sign is only text. */
+  /** The items to mention. Left out, an at sign is only text. */
   mentions?: FieldMentions<Asset, Item>;
-  /** Without them a slash is only text. */
+  /** The commands to offer. Left out, a slash is only text. */
   commands?: readonly Command[];
   singleLine?: boolean;
   onChange(prompt: string): void;

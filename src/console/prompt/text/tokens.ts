@@ -5,7 +5,7 @@ import { findMentioned } from '@/canvas/model/mentions/resolveMentions';
 
 /** A stretch of a prompt: plain text, or a mention or a capsule that the editor shows as a chip. */
 export interface PromptToken {
-  /** As it stands in the prompt, with all that is hidden. */
+  /** The token's text as the prompt holds it, with the hidden parts. */
   text: string;
   isMention: boolean;
   /** The mention's asset is known. */
@@ -43,7 +43,7 @@ export interface MentionContext {
   mentionedAssets: readonly MentionedAsset[];
 }
 
-/** By the rule of the run, so that a chip shows what is sent. */
+/** Finds a mention's asset by the same rule as the run, so that the chip shows the medium that is sent. */
 function resolveAssetId(mention: MentionSpan, context: MentionContext): string | undefined {
   const { mentionableAssets: assets, canvasMentionItems: canvasItems, mentionedAssets: known } = context;
   const meant = findMentioned(mention, { assets, canvasItems, known });

@@ -18,7 +18,7 @@ function readSnapshot(): PromptBarSnapshot {
   return snapshot;
 }
 
-/** In one step, so that no model is ever seen with the settings of another. */
+/** Applies a snapshot in one step, so that no model ever shows with the settings of another. */
 function applySnapshot(snapshot: PromptBarSnapshot) {
   storeChangedChoices(useConsole.getState(), snapshot);
   useConsole.setState(snapshot);

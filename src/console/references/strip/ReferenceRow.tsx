@@ -9,7 +9,7 @@ import { ReferenceStrip } from './ReferenceStrip';
 import { RestoreNotice, useRestorableIds } from './RestoreNotice';
 import styles from './strip.module.css';
 
-/** Above the prompt: what the next run takes along. */
+/** The row above the prompt, with the references of the next run. */
 export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
   const items = useReferences(references => references.statusBarItems);
   const promptSourceItems = useReferences(references => references.promptSourceItems);

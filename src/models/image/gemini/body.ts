@@ -10,7 +10,7 @@ const takesImageSize = (model: string) => /3-pro|3\.1-flash|nano-banana-2\.1/.te
 
 type Frame = Pick<ImageRequest, 'aspectRatio' | 'imageSize'>;
 
-/** Left alone, these models answer a short prompt with a conversation. */
+/** Tells the model to draw: it would otherwise answer a short prompt with a conversation. */
 export function wrapPrompt(prompt: string, { aspectRatio, imageSize }: Frame): string {
   const instructions = [
     'Generate one final image only.',

@@ -25,7 +25,7 @@ const refusalTexts = {
   recitation: 'Content policy / copyright issue.\n\nSuggestion: use a more original prompt.',
 };
 
-/** Why there is no picture; nothing where the service doesn't say. */
+/** The reason why there is no picture; nothing where the service doesn't tell. */
 function refusalOf(ending: AnswerEnding): string | undefined {
   const { finishReason = '' } = ending;
   if (finishReason.endsWith('RECITATION')) return refusalTexts.recitation;
@@ -35,7 +35,7 @@ function refusalOf(ending: AnswerEnding): string | undefined {
     : undefined;
 }
 
-/** Without the model's thoughts, and the drafts among them. */
+/** The parts of an answer without the model's thoughts, and without the drafts among them. */
 const partsOf = (candidate: GatewayReply): GatewayReply[] => {
   const parts = candidate?.content?.parts;
   return Array.isArray(parts) ? parts.filter(part => !part?.thought) : [];

@@ -16,7 +16,7 @@ const networkHint =
 const interruptions =
   /socket hang up|network ?error|failed to fetch|terminated|connection (closed|reset|lost)|连接被?中断/i;
 
-/** Who is offline or has no proxy needs that advice, not the one about large requests. */
+/** Whether the connection broke during the request. Users who are offline or lack a proxy need other advice. */
 function isInterrupted(text: string): boolean {
   const fault = networkFaultOf(lowLevelErrorCode(text));
   return fault ? fault.party === 'client-network' && !fault.undelivered : interruptions.test(text);

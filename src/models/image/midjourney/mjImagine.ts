@@ -45,7 +45,7 @@ async function readImages(reply: GatewayReply, taskId: string): Promise<string[]
   return splitMidjourneyGrid(grid, taskId);
 }
 
-/** All images of an order. */
+/** Waits for all images of an order. */
 export function pollMjImagine(
   base: string,
   taskId: string,

@@ -9,7 +9,7 @@ export interface RunningHubImageRoute {
   category: ImageCategory;
 }
 
-/** By the id that the request carries. */
+/** Whether this route serves a model, by the id that the request carries. */
 export const isRunningHubImageModel = (modelId: string) => Object.hasOwn(runningHubImageSchemas, modelId);
 
 const schemaOf = (model: string): RunningHubImageSchema | undefined =>

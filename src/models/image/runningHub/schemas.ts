@@ -2,7 +2,7 @@ import type { MjParam } from '../midjourney/params';
 
 interface Choice {
   accepted: readonly string[];
-  /** Sent for anything else. */
+  /** The value that is sent for any other. */
   default: string;
 }
 
@@ -100,7 +100,7 @@ const v1: RunningHubImageSchema = {
   i2iModelSuffix: 'edit',
 };
 
-/** By the model id that requests carry. */
+/** The models of this route, by the id that requests carry. */
 export const runningHubImageSchemas: Record<string, RunningHubImageSchema> = {
   'rhart-image-g-2-official': {
     promptMax: 20_000,

@@ -20,7 +20,7 @@ interface Presets {
 const pro: Presets = { '1K': oneK, '2K': twoKPro };
 const standard: Presets = { '2K': twoK, '4K': fourK };
 
-/** By the upstream id; all other models have the standard sizes. */
+/** The sizes of models by upstream id; all other models have the standard sizes. */
 export const seedreamSizeTables: Record<string, Presets> = {
   'dola-seedream-5-0-pro-260628': pro,
   'doubao-seedream-5.0-pro[o]': pro,

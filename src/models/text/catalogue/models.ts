@@ -11,7 +11,7 @@ export const stripParloPrefix = (modelId: string) =>
 /** The id of the same model on the maker's gateway. */
 export const addParloPrefix = (modelId: string) => parloPrefix + stripParloPrefix(modelId);
 
-/** Where a model is offered. */
+/** The places in which a model is offered. */
 export const scopesOf = ({ scopes = [...textModelScopes] }: TextModelEntry): readonly TextModelScope[] =>
   scopes;
 

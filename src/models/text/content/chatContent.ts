@@ -49,7 +49,7 @@ function nameLine(attachment: Attachment): string {
 const attachmentNote = (lines: readonly string[]) =>
   `attachments:${lines.map(line => `\n- ${line}`).join('')}`;
 
-/** For protocols that take no sound. */
+/** The note in place of a sound, for protocols that take none. */
 export const audioNote = (format = 'wav') => attachmentNote([`audio: audio.${format}`]);
 
 /** `opensLinks` says whether the upstream fetches pictures by their web addresses. */
@@ -61,7 +61,7 @@ export async function toChatContent(message: TextMessage, opensLinks = true): Pr
   if (text) parts.push({ type: 'text', text });
   const unsent: string[] = [];
   for (const given of attachments) {
-    // No protocol that is built from this has a place for films.
+    // None of the protocols that use these parts has a place for films.
     const isFilm = attachmentKind(given) === 'video';
     const file = isFilm ? given : await withFileContent(given, opensLinks);
     const isLost = !opensLinks && isWebAddress(file.url);

@@ -106,7 +106,7 @@ const submit = (request: GenerationParams, names: string[]) =>
     }),
   );
 
-/** At home the platform has no review for faces, so nothing but another reference helps. */
+/** Replaces the advice about faces: the domestic service has no review for them, so only another reference helps. */
 function withoutFaceAdvice(error: unknown): never {
   const isFace = /PrivacyInformation/i.test(errorCode(error) ?? '');
   throw isFace ? wrapError(error, '参考素材里疑似有真实人物的面孔，请更换素材后重试') : error;

@@ -42,7 +42,8 @@ export function buildArkSeedanceBody(request: GenerationParams, upstreamModel: s
   return {
     model: upstreamModel,
     content,
-    // Left alone, it reads some prompts as an edit or an extension, and then refuses the ratio and the length.
+    // Without this field, the model reads some prompts as an edit or an extension, and then refuses the ratio and the
+    // length.
     omni_reference_task_type: isLatest && hasReferences ? 'reference' : undefined,
     ...sharedSettings(request),
     ratio: isLatest && taskType === 'FIRST_LAST_FRAME' ? undefined : ratioOf(aspectRatio),
@@ -50,7 +51,7 @@ export function buildArkSeedanceBody(request: GenerationParams, upstreamModel: s
   };
 }
 
-/** For the gateway's relay of the Ark route. */
+/** The body for the gateway's relay of the Ark route. */
 export function buildParloSeedanceBody(request: GenerationParams) {
   const { model, aspectRatio } = request;
   const content = buildParloSeedanceContent(request);
@@ -64,7 +65,7 @@ export function buildParloSeedanceBody(request: GenerationParams) {
   };
 }
 
-/** On the SD channel these take the ratio from their frames and refuse another. */
+/** Models that take the ratio from their frames on the SD channel, and refuse another. */
 const framesWithoutRatio = ['parlo-seedance-2-5-ht'];
 
 function sdRatio(request: GenerationParams, content: readonly ContentItem[]): string | undefined {
@@ -74,7 +75,7 @@ function sdRatio(request: GenerationParams, content: readonly ContentItem[]): st
   return ratioOf(request.aspectRatio) ?? 'adaptive';
 }
 
-/** For the gateway's SD channel. */
+/** The body for the gateway's SD channel. */
 export function buildSdSeedanceBody(request: GenerationParams) {
   const content = parloMediaItems(request);
   return {

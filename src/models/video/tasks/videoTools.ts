@@ -6,7 +6,7 @@ import { videoToolModels } from '../upstreamModels';
 
 const limits = { videos: atMost(50, '源视频不能超过50M，请压缩后重试') };
 
-/** More frames a second, or more pixels. */
+/** The tools that give a video more frames a second, or more pixels. */
 export const videoTools = createGatewayTaskAdapter<JobRoute>({
   modelIds: Object.keys(videoToolModels),
   route: ({ model, taskType }) =>
