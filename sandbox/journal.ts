@@ -20,7 +20,7 @@ function linesOf(file: string): string[] {
 /** Media that the entries name by their address move along when these services answer at another one. */
 const ownAddress = /http:\/\/[\w.]+:\d+(?=\/(media|storage)\/)/g;
 
-/** Without a file it forgets. */
+/** Opens a journal. Without a file it keeps nothing. */
 export function openJournal<Entry>(file: string | undefined, address: string): Journal<Entry> {
   if (!file) return { earlier: [], add: () => {}, clear: () => {} };
   const earlier = linesOf(file).flatMap((line): Entry[] => {

@@ -29,7 +29,7 @@ export class SentFile {
     readonly bytes: Uint8Array,
   ) {}
 
-  /** In lists of requests its size stands for its bytes. */
+  /** In lists of requests, the file's size stands in place of its bytes. */
   toJSON() {
     return { type: this.type, size: this.bytes.length };
   }

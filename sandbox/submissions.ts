@@ -109,7 +109,7 @@ export function createSubmissions({ router, media, objects, site, tasks }: Submi
       await inspect?.(body);
       const earlier = tasks.list().length;
       const answering = answer(body, request);
-      // Before the first wait, so that it can't be the task of another request.
+      // The task is read before the first wait, so that it can't be that of another request.
       const task = tasks.list()[earlier];
       const reply = await answering;
       if ((reply.status ?? 200) >= 400) return reply;

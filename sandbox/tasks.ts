@@ -88,7 +88,7 @@ export function createTaskBook({ seconds, takeFault, journal, onFailed }: TaskBo
       onFailed(task);
       return { task, phase: 'failed', progress, failure: task.fault.message ?? 'sandbox fault' };
     },
-    /** How often this was ordered before. */
+    /** How often the same wish was ordered before. */
     countOf: (wish: string) =>
       [...earlierTasks.values(), ...tasks.values()].filter(task => task.wish === wish).length,
     /** The outcomes of all tasks, the newest last. */

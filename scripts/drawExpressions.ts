@@ -8,7 +8,7 @@ import { emotionGrid, expressions, type FaceValues } from '../src/workbenches/im
 
 const cell = 256;
 const folder = join(import.meta.dirname, '../src/workbenches/imageTools/emotion');
-/** For the panel. Cells that are shown near their own size share one decoding; scaled down far, each takes its own. */
+/** The size of the panel's cells, near that on screen: if scaled down far, each would need a decoding of its own. */
 const smallCell = 80;
 
 const skin = '#e3b598';

@@ -19,7 +19,7 @@ const boneNames = [...bones.keys()];
 /** How much each bone moves one corner. */
 type Weights = Map<number, number>;
 
-/** By nearness, then spread over the skin, so that joints bend softly. */
+/** Gives each corner to the nearest bones, and spreads the weights over the skin, so that joints bend softly. */
 function boneWeights({ positions, indices }: Surface, spreading: number): Weights[] {
   const skins = body.map(part => ({ bone: boneNames.indexOf(part.bone), distance: distanceTo(part) }));
   const neighbours = pointsOf(positions).map(() => new Set<number>());

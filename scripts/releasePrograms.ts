@@ -54,7 +54,7 @@ const linuxLauncher = '#!/bin/sh\nexec node "$(dirname "$0")/app/dist/host/launc
  * they must be complete; Linux brings its own.
  */
 export function addPrograms(folder: string, { platform, arch, node, externals }: ProgramSources): void {
-  // With a filter Node copies in its own code: the other way fails where the path isn't ASCII.
+  // Given a filter, Node copies with its own code. Its faster way fails where the path isn't ASCII.
   const copy = (from: string, to: string) =>
     cpSync(from, to, { recursive: true, dereference: true, filter: () => true });
   if (existsSync(externals)) copy(externals, join(folder, 'externals'));

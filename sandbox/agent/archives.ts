@@ -56,7 +56,7 @@ export const packInterpreterCall = (): Promise<Archive> =>
     await writeFile(join(folder, 'bin', 'node'), `#!/bin/sh\nexec "${execPath}" "$@"\n# ${filling}\n`);
   });
 
-/** Each kind of release has one fault, or none. */
+/** Packs a release. Each kind has one fault, or none. */
 export async function packHarness(kind: ReleaseKind): Promise<Archive> {
   const files = harnessFiles();
   const profile = files['profile.json'] ?? '';

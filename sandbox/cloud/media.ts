@@ -7,7 +7,7 @@ export const newPlace = (userId: number, hash: string, ext: string) => ({
   ext,
 });
 
-/** Where a medium of an account lies, if its bytes have arrived. */
+/** The place of an account's medium, if its bytes have arrived. */
 export function findMedium(
   { cloud, objects }: Pick<SandboxContext, 'cloud' | 'objects'>,
   userId: number,

@@ -16,7 +16,9 @@ export interface ObjectStore {
   clear(): void;
 }
 
-/** In a folder, each object is a file: a line with its type, then its bytes. Without one, objects last as the sandbox. */
+/**
+ * Keeps each object as a file: a line with its type, then its bytes. Without a folder, objects end with the sandbox.
+ */
 export function openObjectStore(folder?: string): ObjectStore {
   if (!folder) return new Map<string, StoredObject>();
   // A key comes from outside and is never used as a path.

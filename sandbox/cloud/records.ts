@@ -19,7 +19,7 @@ export interface RecordWrite {
   id: string;
   body?: unknown;
   delete?: boolean;
-  /** Without one the write always wins. */
+  /** The time of the change on its device. Left out, the write always wins. */
   clientUpdatedAt?: number;
 }
 

@@ -48,7 +48,7 @@ export function openCloud(file?: string) {
       accounts[userId] ??= { media: {}, projects: [], stores: {} };
       return accounts[userId];
     },
-    /** After each change, before it is answered. */
+    /** Called after each change, before the request is answered. */
     save,
     clear() {
       accounts = {};

@@ -105,7 +105,7 @@ export function marketSections({ market, site }: SandboxContext): string[] {
 export function addMarketPracticeRoutes(context: SandboxContext): void {
   const { router, market, site } = context;
 
-  /** Without an id: all that wait. */
+  /** Reviews a work; all that wait when no id is given. */
   router.on('POST /_sandbox/reviews', request => {
     const id = request.query.get('id');
     const outcome = request.query.get('outcome');
@@ -122,7 +122,7 @@ export function addMarketPracticeRoutes(context: SandboxContext): void {
     return done(request);
   });
 
-  /** Without an id: the code that was made last, also when it has run out. */
+  /** Pays a code; when no id is given, the one that was made last, also when it has run out. */
   router.on('POST /_sandbox/pay', request => {
     runAuctions(context);
     const id = request.query.get('id') ?? [...market.payments.keys()].at(-1) ?? '';

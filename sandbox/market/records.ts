@@ -100,7 +100,7 @@ export interface Payment {
   validUntil: number;
   /** "void" when another code has taken its place; "returned" when it was paid too late. */
   status: 'pending' | 'void' | 'paid' | 'returned';
-  /** Where its money is. Together they are its amount, once it is paid. */
+  /** The parts of the paid amount, by the places where they are now. */
   places: Partial<Record<Place, number>>;
 }
 
@@ -204,7 +204,7 @@ export function openMarket(journal: Journal<Change[]>) {
       tableOf(name).delete(id);
       note(name, id);
     },
-    /** After each request. */
+    /** Called after each request. */
     save() {
       if (changed.size === 0) return;
       journal.add([...changed.values()].map(([name, id]) => [name, id, tableOf(name).get(id) ?? null]));

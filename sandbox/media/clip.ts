@@ -12,7 +12,7 @@ export interface ClipWish {
   sound: boolean;
   prompt: string;
   references: number;
-  /** How many others were made of the same prompt. */
+  /** The number of earlier films from the same prompt. */
   index?: number;
   /** A picture that was sent along, whose shape the film takes. */
   shapedAs?: string;
@@ -28,11 +28,11 @@ export function scaledFrame(frame: { width: number; height: number }) {
   return { width: even(frame.width), height: even(frame.height) };
 }
 
-/** With the shape of the given picture, and the short side that was asked for. */
+/** A frame with the shape of the given picture, and the short side that was asked for. */
 async function withShapeOf(picture: Uint8Array | undefined, frame: { width: number; height: number }) {
   if (!picture) return frame;
   const { default: sharp } = await import('sharp');
-  // As its pixels lie: like many models, this one doesn't ask how a camera was held.
+  // The picture is measured as its pixels lie: like many models, this one ignores how the camera was held.
   const { width, height } = await sharp(picture)
     .metadata()
     .catch(() => frame);

@@ -125,7 +125,7 @@ function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined
 const unheard = '这里是练习服务，只听得清在这里合成的人声；换成正式服务，会写出这段声音的原话。';
 const captionSeconds = 5;
 
-/** As long as people speak a sentence. */
+/** Cuts a stretch of sound into pieces as long as a spoken sentence. */
 function sentencesIn({ start, end }: Span): Span[] {
   const count = Math.ceil((end - start) / captionSeconds);
   const length = (end - start) / count;

@@ -33,7 +33,7 @@ function linesOf(text: string, width: number): string[] {
     line += character;
     used += size;
   }
-  // More would run into the caption.
+  // More than six lines would run into the caption.
   return [...lines, line].slice(0, 6);
 }
 

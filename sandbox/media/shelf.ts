@@ -54,7 +54,7 @@ interface ShelfEntry {
 interface ShelfServices {
   router: Router;
   objects: ObjectStore;
-  /** Which media there are, from one start to the next. */
+  /** The list of media, which outlasts a restart. */
   journal: Journal<ShelfEntry>;
   /** Pictures and films are made no larger. */
   longestSide?: number;
@@ -71,7 +71,7 @@ function smaller(wish: unknown, longestSide: number): unknown {
   return { ...wish, width: even(width), height: even(height) };
 }
 
-/** Where finished media stand. Each is made when it is first asked for, and kept while it is in use. */
+/** The shelf of finished media. Each is made when it is first asked for, and kept while it is in use. */
 export function createMediaShelf({ router, objects, journal, longestSide = Infinity }: ShelfServices) {
   const entries = new Map(journal.earlier.map(entry => [entry.name, entry]));
   const made = new LruMap<string, Promise<Uint8Array>>(200);
@@ -100,7 +100,7 @@ export function createMediaShelf({ router, objects, journal, longestSide = Infin
     return serveBytes(request, bytes, mimeTypeForExtension(extensionOf(name)) ?? 'application/octet-stream');
   };
   router.on('GET /media/:name', serve);
-  // With a readable name behind it.
+  // This address also has a name that people can read.
   router.on('GET /media/:name/:label', serve);
 
   /** The media that the gateway has registered: the place of each, by the gateway's name for it. */

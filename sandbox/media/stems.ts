@@ -31,7 +31,7 @@ function below(samples: Float32Array, frequency: number): Float32Array {
   });
 }
 
-/** As many bands as there are tracks. Together they are the song, sample by sample. */
+/** Splits a song into one band for each track. Added up, the bands are the song again, sample by sample. */
 function split(samples: Float32Array, count: number): Float32Array[] {
   const lows = Array.from({ length: count - 1 }, (_, place) =>
     below(samples, 80 * 100 ** (place / Math.max(1, count - 2))),

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { Refusal } from '../refusal';
 
-/** Where the Ark platform is asked, each with model names of its own. */
+/** The Ark platform's two addresses, each with model names of its own. */
 export const arkPlatforms = [
   ['/ark/api/v3', 'home'],
   ['/ark-overseas/api/v3', 'overseas'],

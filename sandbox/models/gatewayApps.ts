@@ -48,7 +48,7 @@ const separationRequest = z
   })
   .refine(({ url, video_url }) => url || video_url, 'url: is missing');
 
-/** How long the sound is, says the caller, also when it asks for the price. */
+/** The length of the sound, as the caller tells it, also when asking for the price. */
 function billedSeconds({ headers }: SandboxRequest): number {
   const seconds = Number(headers['x-input-audio-seconds']);
   if (!(seconds > 0)) throw new Refusal('X-Input-Audio-Seconds: is no number of seconds');

@@ -104,7 +104,7 @@ function spokenWords(said: string) {
   );
 }
 
-/** By the thousand characters, or part of it. */
+/** The price goes by every thousand characters, or part of them. */
 const priceOf = (said: string) => 0.05 * Math.ceil([...said].length / 1000);
 
 /** Speech of the maker's gateway: as tasks, and from the one model that answers at once. */

@@ -42,7 +42,7 @@ export interface TextAnswer {
   text: string;
   /** The token limit has ended it. */
   isCutOff: boolean;
-  /** How long it takes to arrive, where a test has said so. */
+  /** The time that the answer takes to arrive, where a test has set it. */
   seconds?: number;
 }
 
@@ -96,7 +96,7 @@ export function piecesOf(text: string): string[] {
   );
 }
 
-/** For an answer that comes whole. */
+/** Waits before an answer that comes whole. */
 export const waitFor = ({ seconds = 0 }: TextAnswer) => wait(seconds * 1000);
 
 /** The parts of a message, in the words of three protocols. */

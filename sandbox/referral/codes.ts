@@ -6,7 +6,7 @@ import { bindInvite } from './rebates';
 import type { OwnedCode } from './state';
 
 const now = () => Math.floor(Date.now() / 1000);
-/** Without a search for so long, a code is taken down. */
+/** The time after which a code that nobody searched for is taken down. */
 const lifeSeconds = 30 * 86_400;
 const blocked = ['admin', '官方客服'];
 

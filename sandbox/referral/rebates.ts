@@ -28,7 +28,7 @@ export const agentRatioOf = ({ referral }: SiteState) => referral.agentRatio ?? 
 export const keptRatioOf = (site: SiteState, id: number) =>
   site.referral.keptRatios[id] ?? Number((pool - agentRatioOf(site)).toFixed(4));
 
-/** In yuan. */
+/** The sum of a user's paid top-ups, in yuan. */
 export const topupOf = ({ orders }: SiteState, id: number) =>
   Object.values(orders).reduce(
     (sum, order) => sum + (order.userId === id && order.status === 'success' ? order.amount : 0),

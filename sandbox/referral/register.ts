@@ -23,7 +23,7 @@ export function addRegisterRoutes({ router, site }: SandboxContext): void {
     const username = new URLSearchParams(request.text()).get('username')?.trim() ?? '';
     if (username.length < 2) return form(query, '用户名至少 2 个字符');
     if (site.users.some(user => user.username === username)) return form(query, '这个用户名已被使用');
-    // Made up here, so that nobody leaves a password of their own in practice data.
+    // The password is made up here, so that nobody leaves a real one in practice data.
     const password = secret().slice(0, 8);
     const user = addUser(site, { username, password, display_name: username });
 

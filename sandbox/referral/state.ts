@@ -1,8 +1,8 @@
 /** Who brought whom, and what it earned. Plain data of the account site: ratios are fractions, times Unix seconds. */
 export interface ReferralState {
-  /** By the invited user's id. */
+  /** The invites, by the invited user's id. */
   invites: Record<number, Invite>;
-  /** By "owner invitee". */
+  /** The owners' remarks about invitees, by "owner invitee". */
   remarks: Record<string, string>;
   /** An agent's share of what the invitees of their invitees top up; and what single invitees keep instead. */
   agentRatio?: number;
@@ -37,7 +37,7 @@ export interface InviteRebate {
   created_at: number;
   deadline: number;
   forfeited_at: number;
-  /** Which of the payer's top-ups it was, and the tier that the user had by then. */
+  /** The number of the payer's top-up, and the tier that the user had by then. */
   topup_seq: number;
   tier: number;
 }

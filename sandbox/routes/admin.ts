@@ -43,7 +43,7 @@ export function addAdminRoutes({ router, site }: SandboxContext): void {
       if (!isSignedAs(request, `install:${report.install_id}`)) {
         return adminFailure(401, 'BAD_IDENTITY', '不是这台设备的上报');
       }
-      // Each kind has its own room: a flood of events must not push a crash out.
+      // Each kind of report has a list of its own: a flood of events must not push a crash out.
       const oldest = site.reports.filter(({ path }) => path === request.path).at(-100);
       site.reports = [...site.reports.filter(kept => kept !== oldest), { path: request.path, report }];
       return succeed();

@@ -2,7 +2,7 @@ import type { SandboxContext } from '../context';
 import { fingerprint, json, type RouteHandler } from '../router';
 import { hasVolcengineSignature } from '../storage/volcengineSignature';
 
-/** On the basic level. */
+/** The limits of the platform's basic level. */
 const mostAssets = 50;
 const mostPerMinute = 3;
 /** Minutes pass as quickly here as tasks do. */

@@ -45,7 +45,7 @@ export function addLoginRoutes({ router, site }: SandboxContext): void {
       purpose,
       status: 'pending',
       cn: query.get('cn') ?? '',
-      // Who logs in by scanning is the practice account; who inspects looks into the other one.
+      // A scan to log in leads to the practice account, and one to inspect to the other account.
       userId: site.users[purpose === 'login' ? 0 : 1]?.id ?? 0,
     };
     return succeed({ scene, qrUrl: `${origin}/?scene=${scene}` });

@@ -79,7 +79,7 @@ export function addMediaRoutes({ router }: SandboxContext): void {
     return serveRange(request, size, type, (start, end) => largeFile(start, end, size / seconds));
   });
 
-  // As a storage service does whose link has expired, or a network that wants a login first.
+  // Answers a web page, as a storage service does for an expired link, or a network that wants a login first.
   router.on('GET /downloads/web-page/:name', ({ params }) => ({
     headers: { 'content-type': mimeTypeForExtension(extensionOf(params.name ?? '')) ?? '' },
     body: '<!DOCTYPE html><title>链接已过期</title>',

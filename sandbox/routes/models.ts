@@ -45,7 +45,7 @@ export function addModelRoutes(context: SandboxContext): void {
   addDashScopeRoutes(context);
   addTranscriptionRoutes(context);
   addSunoRoutes(context, addSubmission);
-  // Before the other tasks, whose route takes any category.
+  // Speech comes before the other tasks, whose route takes any category.
   addSpeechRoutes(context, addSubmission);
   addGatewayAppRoutes(context, addSubmission);
   addGatewayTaskRoutes(context, addSubmission);

@@ -180,7 +180,7 @@ export function addPageRoutes(context: SandboxContext): void {
     return done(request);
   });
 
-  /** Without a kind, the release is taken back. */
+  /** Offers a release of some kind; without a kind, takes it back. */
   router.on('POST /_sandbox/release', request => {
     const kind = request.query.get('kind') as OfferedRelease['kind'];
     const version = getAppVersion().replace(/(\d+)(-.*)?$/, (_, patch) => String(Number(patch) + 1));

@@ -73,7 +73,7 @@ const presenters = [
   { model_name: klingLipSyncModels.lipsync, display_name: '对口型', ...priced('秒', 0.06) },
 ].map(line => ({ ...line, category: categories.VIDEO, currency: '¥' }));
 
-/** By the stretch of sound that is sent at once. */
+/** Speech recognition, priced by the piece of sound that is sent. */
 const listener = {
   model_name: 'whisper-large',
   display_name: '语音识别',

@@ -12,7 +12,7 @@ type Row = [
   age: string,
   trait: string,
   scene: string,
-  /** Where it speaks more than one language. */
+  /** The languages of a voice that speaks more than one. */
   langDetail?: string,
 ];
 

@@ -16,7 +16,7 @@ export interface Notification {
   type: string;
   title: string;
   body?: string;
-  /** Where the marketplace shows it: "/works/<id>", "/auctions/<id>" or "/hub/<section>". */
+  /** The page of the marketplace to open: "/works/<id>", "/auctions/<id>" or "/hub/<section>". */
   link?: string;
   read_at?: string;
   created_at: string;

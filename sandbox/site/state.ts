@@ -85,7 +85,9 @@ export interface SiteState {
   /** The browser edition's cookies, with the site's session for which each one stands. */
   webSessions: Record<string, string>;
   apiKeys: ApiKey[];
-  /** By what the studio knows them under: the scene, the OAuth state's cookie, the trade number. */
+  /**
+   * Logins and orders under way, by the studio's names for them: the scene, the OAuth state's cookie, the trade number.
+   */
   scans: Record<string, Scan>;
   oauthStates: Record<string, string>;
   orders: Record<string, Order>;

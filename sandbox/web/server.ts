@@ -42,7 +42,7 @@ export async function startWebBackEnd(services: Services, { port, pages }: WebOp
     response.setHeader('cache-control', 'no-store');
     // An object of the storage can be a page, and must not run under the session's cookie.
     response.setHeader('content-security-policy', "script-src 'none'");
-    // On a connection that it has used before, a browser repeats some requests by itself, paid or not.
+    // Browsers repeat some requests by themselves on a connection that they have used before, even paid ones.
     response.setHeader('connection', 'close');
     const request = await readRequest(raw, {});
     const route = router.find(request.method, request.path);

@@ -21,7 +21,7 @@ const keptSeconds = 30 * 86_400;
 
 const ownCookie = (request: SandboxRequest) => cookiesOf(request)[cookieName] ?? '';
 
-/** Without a time it ends with the browser. */
+/** A cookie for the browser. Without `seconds`, it goes when the browser closes. */
 export const setCookie = (name: string, value: string, seconds?: number) =>
   `${name}=${value}; Path=/; HttpOnly; SameSite=Lax${seconds === undefined ? '' : `; Max-Age=${seconds}`}`;
 

@@ -96,7 +96,7 @@ async function formProblem(sample: Uint8Array): Promise<SandboxReply | undefined
   return isFit ? undefined : refuse('Audio.PreprocessError', 'mono audio with 24 kHz or more is required');
 }
 
-/** As DashScope's clock in Beijing shows it. */
+/** A time as DashScope writes it, on the clock of Beijing. */
 const timeText = (time: number) =>
   new Date(time + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ');
 

@@ -31,7 +31,7 @@ const rod = (from: Point, to: Point, radius: number, around = 8): BufferGeometry
     .translate(...from);
 };
 
-/** Through several points. */
+/** A bent rod through several points. */
 const frame = (radius: number, ...points: Point[]) =>
   all(points.slice(1).map((point, index) => rod(points[index] as Point, point, radius)));
 
@@ -77,7 +77,7 @@ const blue = '#3f74b5';
 const yellow = '#e2b13c';
 const glass = '#a9cfe0';
 
-/** By the name of their file. In metres, on the ground, facing +Z. */
+/** The props by the names of their files. They are in metres, on the ground, facing +Z. */
 export const props: Record<string, FbxPart[]> = {
   vending_machine: [
     part(red, box(1, 1.85, 0.75)),

@@ -12,7 +12,7 @@ export interface Bone {
   parent?: string;
   /** The limb's frame: its joint, and how it is turned against a limb that hangs down. */
   frame: Matrix4;
-  /** From the bone's own axes to the model's. */
+  /** Leads from the bone's own axes to the model's. */
   world: Matrix4;
 }
 

@@ -5,14 +5,14 @@ import { MeshoptSimplifier } from 'three/examples/jsm/libs/meshopt_simplifier.mo
 /** A cone with round ends, in the frame of the limb that it belongs to. */
 export interface Blob {
   bone: string;
-  /** From the limb's frame to the model's. */
+  /** Leads from the limb's frame to the model's. */
   frame: Matrix4;
   from: Vector3;
   to: Vector3;
   radii: [from: number, to: number];
   /** Below 1 it is flat along that axis. */
   stretch?: [x: number, y: number, z: number];
-  /** How far it melts into what it touches. */
+  /** How far the blob melts into others that it touches. */
   melt?: number;
 }
 
@@ -103,7 +103,7 @@ export function meshOf(field: Field, from: Vector3, to: Vector3, cell: number): 
 
   const indices: number[] = [];
   const [x, y, z] = [at(1, 0, 0), at(0, 1, 0), at(0, 0, 1)];
-  /** Each way along the grid, and the two across it. */
+  /** Each direction along the grid, with the two across it. */
   const edges = [
     [x, y, z],
     [y, z, x],

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Plugin } from 'vite';
 import { soundNames, synthesiseSound } from './sounds.ts';
 
-/** By their paths under the studio's origin. */
+/** The editor's files by their paths under the studio's origin. */
 async function listEditorFiles(root: string): Promise<Map<string, () => Promise<Uint8Array | string>>> {
   const files = new Map<string, () => Promise<Uint8Array | string>>();
 

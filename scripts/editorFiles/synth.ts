@@ -75,7 +75,7 @@ export function at(starts: number[], make: (index: number) => Signal): Signal {
   );
 }
 
-/** As loud as its peak and its loudest stretch allow. */
+/** The factor that makes a sound as loud as its peak and its loudest stretch allow. */
 function gainFor(samples: Float32Array): number {
   let [peak, energy, mostEnergy] = [0, 0, 0];
   for (const [index, sample] of samples.entries()) {
