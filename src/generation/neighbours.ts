@@ -11,15 +11,15 @@ import type { RunResult } from './runner/dispatchContract';
 /** The looks that a user can make himself, by their ids. */
 export type OwnLooks = Record<'filmFilter' | 'style' | 'viewMode', string>;
 
-/** What the options of a run mean on this device, and what its words may mention. */
+/** The meaning of a run's options on this device, and the library that its words may mention. */
 export interface RunOptions {
   prompts: PromptTables;
   library: readonly LibraryItem[];
   favorites?: readonly PromptFavorite[];
   functionPromptOf(id: string | undefined): string | undefined;
-  /** Those of the looks whose words aren't here: deleted, withdrawn, or made on another device. */
+  /** Names the looks whose words aren't here: deleted, withdrawn, or made on another device. */
   missingLooks(looks: OwnLooks): (keyof OwnLooks)[];
-  /** Why a run with these looks must wait for their words. */
+  /** The reason why a run with these looks must wait for their words. */
   describePendingLooks(looks: OwnLooks & { functionPrompt?: string }): string | undefined;
   /** The settings in one line. */
   summarizeParams(run: {
@@ -30,7 +30,7 @@ export interface RunOptions {
   }): string;
 }
 
-/** What the generation room needs of later rooms and of later work. None of these may throw. */
+/** Functions of later rooms that the generation room needs. None of them may throw. */
 export interface GenerationNeighbours {
   /** A run has cost something. */
   refreshCreditsSilently(): void;

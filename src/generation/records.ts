@@ -27,7 +27,7 @@ export interface RunNodeData
   count?: number;
   /** Absent means random. */
   seed?: number;
-  /** As requests take it: "16:9", or "auto". */
+  /** The ratio as requests take it: "16:9", or "auto". */
   aspectRatio?: string;
   /** The parameters as the console worded them. */
   paramsSummary?: string;
@@ -36,13 +36,13 @@ export interface RunNodeData
 }
 
 interface RunPromptFields {
-  /** As it is sent upstream. */
+  /** The prompt as it is sent upstream. */
   prompt: string;
-  /** What a text run sent: in its node the answer takes the place of `prompt`. */
+  /** The prompt that a text run sent: in the node, the answer takes the place of `prompt`. */
   sentPrompt?: string;
-  /** As the user typed it. */
+  /** The prompt as the user typed it. */
   originalPrompt?: string;
-  /** Whom its mentions mean. */
+  /** The nodes that the prompt's mentions mean. */
   mentionedNodes?: CanvasNodeData['mentionedNodes'];
   mktTemplateIds?: string[];
   mentionedAssets?: Readonly<MentionedAsset>[];
@@ -77,7 +77,7 @@ interface RunReferenceFields {
   apiRefChannel?: string;
   firstFrameIndex?: number;
   lastFrameIndex?: number;
-  /** What an audio run takes its voice, its picture or its song from. */
+  /** The sources from which an audio run takes its voice, its picture or its song. */
   audioSourceNodeIds?: string[];
   audioSourceUrls?: string[];
   audioSourceTrackIds?: string[];
@@ -135,7 +135,7 @@ export interface GenerationTaskState extends Pick<StoredTask, 'taskId' | 'accoun
   /** The gateway's request that was paid for. */
   newapiRequestId?: string;
   telemetryTaskUid?: string;
-  /** Only in the book of orders: tells the user's own key that has paid from others. */
+  /** A mark of the user's own key that has paid. Only the book of orders keeps it. */
   keyMark?: string;
 }
 
@@ -150,7 +150,7 @@ export interface BatchResult {
   imageCount?: number;
 }
 
-/** What an audio run answers. Speech counts as "music". */
+/** The answer of an audio run. Speech counts as "music". */
 export interface AudioResult {
   kind: 'music' | 'lyrics';
   /** The prompt that is shown with the result. */

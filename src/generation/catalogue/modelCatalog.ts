@@ -9,7 +9,7 @@ import { addParloPrefix, listCanvasTextModels } from '@/models/text/catalogue/mo
 import type { TextModelCatalog, TextModelEntry } from '@/platform/features/textModels';
 import { modeStyles } from './choices';
 
-/** What pickers and parameter rules read of a model's definition. */
+/** The part of a model's definition that pickers and parameter rules read. */
 export type CatalogModelConfig = Omit<
   ModelConfig,
   'id' | 'name' | 'mode' | 'icon' | 'color' | 'providers' | 'capabilities' | 'usageTips'

@@ -32,6 +32,6 @@ export const taskTypeTable: Readonly<Record<TaskType, TaskTypeRow>> = {
   VOICE_CLONE: withoutImages('声音克隆', 'voice'),
 };
 
-/** For what a node or a command says, which may be anything. */
+/** Checks the task that a node or a command names, which may be any value. */
 export const isTaskType = (value: unknown): value is TaskType =>
   typeof value === 'string' && Object.hasOwn(taskTypeTable, value);

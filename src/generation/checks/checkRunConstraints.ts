@@ -50,7 +50,7 @@ type Check = (run: Run) => string | undefined;
 
 const problemOf = (verdict: ConstraintVerdict) => (verdict.ok ? undefined : verdict.error);
 
-/** Only the latest Seedance makes a film of it. */
+/** Whether sounds are the only references, of which only the latest Seedance makes a film. */
 const isSoundAlone = (modelId: string, pictures: number, sounds: number) =>
   sounds > 0 && pictures === 0 && !modelId.includes('seedance-2-5');
 const soundAloneText = '音频不能单独作为参考，请再添加至少 1 张图片或 1 段视频';

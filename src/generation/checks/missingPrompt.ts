@@ -29,7 +29,7 @@ function needsText(run: PromptPresence): boolean {
   return run.taskType === 'TXT2IMG' && !run.hasSupplement;
 }
 
-/** What lacks to start from, in the user's words; empty where nothing was asked for, and nothing needs telling. */
+/** Names the missing words or sound, for the user. The text is empty where nothing was ordered at all. */
 export function describeMissingPrompt(run: PromptPresence): string | undefined {
   const missingAudio = run.mode === 'AUDIO' ? describeMissingAudio(run) : undefined;
   if (missingAudio || run.hasPromptText) return missingAudio;

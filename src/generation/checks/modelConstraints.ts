@@ -24,7 +24,7 @@ const findImageConstraints = (request: ModelRequest): UpstreamConstraints => ({
   prompt: promptRange(request),
 });
 
-/** What the console offers, so that the two can't disagree. */
+/** The limits of a video model, read from the lists that the console offers, so that the two can't disagree. */
 function findVideoConstraints(request: ModelRequest): UpstreamConstraints {
   const { modelId, taskType } = request;
   const config = getModelConfig(modelId);

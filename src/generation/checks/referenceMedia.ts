@@ -78,7 +78,7 @@ const pageProbes: MediaProbes = {
   },
 };
 
-/** What the user must mend about a reference, and with which tool. What can't be measured is left to the upstream. */
+/** Tells the user which tool mends an unfit reference. One that can't be measured is left to the upstream. */
 export async function checkReferenceMedia(
   { image, video }: { image?: string; video?: string },
   { images, videos }: { images?: MediaLimits; videos?: MediaLimits },

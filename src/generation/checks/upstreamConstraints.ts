@@ -3,9 +3,9 @@ interface Range {
   max?: number;
 }
 
-/** What an upstream model takes. What is absent or empty isn't limited. */
+/** The limits of an upstream model. An absent or empty field sets none. */
 export interface UpstreamConstraints {
-  /** In code points. */
+  /** The length of the prompt, in code points. */
   prompt?: Range;
   /** Seconds. */
   durations?: readonly number[];
@@ -19,7 +19,7 @@ export interface UpstreamConstraints {
   outputCount?: Range;
 }
 
-/** What a run is about to ask for. */
+/** The part of a run's request that has limits. */
 export interface ConstrainedRequest {
   prompt?: string;
   duration?: number;
@@ -75,7 +75,7 @@ export function videoProblem(request: ConstrainedRequest, limits: UpstreamConstr
   );
 }
 
-/** The same for an image request. */
+/** The first limit that an image request breaks, as the end of such a sentence. */
 export function imageProblem(request: ConstrainedRequest, limits: UpstreamConstraints): string | undefined {
   return (
     promptProblem(request.prompt, limits.prompt) ??

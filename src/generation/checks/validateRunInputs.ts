@@ -3,9 +3,9 @@ import { getTaskTypeLabel } from '../rules/taskTypeLabels';
 
 export interface RunInputs {
   taskType?: TaskType | null;
-  /** What the model calls the task. */
+  /** The model's name for the task. */
   taskTypeLabel?: string;
-  /** With those that mentions name. */
+  /** The number of images, with those that the prompt mentions. */
   activeImageCount: number;
   activeVideoCount: number;
   activeAudioCount: number;
@@ -28,7 +28,7 @@ export interface RunEvaluation {
   overLimitMessage?: string;
 }
 
-/** What a task lacks; each text follows the task's label. */
+/** The inputs that a task lacks, as texts that follow the task's label. */
 function lacks(inputs: RunInputs): (string | false)[] {
   const { activeImageCount: images, activeVideoCount: videos, selectedAudioCount: voices = 0 } = inputs;
   const prompt = !inputs.hasPromptInput && '需要输入提示词';

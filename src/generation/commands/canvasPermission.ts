@@ -3,7 +3,7 @@ import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 
 const changeSignal = 'tq-qel-canvas-allowed-change';
 
-/** What the agent may do only while both switches are on: it costs money. */
+/** Commands that cost money. The agent may use them only while both switches are on. */
 export const QEL_CANVAS_GATED_COMMANDS: ReadonlySet<string> = new Set(['generate', 'nodeAction']);
 
 /** Holds when the store doesn't: an agent that was told to stop must not go on spending. */

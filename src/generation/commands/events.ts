@@ -6,7 +6,7 @@ export interface ImageToolRequest {
   prompt: string;
   modelId: string;
   extraImages: string[];
-  /** For a tool that still draws what it sends: the run stands at once, and waits for this. */
+  /** The pictures of a tool that is still drawing them: the run's node stands at once, and the run waits for them. */
   drawing?: Promise<{ prompt: string; extraImages: string[] }>;
 }
 
@@ -40,13 +40,13 @@ declare module '@/common/windowEvents' {
     orvex_submit_audio_separation_task: { sourceNodeId: string; videoUrl: string; taskType: string };
     orvex_extract_single_frame: { nodeId: string; frameData: string; timestamp: number };
     orvex_extract_audio_task: { nodeId: string; videoUrl: string };
-    /** Sent at every end of that task. */
+    /** Sent whenever a task to extract audio ends. */
     orvex_extract_audio_settled: { nodeId: string; status?: 'success' | 'error'; errorMessage?: string };
 
     'prompt-reverse-start': {
       nodeId: string;
       mediaKind: 'image' | 'video';
-      /** What is left out takes the tool's default. */
+      /** The tool's options. Those left out take their defaults. */
       options: Record<string, unknown>;
       resumeNodeId?: string;
     };

@@ -38,7 +38,7 @@ export const matchListed = <Item extends Value>(
   list: readonly Item[] = [],
 ): Item | undefined => list.find(item => comparable(item) === comparable(value));
 
-/** Only a run's own settings are taken: they are written into the node, beside its state and its references. */
+/** Refuses all but a run's own settings: the settings are written into the node, beside its state and references. */
 export function refuseReservedParams(params: CommandArgs, mode: Mode): void {
   const allowed: string[] = [...Object.keys(labels), ...modeParamNames(mode), 'count'];
   const reserved = Object.keys(params).filter(name => !allowed.includes(name));

@@ -11,7 +11,7 @@ export interface EmotionPreset {
 
 /** The image tools' vocabulary and prompts, so that the agent asks for just what their panels would. */
 export interface ImageToolPrompts {
-  /** With "front". */
+  /** The directions of light, "front" among them. */
   lightDirections: readonly string[];
   buildLightingPrompt(light: {
     direction: string;
@@ -19,17 +19,17 @@ export interface ImageToolPrompts {
     colorTemp: number;
     rimLight: boolean;
   }): string;
-  /** With "中景". */
+  /** The names of shots, "中景" among them. */
   shotNames: readonly string[];
   buildMultiAnglePrompt(camera: { rotation: number; tilt: number; shot: string; wideAngle: boolean }): string;
   emotionPresets: readonly EmotionPreset[];
-  /** With the texts that the site has configured, where it has. */
+  /** Uses the texts that the site has configured, if there are any. */
   buildEmotionPrompt(preset: EmotionPreset, output: { width: number; height: number }): Promise<string>;
   /** The expression's cell of the atlas, as a data URL. */
   cropEmotionFrame(row: number, col: number): Promise<string>;
 }
 
-/** What the agent's commands need of the workbenches. */
+/** Functions of the workbenches that the agent's commands need. */
 export interface CommandNeighbours {
   loadImageTools(): Promise<ImageToolPrompts | undefined>;
   /** The newest failed prompt-reverse result of a source that can go on from a checkpoint. */

@@ -1,7 +1,7 @@
 import type { CanvasCommandErrorCode } from '@/common/canvasCommands';
 import type { ApiProviderId } from '../catalogue/choices';
 
-/** What a command needs to know beside the open document, which it reads afresh at every step. */
+/** The facts that a command needs beside the open document, which it reads afresh at every step. */
 export interface CanvasCommandContext {
   projectId: string;
   /** The channel that the console has chosen. */
@@ -13,7 +13,7 @@ export type CommandArgs = Readonly<Record<string, unknown>>;
 
 export type CommandHandler = (args: CommandArgs, context: CanvasCommandContext) => unknown;
 
-/** Its message is addressed to the agent, and says what to do next. */
+/** A command's failure. The message speaks to the agent, and says what to do next. */
 export class CanvasCommandError extends Error {
   constructor(
     readonly code: CanvasCommandErrorCode,
@@ -30,7 +30,7 @@ export interface ModelChoice {
   group: string;
 }
 
-/** What the agent may offer the user, in the order of the pickers. */
+/** The models that the agent may offer the user, in the order of the pickers. */
 export interface ModelChoiceList {
   default: string | undefined;
   options: ModelChoice[];

@@ -16,7 +16,7 @@ interface Waiting {
   taskId: string;
   /** The internal model id. */
   model: string;
-  /** What the run was asked for. */
+  /** The run's prompt. */
   prompt: string;
   apiKey: string;
   apiEndpoint: string;
@@ -24,7 +24,7 @@ interface Waiting {
 }
 
 interface Road {
-  /** What the task makes. */
+  /** The kind of medium that the task makes. */
   mode: 'IMAGE' | 'VIDEO' | 'AUDIO';
   collect(waiting: Waiting): Promise<RunResult>;
 }

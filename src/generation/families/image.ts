@@ -44,7 +44,7 @@ async function withShapeOfReference(params: GenerationParams): Promise<Generatio
   return size ? { ...params, aspectRatio: `${size.width}:${size.height}` } : params;
 }
 
-/** One image, by the road that its model takes. */
+/** Makes one image, by the road that its model takes. */
 export async function generateImage(
   given: GenerationParams,
 ): Promise<{ url: string; midjourneyData?: MidjourneyResult }> {

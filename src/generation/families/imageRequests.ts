@@ -14,7 +14,7 @@ export const isPlainImageModel = (model: string): boolean =>
 
 export const imageRoute = (params: GenerationParams) => ({
   ...pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'order', 'debugResultId'),
-  // For the models that work on tasks: those are stored before anybody waits for them.
+  // Models that work on tasks need these fields: tasks are stored before anybody waits for them.
   ...pick(params, 'resultId', 'onTaskStart', 'onSubmitted'),
 });
 
@@ -22,7 +22,7 @@ export const imageRoute = (params: GenerationParams) => ({
 export const referencesOf = ({ taskType, resolvedImages }: GenerationParams): string[] | undefined =>
   taskType === 'IMG2IMG' ? nonEmpty(resolvedImages) : undefined;
 
-/** Only the gpt-image models know a quality. Without one they choose it themselves. */
+/** The quality for the request. Only the gpt-image models know one, and left out, they choose it themselves. */
 function mapImageQuality({ model, quality }: GenerationParams): string | undefined {
   const wanted = quality?.toLowerCase();
   return gptImageModelIds.includes(model) && wanted !== 'auto' ? wanted : undefined;
@@ -97,7 +97,7 @@ export function buildImageBatchRequest(params: GenerationParams, count: number):
   return { ...imageRoute(params), ...pick(params, 'aspectRatio', 'chaos', 'stylize'), onProgress };
 }
 
-/** What the provider is handed for one image. Prices are asked for with the same request. */
+/** The provider's request for one image. Prices are asked for with the same request. */
 export function buildImageProviderRequest(params: GenerationParams): ImageRequest {
   const { model } = params;
   if (model.startsWith('gemini-')) return buildGeminiRequest(params);

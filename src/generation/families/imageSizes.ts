@@ -39,7 +39,7 @@ const presetSides: Record<string, (ratio: number) => Sides> = {
   '4K': ratio => withLongSide(3840, ratio),
 };
 
-/** What the models that take free pixel sizes accept. */
+/** The limits of models that take free pixel sizes. */
 const limits = { step: 16, maxEdge: 3840, minPixels: 655_360, maxPixels: 8_294_400 };
 
 const scaled = (sides: Sides, factor: number, round: (steps: number) => number) =>

@@ -23,7 +23,7 @@ export function entryName({ data }: ContentNode): string {
   return getNodeCaption(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';
 }
 
-/** Why a node must be run by hand. */
+/** The reason why a node must be run by hand. */
 function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefined {
   const { id, data } = node;
   if (data.nodeKind) return '专用节点';

@@ -11,9 +11,9 @@ interface GroupRun extends GroupRunProgress {
 }
 
 interface GroupRunState {
-  /** By group id. */
+  /** The runs that are under way, by group id. */
   runs: Readonly<Record<string, GroupRun>>;
-  /** What the confirm dialog shows. */
+  /** The question in the confirm dialog; nothing while that is closed. */
   question: GroupRunQuestion | undefined;
 }
 

@@ -97,7 +97,7 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
     groupId,
     nodeIds,
   );
-  // In another project the tally would be wrong, and about nothing that the user sees.
+  // The user may have opened another project: the tally would speak of nodes that he doesn't see.
   if (!nodeIds.some(id => openDocument.node(id))) return;
   const tally = `整组执行完成：成功 ${succeeded} 个，失败 ${failed} 个，跳过 ${skipped} 个`;
   if (failed + skipped === 0) toast.success(tally);

@@ -9,7 +9,7 @@ import type { GroupRunClassification, GroupRunOption } from './records';
 /** Each distinct request is a call to the gateway. */
 const maxDistinctQuotes = 20;
 
-/** What one run costs by the table; nothing where it doesn't say. */
+/** The price of one run by the price table; nothing where the table has none. */
 function priceOf(cost: CostKey | undefined, table: PriceTable | undefined) {
   const display = cost && computePriceDisplay({ table, ...cost, matchParams: cost });
   if (!display) return undefined;

@@ -8,9 +8,9 @@ export interface ManualEntry {
 }
 
 export interface GroupRunClassification {
-  /** Without a result, and ready. */
+  /** Nodes without a result that are ready to run. */
   runnable: string[];
-  /** With a result, and able to run again. */
+  /** Nodes with a result that can run again. */
   rerunnable: string[];
   manual: ManualEntry[];
   rerunManual: ManualEntry[];

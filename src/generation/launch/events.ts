@@ -23,7 +23,7 @@ export interface RegenerateRequest
 
 /** A node's recipe on its way back into the console. */
 export interface ReusedRecipe extends Partial<RunNodeData> {
-  /** Taken when `prompt` is blank. */
+  /** The prompt to use when `prompt` is blank. */
   storedPrompt?: string;
 }
 

@@ -20,7 +20,7 @@ export function outputCountOf({ apiModel, count = 1 }: RunNodeData): number {
   return getModelConfig(apiModel)?.fixedImageCount ?? Math.max(1, count);
 }
 
-/** What a node holds while its run is under way. Several images share one node, a slot each. */
+/** The data of a node whose run is under way. Several images share one node, a slot each. */
 export function loadingFields(imageCount: number, now: number): CanvasNodeData {
   return {
     status: 'loading',
@@ -43,7 +43,7 @@ function resultSize(record: RunNodeData, anchorId?: string): Size {
   const ordered = sizeOrdered(record);
   if (ordered) return ordered;
   if (mode !== 'IMAGE' && mode !== 'VIDEO') return newNodeSize;
-  // Left to the model, a result follows what it is made from, and a film made of words is wide.
+  // Without an ordered shape, a result follows its reference, and a film made from words is wide.
   const anchor = anchorId ? openDocument.node(anchorId) : undefined;
   const isSeen = anchor && isContent(anchor) && hasNodeMedia(anchor.data) && !anchor.data.audio;
   return (isSeen && sizeLikeMediumOf(anchor)) || (mode === 'VIDEO' ? fitMediaNodeSize(16, 9) : newNodeSize);
@@ -58,11 +58,11 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
   return edges.sort((a, b) => b.edge - a.edge)[0]?.id;
 }
 
-/** Whoever pays for something sees at once where it will appear. */
+/** Finds the place for a run's results, and shows it: users see at once where their result will appear. */
 function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ block, gap, ...beside });
-  // With its connection. In height there is often room for little more than a node and a card.
+  // The connection should show too. In height there is often room for little more than a node and a card.
   revealRect({ ...position, x: position.x - gap, width: block.width + 2 * gap, height: block.height });
   return position;
 }

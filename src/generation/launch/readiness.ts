@@ -9,7 +9,7 @@ export const normalizeChannel = (provider: unknown): ApiProviderId =>
 
 export const currentChannel = (): ApiProviderId => normalizeChannel(readApiConfig().currentApiProvider);
 
-/** Why no run on a channel can succeed now, for those who start several or aren't watching. */
+/** The reason why no run on a channel can succeed now: asked before several runs start, or runs that nobody watches. */
 export function describeNotReady(channel: ApiProviderId): string | undefined {
   if (!useAuthState.getState().isAuthenticated) return '请先登录后再执行';
   return channel === 'parlo' && !readApiConfig().parloApiKey.trim() ? noTokenText : undefined;

@@ -5,7 +5,7 @@ import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 
-/** Nothing for a model whose price doesn't depend on its input videos. */
+/** Tells how a model's price depends on its input videos; nothing where it doesn't. */
 export const videoQuotePolicy = (modelId: string) => getModelConfig(modelId)?.pricedInput;
 
 type Measure = (url: string) => Promise<number | undefined>;

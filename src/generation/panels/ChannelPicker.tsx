@@ -19,7 +19,7 @@ const noModels = (
   </span>
 );
 
-/** Where a tool lets the user choose the image model that it runs on. */
+/** Lets the user choose the image model of a tool. */
 export function ChannelPicker({ groups, label = '生成通道', ...field }: ChannelPickerProps) {
   const options = groups
     .filter(group => group.options.length > 0)

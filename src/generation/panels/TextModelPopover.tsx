@@ -11,15 +11,15 @@ import { PriceTag } from '../prices/view/PriceTag';
 import styles from './textModelPopover.module.css';
 
 export interface TextModelPopoverProps {
-  /** Of the button that opens it. */
+  /** The label of the button that opens the popover. */
   label: string;
   modelLabel: string;
-  /** Of the button that starts the work. */
+  /** The label of the button that starts the work. */
   actionLabel: string;
   modelAriaLabel: string;
   /** `useTextModelChoice` gives these three. Nothing while none is chosen. */
   modelId: string | undefined;
-  /** None when no text model is on offer. */
+  /** The text models on offer; the list may be empty. */
   options: readonly SelectOption[];
   onModelChange(modelId: string): void;
   /** Shows what the work costs with this model. */

@@ -12,7 +12,7 @@ import type { FeatureKey } from '@/platform/telemetry/featureKeys';
 import { splitThinking } from '../results/splitThinking';
 
 export interface TextModelQuestion {
-  /** As the popover's choice gives it. */
+  /** The model's id, as chosen in the popover. */
   modelId: string | undefined;
   system?: string;
   user: string;

@@ -31,7 +31,7 @@ export interface PictureOrder {
   references?: string[];
   seed?: number;
   temperature?: number;
-  /** What it is for: the gateway's request is remembered under it. */
+  /** The id of the picture's purpose, under which the gateway's request is remembered. */
   resultId: string;
 }
 
@@ -52,12 +52,12 @@ export async function collectDrawn(
   return { url, model };
 }
 
-/** One picture, of whatever model. */
+/** An order of one picture, from any model. */
 export const pictureOrder: OrderKind<PictureTask, DrawnPicture, string> = {
   name: 'picture',
   collect: collectDrawn,
   async keep({ url, model }, { id }) {
-    // The host has stored it already.
+    // The host has stored the picture already.
     if (isAssetReference(url)) return url;
     const headers = downloadHeadersFor(url, model, getParloApiKey() ?? '');
     const saved = await saveToFileSystem(id, url, 'image', { headers });
@@ -66,7 +66,7 @@ export const pictureOrder: OrderKind<PictureTask, DrawnPicture, string> = {
   },
 };
 
-/** Orders it. Models that answer with the picture itself name no task. */
+/** Orders a picture. Models that answer with the picture itself name no task. */
 export async function sendPicture(
   { accepted, accountId, ...payment }: OrderPayment<PictureTask>,
   { model, aspectRatio, prompt, references = [], seed, temperature, resultId }: PictureOrder,

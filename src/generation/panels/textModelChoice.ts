@@ -8,7 +8,7 @@ import { subscribeConfigs } from '@/platform/features/currentConfigs';
 import { promptReverseModels } from '@/platform/features/promptReverse/tuning';
 import type { TextModelCatalog, TextModelEntry } from '@/platform/features/textModels';
 
-/** What text models write for workbenches. Each use remembers its own model. */
+/** The texts that models write for workbenches. Each use remembers its own model. */
 export type TextModelUse =
   | 'speechPolish'
   | 'kouboRewrite'
@@ -34,7 +34,7 @@ const firstOffered = (offered: readonly TextModelEntry[], wanted: readonly unkno
 export const usableTextModel = (catalogue: TextModelCatalog, ...wanted: unknown[]): string | undefined =>
   firstOffered(listCanvasTextModels(catalogue), [...wanted, catalogue.defaultChatModelId]);
 
-/** The same for a question with a picture. The usual default can't see any. */
+/** The first wanted model that can look at a picture. The catalogue's default may not be able to. */
 export const seeingTextModel = (catalogue: TextModelCatalog, ...wanted: unknown[]): string | undefined =>
   firstOffered(listSeeingTextModels(catalogue), [
     ...wanted,

@@ -12,7 +12,7 @@ import { getReferenceLimits } from '../rules/referenceLimits';
 import { getModelTaskTypeLabel } from '../rules/taskTypeLabels';
 import type { RunPlan } from './records';
 
-/** What every run passes before anything is made or paid, whoever asks for it. */
+/** The checks that every run passes before anything is made or paid, whoever starts the run. */
 
 export interface TaskInputs {
   mode: NodeMode;
@@ -57,7 +57,7 @@ export function evaluateInputs({ mode, modelId, taskType, counts, ...inputs }: T
   });
 }
 
-/** What a task lacks or has too much of, in the user's words. */
+/** The inputs that a task lacks or has too many of, in the user's words. */
 export function listMissingInputs(run: TaskInputs): string[] {
   if (run.mode === 'TEXT') return [];
   if (run.taskType !== 'LIP_SYNC') return evaluateInputs(run).missing;
@@ -79,7 +79,7 @@ export const countReferences = (lists: ReferenceLists): TaskInputs['counts'] => 
   audios: (lists.refAudios ?? lists.audioSourceUrls)?.length ?? 0,
 });
 
-/** What the task of a record lacks or has too much of. */
+/** The inputs that the task of a record lacks or has too many of. */
 function listMissingOf(record: RunNodeData, config: GenerationConfig): string[] {
   const { mode, apiModel: modelId, taskType } = record;
   return listMissingInputs({

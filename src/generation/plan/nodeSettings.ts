@@ -5,7 +5,7 @@ import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationCo
 import { modeSettingNames, settingsOfRecord } from '../launch/modeParams';
 import type { RunNodeData } from '../records';
 
-/** How the settings of a run stand in its node. */
+/** Reads and writes the settings of runs in nodes. */
 
 type Settings = Partial<GenerationConfig>;
 
@@ -17,7 +17,7 @@ function ownSettings(values: Readonly<Record<string, unknown>>, mode: NodeMode):
   return Object.fromEntries(names.map(name => [name, values[name]]));
 }
 
-/** One song of four was made by an order of its own; four pictures share a node. */
+/** The settings of a node's last run. Only pictures share a node: each of several songs was an order of its own. */
 const settingsOfRun = (run: Partial<RunNodeData>, mode: NodeMode): Settings => ({
   ...settingsOfRecord(run),
   // Earlier versions stored the seconds as text.
@@ -25,7 +25,7 @@ const settingsOfRun = (run: Partial<RunNodeData>, mode: NodeMode): Settings => (
   count: mode === 'IMAGE' ? run.count : 1,
 });
 
-/** What was chosen in the node's card for this model, or else what its last run was made with. */
+/** The settings chosen in the node's card for this model, or else those of the node's last run. */
 export function settingsOfNode(data: CanvasNodeData, modelId: string, mode: NodeMode): Settings {
   const { workbenchParams: chosen, apiModel, loadingStartedAt = 0 } = data;
   const hasRun = apiModel === modelId;

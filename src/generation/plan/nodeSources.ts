@@ -14,14 +14,14 @@ import { collectNodeReferences } from '../launch/references/collectReferences';
 import type { CollectedReferences } from '../launch/references/records';
 import type { RunNodeData } from '../records';
 
-/** What feeds a node. What earlier versions wrote into nodes is understood here and in `wishOfNode`, and nowhere after. */
+/** The sources of a node. Fields of earlier versions are understood here and in `wishOfNode`, and in no later step. */
 
 export interface Canvas {
   nodes: readonly CanvasNode[];
   connections: readonly CanvasConnection[];
 }
 
-/** Of a node that edits or extends a piece of a video. */
+/** The video of a node that edits or extends a piece of it. */
 export interface NodeClip {
   kind: 'reshoot' | 'extend';
   /** The piece, once it is cut. */
@@ -61,7 +61,7 @@ function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | 
 const usedClipsOf = ({ taskType, refVideos = [], refVideoNodeIds = [] }: CanvasNodeData): string[] =>
   isSourceEditTask(taskType) ? refVideos.slice(refVideoNodeIds.length) : [];
 
-/** From which picture to which one a film has gone. */
+/** The first and the last frame of a node's film. */
 export const framesOf = ({ taskType, references = [], ...run }: Partial<RunNodeData>) =>
   taskType === 'FIRST_LAST_FRAME'
     ? [references[run.firstFrameIndex ?? 0], references[run.lastFrameIndex ?? 1]]

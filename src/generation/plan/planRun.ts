@@ -21,8 +21,8 @@ function shownLooks({ mode, looks = {} }: RunWish): Looks {
 }
 
 /**
- * What a run with these choices orders, or what it lacks. Only reads: whatever shows a run and whatever starts one asks
- * here.
+ * Plans the order of a run with these choices, or names what is missing. Changes nothing: every view of a run and every
+ * way to start one asks here.
  */
 export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const { mode, settings, library = [], prompts = builtInPromptTables } = wish;

@@ -7,7 +7,7 @@ import type { QuoteItem } from '../prices/quotes/records';
 import type { RunNodeData } from '../records';
 import { countReferences } from './lacks';
 
-/** What the price table is asked for one run. */
+/** The facts of a run by which the price table is asked. */
 export interface CostKey {
   modelId: string;
   altModelId: string;
@@ -32,7 +32,9 @@ export function costOf(record: RunNodeData): CostKey {
   };
 }
 
-/** For the live price. None where that depends on the seconds of videos, which would have to be measured first. */
+/**
+ * The request for a run's live price. None where the price depends on videos, which would have to be measured first.
+ */
 export function quoteOf(record: RunNodeData, apiProvider: string): QuoteItem | undefined {
   const { mode, apiModel: modelId, taskType, refVideos = [] } = record;
   if (mode !== 'IMAGE' && mode !== 'VIDEO') return undefined;

@@ -13,7 +13,7 @@ import { getReferenceChannelLabel } from '../runner/referenceChannel';
 import type { Looks, RunWish } from './records';
 import { referenceNamesOf } from './words';
 
-/** What goes into a run beside its prompt, each list in the order in which the prompt counts it. */
+/** The references of a run, each list in the order in which the prompt counts it. */
 export interface RunReferences {
   images: readonly ImageReference[];
   videos: readonly MediaEntry[];
@@ -77,7 +77,7 @@ export const lookTemplateIds = (prompts: PromptTables, { filmFilter, style, view
     lookUpOption(prompts.VIEW_MODE_TEMPLATE_IDS, chosenViewMode(viewMode)),
   ]);
 
-/** What a record says of all that was chosen beside the words. */
+/** The fields of a record for the chosen looks. */
 function lookFields(looks: Looks, prompts: PromptTables) {
   const { filmFilter, style, cameraSettings } = looks;
   const viewMode = chosenViewMode(looks.viewMode);
@@ -101,13 +101,13 @@ function lookFields(looks: Looks, prompts: PromptTables) {
 export interface ComposedRun extends RunWish {
   looks: Looks;
   prompts: PromptTables;
-  /** As the model reads it. */
+  /** The prompt as the model reads it. */
   prompt: string;
   references: RunReferences;
   promptSourceNodeIds: readonly string[];
 }
 
-/** What a run leaves out is undefined, so that it replaces what its node held before. */
+/** Makes the record of a run. Unused fields are undefined, so that they clear the node's earlier values. */
 export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[]): RunNodeData {
   const { mode, modelId, settings } = run;
   const taskType = run.taskType ?? undefined;

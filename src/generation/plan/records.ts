@@ -9,10 +9,10 @@ import type { RunNodeData } from '../records';
 import type { StoryboardShot } from '../shots/records';
 import type { RunReferences } from './record';
 
-/** What is chosen beside the words. What is left out counts as not chosen. */
+/** The user's choices beside the words. Fields that are left out count as not chosen. */
 export interface Looks extends Omit<StyleChoices, 'movementPrompt'> {
   prefixSuffix?: Partial<PrefixSuffix>;
-  /** Its node keeps it for the next run; `functionPrompt` holds its words. */
+  /** The quick function, which the node keeps for its next run. `functionPrompt` holds its words. */
   quickFunctionId?: string;
 }
 
@@ -28,13 +28,13 @@ export interface RunWish {
   /** The built-in tables when left out. */
   prompts?: PromptTables;
 
-  /** As the editor holds them, with their mentions and capsules. */
+  /** The prompt as the editor holds it, with mentions and capsules. */
   words: string;
   shots?: readonly StoryboardShot[];
-  /** What the words may mention. */
+  /** The items that the words may mention. */
   mentionItems?: readonly ReferenceMentionItem[];
   library?: readonly MentionableItem[];
-  /** What the words mentioned a moment ago, where that is known. */
+  /** The items that the words mentioned a moment ago, where they are known. */
   mentionedAssets?: readonly MentionedAsset[];
   favorites?: readonly PromptFavorite[];
   /** The marketplace templates behind a reused recipe. */
@@ -52,30 +52,30 @@ export interface RunWish {
   isReversed?: boolean;
   /** Regions that the user has framed. They are among the images. */
   focusCrops?: readonly FocusCrop[];
-  /** What a model is to make of the regions, where their numbers don't say enough. */
+  /** Explains the regions to the model, where their numbers don't say enough. */
   regionHint?: string;
 
   /** Why the run can't be carried out here, in the user's words. */
   obstacle?: string;
 }
 
-/** What a wish comes to. */
+/** The plan that `planRun` makes of a wish. */
 export interface RunPlan {
-  /** Kept in the result's node. The request is made from it alone. */
+  /** The record that the result's node keeps. The request is made from it alone. */
   record: RunNodeData;
-  /** Why it can't run, in the user's words. An empty text needs no telling. */
+  /** The reasons why the run can't start, in the user's words. An empty text isn't shown. */
   lacks: readonly string[];
-  /** What is sent beside the words, as the model counts it. */
+  /** The sent references, in the order in which the model counts them. */
   references: RunReferences;
   /** The nodes from which the result is connected, in the order in which they are sent. */
   sourceIds: readonly string[];
 }
 
-/** What the words may mention of the library. A saved text has a prompt instead of a medium. */
+/** An item of the library that the words may mention. A saved text has a prompt instead of a medium. */
 export type MentionableItem = Pick<LibraryItem, 'id' | 'name' | 'type' | 'url' | 'sourceTemplateId'> &
   Partial<Pick<LibraryItem, 'prompt'>>;
 
-/** What a run reads of a favourite from the plaza. */
+/** The fields that a run reads of a favourite from the plaza. */
 export interface PromptFavorite {
   template_id?: string | null;
   type_slug?: string | null;

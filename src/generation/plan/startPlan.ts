@@ -20,7 +20,7 @@ import type { RunPlan } from './records';
 /** A run whose nodes are on the canvas and whose tasks are under way. */
 export interface StartedRun {
   resultIds: string[];
-  /** Never rejects: each failure stands on its node. */
+  /** Resolves when all tasks have ended, and never rejects: each failure stands on its node. */
   finished: Promise<unknown>;
 }
 
@@ -87,7 +87,7 @@ export async function startPlan(
   const projectId = currentProject()?.id;
   const count = outputCountOf(record);
   const isApproved = await approve(record, count, target.confirmVideoCount);
-  // Meanwhile a node may go, or its project give way to a copy that has the same node.
+  // While the user was asked, the node may have gone, or its project given way to a copy with the same node.
   const isGone = leftOriginProject(projectId) || (anchorId && !openDocument.node(anchorId));
   if (!isApproved || isGone) return { started: false };
 

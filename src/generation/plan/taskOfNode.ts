@@ -11,8 +11,8 @@ type Counts = Readonly<Record<MediaKind, number>>;
 const totalOf = ({ image, video, audio }: Partial<Counts>) => (image ?? 0) + (video ?? 0) + (audio ?? 0);
 
 /**
- * What a node will do with these references: what the user has picked, or else what it has done, for as long as that suits
- * them. A reference that was connected since a run from words alone is meant to be used.
+ * The task of a node's next run: the one that the user has picked, or else that of the last run, as long as it suits
+ * the references. A reference that was connected since a run from words alone is meant to be used.
  */
 export function taskOfNode(
   data: CanvasNodeData,

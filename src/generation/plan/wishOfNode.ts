@@ -100,7 +100,7 @@ function describeWaiting(sources: readonly CanvasNode[]): string | undefined {
   );
 }
 
-/** What a node's next run is made from, and what its card shows beside that. */
+/** The wish for a node's next run, with the facts that its card shows beside that. */
 export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
   const { nodes, connections } = canvas;
   const { mode, models, model, pinnedTaskType } = modelsOfNode(data);
@@ -138,7 +138,7 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     videos: takes.video ? mediaOf(refs.refVideos, refs.refVideoNodeIds) : [],
     audios: takes.audio ? mediaOf(refs.refAudios, refs.refAudioNodeIds) : [],
     mentionItems,
-    // Of two nodes that show the same picture one is connected, and the words may mean the other.
+    // The words may mention a node that isn't connected, but shows the same picture as one that is.
     mentionedAssets: (run.mentionedAssets ?? []).filter(mentioned =>
       refs.references.some(({ imageUrl }) => isSamePicture(imageUrl, mentioned.imageUrl)),
     ),
@@ -184,7 +184,7 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     prompts,
     favorites,
     templateIds: templateIdsOf(data)?.filter(id => !ofLastLooks.includes(id)),
-    // What the words mention comes after what is connected, wherever the film has begun.
+    // Mentioned pictures always come after connected ones, even if the film began with a mentioned one.
     isReversed: firstFrame?.source === 'asset' && isSamePicture(firstFrame.imageUrl, images[1]?.imageUrl),
     focusCrops,
     regionHint: buildPanoramaCropHint(focusCrops),
@@ -211,15 +211,15 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     ),
     missingLooks,
     chosenSettings: ownSettings.chosen(),
-    /** Of the kinds that the model takes. */
+    /** The numbers of references of the kinds that the model takes. */
     counts,
-    /** Of those, what the task sends. */
+    /** The numbers of references that the task sends. */
     sent,
   };
 }
 
 export type NodeWish = ReturnType<typeof wishOfNode>;
 
-/** What a node would order now. */
+/** The plan of the run that a node would start now. */
 export const planNode = (nodeId: string, data: CanvasNodeData, canvas: Canvas): RunPlan =>
   planRun(wishOfNode(nodeId, data, canvas), canvas.nodes);

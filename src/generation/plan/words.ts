@@ -11,7 +11,7 @@ import { isFromWordsAlone } from '../rules/inferTaskType';
 import { getTaskTypeLabel } from '../rules/taskTypeLabels';
 import type { RunReferences } from './record';
 
-/** What models call a run's reference images: as the user named them, else by their numbers. */
+/** The names of a run's reference images for the model: those that the user gave, else their numbers. */
 export const referenceNamesOf = (images: readonly ImageReference[], nodes: readonly CanvasNode[]): string[] =>
   images.map(({ nodeId = '' }, index) => {
     const node = nodesById(nodes).get(nodeId);
@@ -19,7 +19,7 @@ export const referenceNamesOf = (images: readonly ImageReference[], nodes: reado
     return name && !isAutoNumberName(name) ? name : referenceDefaultName('image', index);
   });
 
-/** How the model counts each reference, by all that a mention may know of it. */
+/** The model's number for each reference, by every id and address that a mention may have. */
 function numberReferences({
   images,
   videos,
@@ -61,7 +61,7 @@ export function nameReferences(
   const lost: string[] = [];
   const named = parseMentions(words).reduceRight((text, { assetId, name, start, end }) => {
     if (!assetId) return text;
-    // Of two that show the same picture one is sent.
+    // A mention may mean an item that isn't sent, but shows the same picture as one that is.
     const asset = mentionedAssets.find(known => known.assetId === assetId);
     const token = [assetId, asset?.imageUrl, asset?.videoUrl, asset?.audioUrl]
       .map(key => tokens.get(key ?? ''))
@@ -103,7 +103,7 @@ export function renumberReferences(words: string, before: NumberedReferences, no
     const meant = then[kind]?.[Number(number) - 1];
     if (!meant) return written;
     const isIts = ({ nodeId, url }: Medium) => (meant.nodeId ? nodeId === meant.nodeId : url === meant.url);
-    // Of a node that sends several, they come in the same order as before.
+    // Several references of one node keep their order among each other.
     const turn = then[kind]?.filter(isIts).indexOf(meant) ?? 0;
     const found = present[kind]?.filter(isIts) ?? [];
     const medium = found[turn] ?? found[0];

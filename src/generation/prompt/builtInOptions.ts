@@ -31,7 +31,7 @@ export const builtInViewModes: readonly PromptOption[] = [
 const tableOf = (options: readonly PromptOption[], field: 'name' | 'description') =>
   Object.fromEntries(options.map(option => [option.id, option[field] ?? '']));
 
-/** What custom options and favourites are laid over. */
+/** The tables of built-in options. Custom options and favourites are laid over them. */
 export const builtInPromptTables = {
   FILM_FILTER_PROMPTS: tableOf(builtInFilmFilters, 'description'),
   FILM_FILTER_NAMES: tableOf(builtInFilmFilters, 'name'),

@@ -1,5 +1,5 @@
 export interface PromptParts {
-  /** What connected text nodes say. */
+  /** The text of connected text nodes. */
   leadingPrompt?: string;
   prefixPrompt?: string;
   suffixPrompt?: string;

@@ -20,7 +20,7 @@ export interface PromptOption {
 
 type ById = Readonly<Record<string, string>>;
 
-/** What the chosen options mean, each table by option id: prompt texts, shown names and marketplace templates. */
+/** Tables of the options' prompt texts, shown names and marketplace templates, each by option id. */
 export interface PromptTables {
   CAMERA_PROMPTS?: ById;
   LENS_PROMPTS?: ById;
@@ -38,7 +38,7 @@ export interface PromptTables {
   VIEW_MODES?: readonly PromptOption[];
 }
 
-/** What the user chose beside the typed prompt. */
+/** The user's choices of style beside the typed prompt. */
 export interface StyleChoices {
   cameraSettings?: Partial<CameraSettings>;
   filmFilter?: string;

@@ -1,7 +1,7 @@
 import type { MediaKind } from '@/canvas/model/originality/records';
 import { mediaKindLabels } from '@/common/mediaTypes';
 
-/** How prompts and models call the reference at a position (from 0) among those of its kind: 图片1. */
+/** The name of a reference in prompts and for models, by its position (from 0) among those of its kind: 图片1. */
 export function referenceDefaultName(kind: MediaKind, position: number): string {
   return `${mediaKindLabels[kind]}${position + 1}`;
 }
@@ -21,7 +21,7 @@ export function numberReferenceTokens<Reference extends { kind: MediaKind }>(
   }));
 }
 
-/** Where each stands (from 0) among those of its kind. What several nodes show is sent once, and has one place. */
+/** Each reference's position (from 0) among its kind. A medium that several nodes show is sent once, and has one. */
 export function placesWhenSent(references: readonly { kind: MediaKind; url: string }[]): number[] {
   const sent: Record<MediaKind, Set<string>> = { image: new Set(), video: new Set(), audio: new Set() };
   for (const { kind, url } of references) sent[kind].add(url);

@@ -14,7 +14,8 @@ export function rebuildMentionTokens(prompt: string, mentionedAssets: readonly N
   if (mentionedAssets.length === 0) return prompt.trim();
   const longestFirst = mentionedAssets.toSorted((a, b) => b.name.length - a.name.length);
   const names = longestFirst.map(({ name }) => escapeRegExp(name)).join('|');
-  // One pass: a second one would find a short name at the start of a longer one that is bound already.
+  // All names are bound in one pass: a second one would find a short name at the start of a longer one that is bound
+  // already.
   const mention = new RegExp(
     `@(?:([^\\u2063@\\n]+)\\u2063assetId=([^\\u2063]+)\\u2063|(${names}))${aliasPattern}`,
     'g',

@@ -16,7 +16,7 @@ export interface ReferenceMentionCandidate extends ReferenceMentionItem {
   aliases: string[];
   previewUrl: string;
   kind: MediaKind;
-  /** Its position among the references of its kind. */
+  /** The reference's position among those of its kind. */
   refIndex: number;
 }
 

@@ -1,7 +1,9 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 
-/** What the user typed for a node, without what a run added to it. What a layers node has for a prompt is its title. */
+/**
+ * The prompt as the user typed it for a node, without a run's additions. The `prompt` of a layers node is its title.
+ */
 export function readNodePromptText({
   draftPrompt,
   originalPrompt,

@@ -6,7 +6,7 @@ const defaults = {
   mimeType: 'image/jpeg',
   /** Seconds. Many clips begin with a black frame. */
   fallbackSeekTime: 0.1,
-  /** Of the duration. */
+  /** The share of the duration after which the frame is taken. */
   seekFactor: 0.05,
   maxSeekTime: 1,
   maxDimension: 800,

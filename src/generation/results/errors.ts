@@ -57,7 +57,7 @@ function ownCode(error: unknown): string | undefined {
   return typeof code === 'string' && code ? code : undefined;
 }
 
-/** What the user reads about whatever was thrown; empty when it says nothing. */
+/** The user's text for a thrown value; empty when that says nothing. */
 export function collectErrorMessages(error: unknown): string {
   const text = (typeof error === 'string' ? error : firstText(error, displayPaths))?.trim();
   if (!text) return '';

@@ -17,7 +17,7 @@ import { markOf } from './samePicture';
 
 const log = createLog('generation');
 
-/** What a node knows of the file behind its medium. */
+/** The fields of a node about the file behind its medium. */
 export interface FileFields {
   localFilePath?: string;
   hash?: string;

@@ -13,14 +13,14 @@ export async function mediaUrlToDataUrl(url: string): Promise<string> {
   return (await asDataUrl(await loadMediaBlob(url))) ?? '';
 }
 
-/** What only this machine can read becomes a data URL, or empty when it is gone. Any other address stays. */
+/** Turns a local medium's address into a data URL; empty when the medium is gone. Any other address stays. */
 export async function assetReferenceToDataUrl(ref: string): Promise<string> {
   if (!isAssetReference(ref) && !ref.startsWith('blob:')) return ref;
   const resolved = await resolveAssetUrl(ref).catch(() => null);
   return resolved ? mediaUrlToDataUrl(resolved) : '';
 }
 
-/** Through the host, which isn't bound by the other site's rules. */
+/** Reads a medium through the host, which isn't bound by the other site's rules. */
 export async function proxyFetchDataUrl(url: string): Promise<string | null> {
   return (await asDataUrl(await fetchThroughHost(url, 'application/octet-stream'))) ?? null;
 }

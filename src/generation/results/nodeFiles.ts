@@ -25,7 +25,7 @@ export interface ShownMedium {
   kind: 'image' | 'video' | 'audio';
   /** What the node holds. */
   shown: string;
-  /** Where it lies: elsewhere, once that link has expired. */
+  /** The medium's present address. It differs from `shown` once that link has expired. */
   url: string;
   model?: string;
 }
@@ -125,8 +125,8 @@ function linksOf(result: RunResult): (string | undefined)[] {
 }
 
 /**
- * What a run has ordered and no page waits for. Its project may stay closed for longer than links last: it finds the files
- * when it is opened.
+ * Collects the results of a run for which no page waits. The run's project may stay closed for longer than links last,
+ * so the results are stored as files, which the project finds when it opens.
  */
 export const unawaitedRun: OrderKind<GenerationTaskState, RunResult> = {
   ...nodeOrder('', () => {}),
@@ -180,7 +180,7 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
     saveSoon();
   }
 
-  /** What the book of orders does for a result that shows by its link. It costs nothing. */
+  /** Stores a result that its node shows by its link, as an order that costs nothing. */
   const shownFile: OrderKind<GenerationTaskState, ShownMedium, void> = {
     name: 'node.file',
     async collect(task, _, expired) {

@@ -4,7 +4,7 @@ import { readAccountId } from '@/platform/identity';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { createRetryOutbox, createSettingsArrayStore, type DeliveryFailure } from '@/platform/retryOutbox';
 
-/** One successful gateway request. */
+/** The report of one successful gateway request. */
 export interface SpendRecord {
   generation_ref: string;
   system_id: string;
@@ -93,7 +93,7 @@ const rebateOutbox = outboxFor(settingsKeys.rebateOutbox, sendRebate);
 
 /** Sends what earlier runs could not deliver, now and from time to time. Answers how to stop. */
 export function startReportRetries(): () => void {
-  // Without a login they would be refused for good.
+  // Reports that are sent without a login would be refused for good.
   const flush = () => readAccountId() && void Promise.all([spendOutbox.flush(), rebateOutbox.flush()]);
   const timer = setInterval(flush, 600_000);
   flush();

@@ -21,10 +21,10 @@ import { type NodeFiles, shows } from './nodeFiles';
 const log = createLog('generation');
 const geminiLog = createLog('GeminiImage');
 
-/** What storing a result needs to know of its run. */
+/** The fields of a run that are needed to store its result. */
 export type ResultOrigin = Pick<RunNodeData, 'apiModel' | 'imageSize' | 'midjourney'>;
 
-/** Whose result it is: the book of orders makes a file of it. */
+/** The run in the book of orders, which makes a file of its result. */
 export type ShowingRun = Pick<OrderRun, 'keepShown'>;
 
 interface Result {
@@ -41,7 +41,7 @@ interface Collaborators extends Pick<TaskStates, 'clearPersistedTaskState'> {
   saveSoon(): void;
 }
 
-/** These pictures take more roads than any other; the log tells which one a missing picture took. */
+/** Logs the way of Gemini's pictures. They take more roads than any other, and the log shows where one was lost. */
 function trace({ resultId, url, origin: { apiModel, imageSize = 'default' } }: Result, stage: string) {
   if (!apiModel.startsWith('gemini-')) return;
   geminiLog.info('[NodeResult]', stage, {

@@ -6,7 +6,7 @@ import { mediaUrlKey, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 
 const sixLetters = (value: number) => value.toString(36).slice(-6).padStart(6, '0');
 
-/** What a medium is called in the name of its file, so that it can be told again from the link that it had before. */
+/** A mark in the name of a medium's file, by which the file is known as the same medium as its former link. */
 export const markOf = (address: string) => sixLetters(fnv1a(textMark(address)) >>> 0);
 
 /** Orders and drafts that name a link don't last longer than so many results. */
@@ -29,7 +29,7 @@ export function rememberLink(link: string, file: string): void {
   writeJsonSetting(settingsKeys.fileMarks, [...others, [key, markOf(link)]].slice(-mostKnown));
 }
 
-/** The same for a result as it came and for the file that it has become; any other address as it is. */
+/** A key that a result's link and its later file have in common; any other address is its own key. */
 export function mediumKey(address: string): string {
   if (isWebAddress(address) || address.startsWith('data:')) return markOf(address);
   const named = /\/\d{13}_[\w-]+_([a-z\d]{6})\.(?:png|jpg|webp|gif|bmp|avif|mp4)$/.exec(address)?.[1];
@@ -40,7 +40,7 @@ export function mediumKey(address: string): string {
 /** A short name for a picture, the same as long as it is the same picture. */
 export const pictureKey = (address: string): string => mediaUrlKey(mediumKey(toDisplayMediaUrl(address)));
 
-/** Also where one address is a result's link, and the other the file that it has become. */
+/** Whether two addresses show the same picture, also where one is a result's link and the other its later file. */
 export const isSamePicture = (a: string | undefined, b: string | undefined): boolean =>
   a !== undefined &&
   b !== undefined &&

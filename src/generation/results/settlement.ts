@@ -48,9 +48,9 @@ export function collectAssetHashes(result: CanvasNodeData, nodes: CanvasNode[]):
 export interface GenerationSuccess {
   resultNodeId: string;
   getNodes(): CanvasNode[];
-  /** What was just written. For a node whose project is closed it is all that is known. */
+  /** The data just written to the node. While its project is closed, no others are known. */
   data?: CanvasNodeData;
-  /** Of a task that an earlier page has submitted. */
+  /** The gateway's request, for a task that was submitted before a reload. */
   requestId?: string;
   systemId?: string;
   settleExtra?: Partial<TaskOutcome>;

@@ -56,7 +56,7 @@ export function createTaskTypeFollower(): TaskTypeFollower {
     const wasSuppressed = isSuppressed;
     isSuppressed = false;
     if (applies || wasSuppressed) appliedSelection = selection;
-    // Not even a lock keeps a task that the model can't do.
+    // A task that the model can't do goes, even if it is locked.
     const isOffered = taskType !== null && !!activeModel?.capabilities?.includes(taskType);
     return (applies && !wasSuppressed) || (activeModel && !isOffered) ? inferTaskType(situation) : taskType;
   }

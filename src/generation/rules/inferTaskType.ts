@@ -13,11 +13,13 @@ export interface TaskTypeSituation {
   selectedAudioCount: number;
 }
 
-/** Such a task sends no references. */
+/** Whether a task works from words alone, and sends no references. */
 export const isFromWordsAlone = (taskType: string | null | undefined): boolean =>
   taskType === 'TXT2IMG' || taskType === 'TXT2VID';
 
-/** For a model that can't do what the references suggest: the tasks that ask least of the user come first. */
+/**
+ * Tasks to try where a model can't do the one that the references suggest: those that ask least of the user come first.
+ */
 const TASK_TYPE_FALLBACK_ORDER: readonly TaskType[] = [
   'TXT2IMG',
   'IMG2IMG',
@@ -93,7 +95,7 @@ export function inferTaskType(situation: TaskTypeSituation): TaskType | null {
   }
 }
 
-/** Without references these tasks are really done from words alone, and the other way round. */
+/** These tasks always follow the references: without any they work from words alone, and with some they use them. */
 const followsReferences: readonly TaskType[] = ['TXT2IMG', 'IMG2IMG', 'TXT2VID'];
 
 /**
@@ -105,7 +107,7 @@ export function resolveEffectiveTaskType(situation: TaskTypeSituation): TaskType
   const hasReferences = selectedImageCount + selectedVideoCount + situation.selectedAudioCount > 0;
   const stays =
     chosen &&
-    // Without any, this one lacks them.
+    // "MULTI_REF" stays without references too, and then reports that they are missing.
     (hasReferences || chosen === 'MULTI_REF') &&
     !followsReferences.includes(chosen) &&
     activeModel?.capabilities?.includes(chosen);

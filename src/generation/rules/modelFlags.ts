@@ -54,7 +54,7 @@ export interface ModelKind {
   isAudioModel: boolean;
 }
 
-/** What a model makes, guessed from its id: nodes may name models that have left the catalogue. */
+/** The kind of medium that a model makes, guessed from its id: nodes may name models that have left the catalogue. */
 export function detectModelKind(mode: string | undefined, modelId: string | undefined): ModelKind {
   const id = modelId?.toLowerCase() ?? '';
   return {

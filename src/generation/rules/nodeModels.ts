@@ -1,4 +1,4 @@
-/** Which model a node is judged by. */
+/** Finds the model by which a node is judged. */
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
@@ -25,7 +25,7 @@ export const getPinnedTaskType = ({ workbenchTaskType }: CanvasNodeData) =>
   isSourceEditTask(workbenchTaskType) ? (workbenchTaskType as TaskType) : undefined;
 
 export interface RankOptions {
-  /** Only models that can do this; there may be none. */
+  /** Keeps only models that can do this task; there may be none. */
   pinnedTaskType?: TaskType;
   /** Ignored where it would leave no model. */
   allowedModelIds?: ReadonlySet<string>;
@@ -59,7 +59,7 @@ export function rankModelsForMode(
   });
 }
 
-/** What a node can be run with, and what it will be. A model that is no longer offered stays with what it has made. */
+/** The models that a node can use, and that of its next run. One that is no longer offered stays with its results. */
 export function modelsOfNode(data: CanvasNodeData) {
   const mode = getNodeMode(data);
   const pinnedTaskType = getPinnedTaskType(data);

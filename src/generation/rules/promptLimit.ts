@@ -1,6 +1,6 @@
 import type { TaskType } from '@/models/contract/taskTypes';
 import { promptMaxOf } from './modelParams';
 
-/** How many characters a prompt may have before its counter warns. */
+/** The number of characters that a prompt may have before its counter warns. */
 export const getPromptMaxLength = (run: { modelId: string; taskType?: TaskType | null }): number =>
   promptMaxOf(run.modelId, run.taskType) ?? 10_000;

@@ -53,7 +53,7 @@ export const seedanceReferenceLimits = (config: CatalogModelConfig | undefined):
 export const getImageToVideoMaxImages = (modelId: string): number =>
   getModelConfig(modelId)?.taskTypeOverrides?.IMG2VID?.maxImages ?? 1;
 
-/** How many pictures go with the video that a model edits. */
+/** The number of pictures that may go with the video that a model edits. */
 export function getVideoEditImageRange(modelId: string): { min: number; max: number } {
   const { minImages: min = 1, maxImages: max = 3 } =
     getModelConfig(modelId)?.taskTypeOverrides?.VIDEO_EDIT ?? {};

@@ -5,7 +5,7 @@ export type Resolution = (typeof RESOLUTION_OPTIONS)[number];
 
 const [usual] = RESOLUTION_OPTIONS;
 
-/** Of a model's `supportedSizes`; none when it names none. */
+/** The sizes for an edit that a model's `supportedSizes` name; an empty list when they name none. */
 export const supportedResolutions = (sizes: readonly string[] | undefined): Resolution[] =>
   RESOLUTION_OPTIONS.filter(option => sizes?.includes(option));
 

@@ -35,7 +35,7 @@ function ownLabel(taskType: TaskType, id: string): string | undefined {
   return undefined;
 }
 
-/** What a model calls a task, in menus and messages. */
+/** The model's name for a task, in menus and messages. */
 export function getModelTaskTypeLabel(
   taskType: TaskType | null | undefined,
   { modelId }: { modelId: string },

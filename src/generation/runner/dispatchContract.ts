@@ -9,7 +9,7 @@ import type { ResultOrigin } from '../results/resultHandler';
 
 export type ResultMediaType = 'image' | 'video';
 
-/** One result, routed and ready to be sent. */
+/** The request for one result, routed and ready to be sent. */
 export interface DispatchRequest {
   resultId: string;
   actualResultId: string;
@@ -26,13 +26,13 @@ export interface DispatchRequest {
   apiImages: string[];
   routedProvider: ProviderId;
   routedApiModelId: string;
-  /** Of the routed provider: for images and videos. */
+  /** The routed provider's key, for images and videos. */
   effectiveImageApiKey: string;
   effectiveImageApiEndpoint: string;
-  /** Of the model's key provider: for texts and audio. */
+  /** The key of the model's key provider, for texts and audio. */
   currentApiKey: string;
   currentApiEndpoint: string;
-  /** What pays for it. */
+  /** The order in the book that pays for the request. */
   order: PaidOrder;
 }
 
@@ -43,8 +43,8 @@ export interface SpecialPriceRoute {
 }
 
 /**
- * What a dispatcher may do to its node. Everything works while the node's project is closed, and nothing does once a
- * newer run owns the node.
+ * The functions by which a dispatcher changes its node. They also work while the node's project is closed, and have no
+ * effect once a newer run owns the node.
  */
 export interface DispatchDeps {
   getNodeData(nodeId: string): CanvasNodeData | undefined;
@@ -63,14 +63,14 @@ export interface DispatchedMedia {
   midjourney?: MidjourneyResult;
 }
 
-/** What a run brings: one medium, the pictures of a batch, a sound or a text. Plain data: it is stored before it shows. */
+/** A run's result: one medium, the pictures of a batch, a sound or a text. Plain data: it is stored before it shows. */
 export type RunResult =
   { media: DispatchedMedia } | { images: string[] } | { sound: AudioResult } | { text: string };
 
 /** Builds the request of the run's mode and sends it. The runner shows what it answers. */
 export type DispatchGeneration = (deps: DispatchDeps, request: DispatchRequest) => Promise<RunResult>;
 
-/** How what a run brings reaches its node. */
+/** The functions that bring a run's result to its node. */
 export interface ShowingDeps extends Pick<DispatchDeps, 'updateNodeData'> {
   /** Shows a medium in its node or slot, and stores it. */
   handleTaskResult(
@@ -85,18 +85,18 @@ export interface ShowingDeps extends Pick<DispatchDeps, 'updateNodeData'> {
 
 /** A run that a tool has started, and not the console or a card. */
 export interface RunTool {
-  /** What the run is counted under: "tool.relight". */
+  /** The name under which telemetry counts the run: "tool.relight". */
   featureKey: FeatureKey;
-  /** Where it was started. */
+  /** The place in the studio where the run was started. */
   entry: string;
   /**
    * Prepares what only the tool knows (other pictures, a mask, a prompt that a text model writes), hands the changed
    * request to `dispatchGenerationByMode`. Without it the run goes the usual way.
    */
   dispatch?: DispatchGeneration;
-  /** Works on what was made, also when that arrives after an outage. */
+  /** Works on the result, also when that arrives after an outage. */
   finish?(result: RunResult): Promise<RunResult>;
-  /** What is wanted of this node, where its record is still to be written. */
+  /** Identifies the order, where the node's record is still to be written. */
   wish?: string;
 }
 

@@ -18,7 +18,7 @@ import { aggregateSubtaskResults, openSlotsOf, type SubtaskResult } from './slot
 const log = createLog('generation');
 const duplicateLog = createLog('重复下发拦截');
 
-/** For the report of a crash: what the page was doing before. */
+/** Notes the page's last steps for the report of a crash. */
 const leaveBreadcrumb = (kind: string, detail: string) =>
   platformHost.shell.recordBreadcrumb?.({ kind, detail });
 
@@ -28,7 +28,7 @@ export interface BatchRunRequest {
   mode: NodeMode;
   allRefImages: readonly string[];
   effectiveTaskType?: TaskType;
-  /** With either of these all references go into each run, so only the first batch is run. */
+  /** With this or the next field set, all references go into each run, so only the first batch is run. */
   isFirstLastFrameMode?: boolean;
   enableMultiImageFusion?: boolean;
 }

@@ -3,13 +3,13 @@ import type { GenerationPhase } from '@/models/contract/generationParams';
 import { expectedDuration, formatRemainingEstimate, noteDuration } from './modelDurations';
 import { resolveActualResultId } from './resultIds';
 
-/** What the loading view of a node shows. */
+/** The progress that a node's loading view shows. */
 export interface NodeProgress {
   /** 0 to 100, whole. It never goes back. */
   pct: number;
-  /** What goes on beside the plain wait. */
+  /** The present step, when there is more to tell than the plain wait. */
   label?: string;
-  /** Nothing until the model has finished once on this machine. */
+  /** The remaining time; left out until the model has finished once on this machine. */
   eta?: string;
 }
 
@@ -123,7 +123,7 @@ export function createProgressTracker(now = Date.now) {
       if (entries?.delete(id) && entries.size === 0) nodes.delete(nodeId);
     },
     clearNode: (nodeId: string): void => void nodes.delete(nodeId),
-    /** The same object for as long as nothing in it changes; nothing for a node without a run. */
+    /** A node's progress: the same object as long as no value in it changes, and nothing for a node without a run. */
     readNode,
     subscribe(listener: () => void): () => void {
       const stop = listeners.add(listener);

@@ -15,7 +15,7 @@ const defaultBudgets: Record<NodeMode, number> = {
 export const isValidTime = (ms: unknown): ms is number =>
   typeof ms === 'number' && Number.isFinite(ms) && ms > 0;
 
-/** How long a node may load before the watchdog gives it up. */
+/** The time that a node may load before the watchdog gives it up. */
 export function loadingBudgetFor(mode: NodeMode | undefined, ownBudgetMs?: number): number {
   return isValidTime(ownBudgetMs) ? ownBudgetMs : (defaultBudgets[mode ?? 'IMAGE'] ?? defaultBudgets.IMAGE);
 }

@@ -5,7 +5,7 @@ import type { ProviderId } from '@/models/contract/modelConfig';
 import { getKeyProviderForModel, resolveModelRoute } from '@/models/definitions/modelRoutes';
 import type { GenerationTaskState } from '../records';
 
-/** Whose key pays for a run. */
+/** The provider whose key pays for a run. */
 type KeyProvider = 'parlo' | 'volcengine' | 'tavrel';
 
 const providers = {
@@ -32,7 +32,7 @@ function accessOf(model: string, providerId: ProviderId, config: ApiConfig) {
 export const resolveAccessForModel = (model: string, config = readApiConfig()) =>
   accessOf(model, getKeyProviderForModel(model), config);
 
-/** Where a run goes, and with which key. */
+/** The provider to which a run goes, with the address and the key. */
 export function routeRun(model: string, mode: NodeMode, config = readApiConfig()) {
   const { providerId, apiModelId } = resolveModelRoute(model, undefined, config.currentApiProvider);
   const routed = accessOf(model, providerId, config);

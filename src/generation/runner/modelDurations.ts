@@ -20,7 +20,7 @@ function allStats() {
   return known;
 }
 
-/** Nothing before the model's first finished run. */
+/** The time that a model will take; nothing before its first finished run. */
 export function expectedDuration(modelKey: string): number | undefined {
   const { n, ema } = allStats()[modelKey] ?? {};
   return n && Number.isFinite(ema) ? ema : undefined;

@@ -21,7 +21,7 @@ import { runKind } from './runNodes';
 const markOfKey = (task: GenerationTaskState) =>
   isPaidWithOwnKey(task) ? (fnv1a(accessForTask(task).apiKey) >>> 0).toString(36) : undefined;
 
-/** As the book keeps it: to the key of another account at the same service, the task doesn't exist. */
+/** Marks a task with its key, for the book: with another account's key, the service doesn't know the task. */
 export const withKeyMark = (task: GenerationTaskState): GenerationTaskState => ({
   ...task,
   keyMark: markOfKey(task),
@@ -30,7 +30,7 @@ export const withKeyMark = (task: GenerationTaskState): GenerationTaskState => (
 const otherKeyText =
   '这个任务由另一个 API Key 提交，用当前的 API Key 暂时无法取回。请在设置中换回那个 API Key，或稍后重试，不会重复扣费';
 
-/** Some polls take a task that the service doesn't know for one that it doesn't know yet. */
+/** The time after which another key's task counts as unknown: some polls would wait for the service to learn of it. */
 const otherKeyMs = 2 * 60_000;
 
 /** An account may have several keys, and gets new ones: only the service knows whether this one sees the task. */
@@ -51,8 +51,8 @@ export async function collectOrdered(
 }
 
 /**
- * What a run of a node has ordered. Its media are shown by their links first, and stored from there.
- * `onAsked` hears which task is asked for.
+ * The order of a node's run. Its media show by their links first, and are stored from there. `onAsked` hears which task
+ * is asked for.
  */
 export const nodeOrder = (
   prompt: string,
@@ -87,7 +87,7 @@ const anyRoute = {
   order: neverSent,
 } as const;
 
-/** The same for the same request: then it is the same order. */
+/** A fingerprint of a request. The same request has the same one, and so is the same order. */
 export function wishOf(
   wanted: Pick<DispatchRequest, 'data' | 'mode' | 'taskType' | 'batchImageCount' | 'apiImages'>,
 ): string {

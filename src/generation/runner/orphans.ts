@@ -18,7 +18,7 @@ const noTask = {
 
 const counters: Partial<Record<NodeMode, string>> = { IMAGE: '张图片', VIDEO: '个视频', AUDIO: '段音频' };
 
-/** Nobody can ask for what an earlier page was waiting for, but it may be charged. */
+/** The error of a run that was cut off by a reload: nobody can ask for its result, but it may be charged. */
 function lossOf({ mode, images = [] }: CanvasNodeData): string {
   const counter = mode && counters[mode];
   if (!counter) return interruptedText;

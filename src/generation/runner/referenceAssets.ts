@@ -13,7 +13,7 @@ export function resolveReferenceAssets(
   { routedProvider, mode }: { routedProvider: string; mode: NodeMode },
   resolver = assetReferenceToDataUrl,
 ): Promise<string[]> {
-  // That gateway's image routes host their references themselves.
+  // The image routes of the maker's gateway host their references themselves.
   const takesFiles = routedProvider === 'parlo' && mode === 'IMAGE';
   async function resolve(image: string) {
     if (takesFiles || !isAssetReference(image) || isGatewayAsset(image)) return image;

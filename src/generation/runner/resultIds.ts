@@ -8,7 +8,7 @@ export const isVirtualResultId = (resultId: string): boolean => resultId.include
 /** The node that holds the result. */
 export const resolveActualResultId = (resultId: string): string => resultId.split(slotMark, 1)[0] ?? resultId;
 
-/** Nothing for the id of a node. */
+/** The slot that a result id names; nothing for the id of a node. */
 export function slotIndexOf(resultId: string): number | undefined {
   const [, index] = resultId.split(slotMark);
   return index === undefined ? undefined : Number.parseInt(index, 10) || 0;

@@ -51,7 +51,7 @@ const progressKinds = { IMAGE: 'image', VIDEO: 'video', AUDIO: 'audio' } as cons
 
 const waitsForAccount = '由另一个账号提交，登录那个账号后继续';
 
-/** What was ordered, is charged perhaps, and can't be asked for: nobody has stored a task. */
+/** The error of an order that may be charged, but can't be asked for: no task was stored. */
 const lostResult = () => markOutcomeUnknown(new Error('生成已中断'));
 
 /** Goes on waiting for what was paid for before this page, or before its wait failed. */
@@ -63,7 +63,7 @@ export function createResumer(collaborators: Collaborators) {
     handleTaskResult: (...result) => handleTaskResult(run, ...result),
     persistAudioToNode: (...audio) => persistAudioToNode(...audio, run),
   });
-  /** Why slots have failed, until the last one of their node has ended. */
+  /** The errors of failed slots, until the last slot of their node has ended. */
   const slotErrors = new Map<string, unknown>();
 
   async function deliver(resultId: string, task: GenerationTaskState | undefined, isValid: () => boolean) {
@@ -78,7 +78,7 @@ export function createResumer(collaborators: Collaborators) {
     const systemId = readAccountId();
     log.info(`resume-start node=${nodeId} taskId=${taskId} pollType=${task?.pollType} model=${model}`);
     if (telemetryTaskUid) adoptTaskTelemetry(telemetryTaskUid, resultId, startedAt, nodeId);
-    // Without its model: how long this wait takes says nothing about the model.
+    // The progress gets no model: the length of this wait says nothing about the model.
     if (mode && mode !== 'TEXT') generationProgress.begin(resultId, progressKinds[mode], { startedAt });
     generationProgress.markAsync(resultId);
 
@@ -141,7 +141,9 @@ export function createResumer(collaborators: Collaborators) {
     saveSoon();
   }
 
-  /** Without a task the upstream has answered with the result itself, and the book has that. */
+  /**
+   * Goes on waiting for a stored task. Left out, the upstream has answered with the result itself, which the book has.
+   */
   async function resumePersistedTask(resultId: string, task: GenerationTaskState | undefined) {
     if (runningTasks.has(resultId) || resumingTasks.has(resultId)) return;
     const nodeId = resolveActualResultId(resultId);
@@ -170,7 +172,7 @@ export function createResumer(collaborators: Collaborators) {
     });
   }
 
-  /** Another device's task is left to that device, and another account's waits for that account. */
+  /** Whether this page may wait for a task, which is left to the device and the account that ordered it. */
   function isOwnTask(task: GenerationTaskState, { loadingStartedAt = 0, loadingBudgetMs }: CanvasNodeData) {
     const budgetMs = loadingBudgetFor(task.mode, loadingBudgetMs);
     return shouldAdoptTask({ ...task, startedAt: loadingStartedAt }, { budgetMs });
@@ -202,7 +204,7 @@ export function createResumer(collaborators: Collaborators) {
       ({ kind, notedAt }) => kind === runKind && notedAt >= loadingStartedAt,
     );
     if (!isLeftBehind && ofRun.length === 0) return;
-    // Whatever leaves this device stands in its book, if that can be read.
+    // The book names every request that has left this device, if the book can be read.
     const isBegun = () => orders.isBegun(place, ({ startedAt }) => startedAt >= loadingStartedAt);
     const isUnsent = orderedFor?.length === 0 && (await isBegun().catch(() => false));
     const node = document.node(id);

@@ -21,13 +21,13 @@ interface Collaborators {
 }
 
 interface FollowedNode {
-  /** Where its run was started. Copies of a project share their node ids. */
+  /** The project in which the run was started. Copies of a project share their node ids. */
   projectId: string | undefined;
-  /** As last seen, with everything that was written since. */
+  /** The node's data as last seen, with everything that was written since. */
   data: CanvasNodeData;
   /** The fields that runs have written. */
   written: Set<string>;
-  /** What was written last while the node was away. */
+  /** The id of the latest outcome that was written while the node was away. */
   landedId?: string;
   followers: number;
   stop(): void;
@@ -49,7 +49,7 @@ export function createRunNodes({
 
   const shownData = (nodeId: string) => document.node(nodeId)?.data as CanvasNodeData | undefined;
 
-  /** Where what is made for the node belongs. */
+  /** The project to which results for the node belong. */
   function projectOf(nodeId: string): string | undefined {
     const owner = followed.get(nodeId)?.projectId;
     return owner === undefined ? projectId() : work.projectNow(owner, nodeId);
@@ -62,7 +62,7 @@ export function createRunNodes({
     return isOwn ? shownData(nodeId) : undefined;
   }
 
-  /** Its data, with what it has missed. */
+  /** A node's data, with all that runs wrote while it was away. */
   function read(nodeId: string): CanvasNodeData | undefined {
     const node = followed.get(nodeId);
     const data = presentData(nodeId);
@@ -79,7 +79,7 @@ export function createRunNodes({
       data: shownData(nodeId) ?? {},
       written: new Set(),
       followers: 0,
-      // What the user changes before he leaves is part of what the node holds.
+      // Following keeps `data` up to date with the user's changes until he leaves the project.
       stop() {
         stopFollowing();
         letGo();

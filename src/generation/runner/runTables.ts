@@ -1,6 +1,6 @@
 import { resolveActualResultId } from './resultIds';
 
-/** Which run owns a node. Only the newest one may write to it; a token that was superseded never counts again. */
+/** Notes which run owns a node. Only the newest run may write to it; a superseded token never counts again. */
 function createRunEpochs() {
   const owners = new Map<string, number>();
   let latest = 0;

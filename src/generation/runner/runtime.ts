@@ -16,7 +16,7 @@ import { giveUpOverdueNodes } from './watchdog';
 export interface RuntimeCollaborators {
   document: Pick<DocumentStore, 'node' | 'nodes' | 'subscribeNode'>;
   isReadonly(): boolean;
-  /** Of the open project. */
+  /** The id of the open project. */
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
   work: Pick<NodeWork, 'landOutcome' | 'isUpToDate' | 'projectNow'>;

@@ -18,7 +18,7 @@ export const openSlotsOf = ({ generationTasks = {} }: CanvasNodeData): string[] 
 
 const openText = (open: number) => (open > 0 ? `，还有 ${open} 张已提交，可再次取回` : '');
 
-/** What the user must know of a node that lacks pictures before paying again; nothing when it lacks none. */
+/** Warns the user about missing pictures before he pays again; nothing when none is missing. */
 export function describeShortage(made: number, count: number, open: number, isUnknown: boolean) {
   if (made >= count) return undefined;
   const fate = isUnknown ? `，缺的 ${count - made} 张不确定是否已扣费。请先查看消费记录，再重试。` : '';

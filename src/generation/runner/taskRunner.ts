@@ -43,7 +43,7 @@ export const interruptedText = '生成已中断，请重试';
 export interface RunnerCollaborators extends TaskStates, ResultHandler {
   nodes: RunNodes;
   dispatch: DispatchGeneration;
-  /** What a run pays for. */
+  /** The book of orders, through which runs pay. */
   orders: Pick<Book, 'during' | 'openOrders' | 'isBegun'>;
   /** Reports a success of this node. */
   settleSuccess(success: Omit<GenerationSuccess, 'getNodes'>): void;
@@ -192,7 +192,7 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunWish): P
         isTerminalWritten = true;
         if (persistedTaskId) forgetTask();
       }
-      // Until then the book holds it for a page that was killed.
+      // The order ends only after saving: if the page is killed before that, the book still has the result.
       await runner.saveSoon();
       return result;
     });

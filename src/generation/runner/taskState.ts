@@ -18,7 +18,7 @@ const log = createLog('GenTask');
 
 const klingLipSync = 'kling-advanced-lip-sync';
 
-/** For tasks that earlier versions have stored without saying how to ask for them, or in another way than today. */
+/** Finds how to ask for a task. Earlier versions stored tasks without saying so, or with other words. */
 function pollTypeOf(stored: unknown, model: string, taskType: TaskType | null): PollType {
   if (model === klingLipSync) return 'kling-lip-sync';
   if (isPollType(stored)) return stored;
@@ -85,7 +85,7 @@ export function collectResumableTasks(
   return tasks;
 }
 
-/** What a node holds of the task that is its own, and not one of its slots'. */
+/** The fields in which a node keeps its own task, as opposed to those of its slots. */
 const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
   taskId: task.taskId,
   ...(task.taskType && { taskType: task.taskType }),

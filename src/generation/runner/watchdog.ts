@@ -12,7 +12,9 @@ const log = createLog('GenTask');
 
 export const watchdogIntervalMs = 30_000;
 
-/** How long a run had loaded when this page first saw it, and when that was: clocks are set while films are made. */
+/**
+ * The time that a run had loaded when this page first saw it, and the moment of that: a clock may be set during a film.
+ */
 const firstSeen = new Map<string, { waitedMs: number; at: number }>();
 
 function waitOf(id: string, startedAt: number, now: number): number {

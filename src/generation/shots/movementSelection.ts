@@ -18,7 +18,7 @@ export function movementSelectionOfShot(shot: ShotMovementFields): MovementSelec
   return normalizeMovementSelection({ ...choices, categoryId: preset?.categoryId, presetId: preset?.id });
 }
 
-/** Another preset replaces every choice; the chosen one clears them. */
+/** Takes a pressed preset: a new one replaces every choice, and the chosen one clears them. */
 export function toggleMovementPreset(selection: MovementSelection, id: string): MovementSelection {
   if (selection.presetId === id) return normalizeMovementSelection({ categoryId: selection.categoryId });
   const preset = findMovementPreset(id);

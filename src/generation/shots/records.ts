@@ -1,7 +1,7 @@
 import type { MovementChoices, SingleChoiceGroup } from './movementOptions';
 import type { MovementCategory } from './movementPresets';
 
-/** How the camera moves in a shot. A choice that is absent is the preset's. */
+/** The camera's movement in a shot. The preset decides choices that are absent. */
 export interface ShotMovementFields {
   movementPresetId?: string;
   movementPrimary?: string;
@@ -16,7 +16,7 @@ export interface ShotMovementFields {
   /** Summary and prompt text as they were at the last change. */
   movementSummary?: string;
   movementPrompt?: string;
-  /** What the shot shows for its movement; without any choice it is summary and prompt text too. */
+  /** The movement's text in the shot. Without any choice it serves as summary and prompt text too. */
   movement?: string;
 }
 
@@ -32,7 +32,7 @@ export const shotFieldOf = {
   mood: 'movementMood',
 } as const satisfies Record<SingleChoiceGroup, keyof ShotMovementFields>;
 
-/** What the movement editors work on. */
+/** The state of the movement editors. */
 export interface MovementSelection extends MovementChoices {
   categoryId: MovementCategory['id'];
   presetId: string;
@@ -56,11 +56,11 @@ export interface StoryboardShot extends ShotMovementFields {
   foregroundResolved?: string;
   backgroundResolved?: string;
   requirementResolved?: string;
-  /** What was chosen for the whole video: each shot is ordered by its own words. */
+  /** The looks chosen for the whole video, since each shot is ordered by its own words. */
   looks?: string;
 }
 
-/** What the texts of a shot may mention. */
+/** An asset that the texts of a shot may mention. */
 export interface MentionableAsset {
   id: string;
   name: string;

@@ -1,7 +1,7 @@
 import { parseMentions, visiblePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionableAsset, ShotTextField, StoryboardShot } from './records';
 
-/** What one multi-shot request can carry. */
+/** The most shots that one request can carry. */
 export const maxStoryboardShots = 6;
 
 export const unnamedAsset = '未命名资产';

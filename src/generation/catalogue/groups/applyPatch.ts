@@ -123,7 +123,7 @@ function computePatchHiddenModelIds({ models = [] }: ModelGroupsPatch, groups: r
   return new Set(ids.filter(id => getModelConfig(id)?.providers?.parlo));
 }
 
-/** What pickers show under one patch. */
+/** The groups and models that pickers show under one patch. */
 export interface PatchedGroups {
   groups: readonly ShownGroup[];
   topLevelOverrides: ReadonlyMap<string, PatchModel>;

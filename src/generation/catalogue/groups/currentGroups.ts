@@ -3,7 +3,7 @@ import { applyModelGroupsPatch, isBuiltInGroupId, type PatchedGroups } from './a
 import type { ShownGroup } from './builtInGroups';
 import { parseModelGroupsPatch } from './parsePatch';
 
-/** Where a model stands in the pickers. */
+/** A model's place in the pickers. */
 export interface ModelGroupRef {
   groupId: string;
   label: string;

@@ -104,7 +104,9 @@ export function listImg2ImgModelGroups(): ChannelGroup[] {
 /** The only model that takes a picture apart by itself. */
 export const nativeSplitModelId = 'doubao-seedream-5-0-pro-o';
 
-/** What layers can be split and repainted with: the model made for it, then those that change one thing in a picture. */
+/**
+ * Lists the models that split and repaint layers: the one made for that, then those that change one thing in a picture.
+ */
 export function listLayerSplitModels(): ChannelOption[] {
   const hiddenIds = getHiddenModelIds();
   const native = getImageModelGroups()

@@ -88,7 +88,7 @@ function parseModelGroupEntry(value: unknown, isBuiltIn: (id: string) => boolean
   });
 }
 
-/** Nothing in a delivered patch is fatal: what can't be used is left out. */
+/** Reads a delivered patch. No fault in it is fatal: entries that can't be used are left out. */
 export function parseModelGroupsPatch(value: unknown, isBuiltIn: (id: string) => boolean): ModelGroupsPatch {
   if (!isRecord(value) || !Number.isFinite(value.version)) return builtInGroupsPatch;
   if (value.version !== 1) {

@@ -4,7 +4,7 @@ import { readUserHiddenModelIds } from '../settings/savedSettings';
 import { pickTexts } from '../settings/valuePickers';
 import { getPatchHiddenModelIds } from './currentGroups';
 
-/** What the user or the back end has hidden. */
+/** The models that the user or the back end has hidden. */
 export const getHiddenModelIds = (): ReadonlySet<string> =>
   new Set([...readUserHiddenModelIds(), ...getPatchHiddenModelIds()]);
 

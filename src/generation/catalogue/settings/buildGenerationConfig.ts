@@ -69,7 +69,7 @@ export interface ConfigSources {
   activeModel?: ActiveModel;
   /** The console's saved selection. */
   savedSettings?: Partial<ConsoleToolbarSettings>;
-  /** What was last used with this model. */
+  /** The settings last used with this model. */
   historyEntry?: SavedModelParams;
   /** A node's own values. */
   overrides?: Partial<GenerationConfig>;

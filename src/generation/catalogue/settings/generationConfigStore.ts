@@ -15,7 +15,7 @@ export interface ConfigSelection {
   modelId: string;
   mode: NodeMode;
   taskType?: TaskType | null;
-  /** Of the first picture that goes along. */
+  /** The shape of the first reference picture. */
   pictureShape?: Size;
 }
 
@@ -24,14 +24,14 @@ type Field = keyof GenerationConfig;
 export type ConfigUpdate = Patch | ((config: GenerationConfig) => Patch);
 
 /**
- * The settings of the console, or of one node's card. They are valid for the selected model and task at all times: what was
- * chosen comes back when a task with narrower limits has passed.
+ * The settings of the console, or of one node's card. They are valid for the selected model and task at all times: the
+ * user's choice comes back when a task with narrower limits has passed.
  */
 export interface GenerationConfigStore {
-  /** For `useStore` and `subscribe`. */
+  /** The store behind the settings, for `useStore` and `subscribe`. */
   state: StoreApi<{ config: GenerationConfig; configModelId: string }>;
   config(): GenerationConfig;
-  /** As the user wants them, also where the present model, task or picture allows less. */
+  /** The settings as the user wants them, also where the present model, task or picture allows less. */
   chosen(): GenerationConfig;
   /** Follows a change of model, mode or task. `given` holds over what the model remembers: undo, reset and reuse. */
   select(selection: ConfigSelection, given?: Patch): void;
@@ -47,7 +47,7 @@ export interface GenerationConfigStore {
 
 const frameTasks: readonly unknown[] = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'];
 
-/** These videos take the ratio of their picture. */
+/** Whether a video takes the ratio of its picture. */
 function forcesAutoRatio({ modelId: id, mode, taskType }: ConfigSelection): boolean {
   if (mode !== 'VIDEO') return false;
   if (id.startsWith('MiniMax-Hailuo')) return frameTasks.includes(taskType);
@@ -91,7 +91,7 @@ export function createGenerationConfigStore(
   const firstOverrides = resolveNodeOverrides(initial.modelId);
   let overridden = new Set(fieldsOf(firstOverrides));
   const edited = new Set<Field>();
-  /** What was last chosen for pictures, and for films. */
+  /** The ratios last chosen for pictures, and for films. */
   const ratios = new Map<NodeMode, string>();
 
   const remembered = () => readModelSettings(selection.modelId, selection.mode);
@@ -107,7 +107,7 @@ export function createGenerationConfigStore(
     ...firstOverrides,
   };
 
-  /** What was chosen, as model and task take it. */
+  /** The chosen settings, held to the limits of model and task. */
   function held(): GenerationConfig {
     const { modelId, mode, taskType } = selection;
     const wanted = {

@@ -37,11 +37,11 @@ export interface ConsoleToolbarSettings extends KlingSettings, ReturnType<typeof
   aspectRatioValue: string;
   duration: number;
   tabLocked: boolean;
-  /** Only while it is locked: any other follows the references. */
+  /** The task while it is locked. Otherwise the references decide it. */
   taskType?: TaskType;
 }
 
-/** Both gateways serve it, so the saved provider can stay. */
+/** Both gateways serve this model, so the saved provider can stay. */
 const fallbackModelId = 'nano-banana-pro';
 
 /** The console's selection belongs to no one model. */
@@ -106,7 +106,7 @@ const videoEntry = (saved: LooseParams, config: CatalogModelConfig) => ({
   seedanceContainsFace: !!config.supportsRealPersonFace && saved.seedanceContainsFace !== false,
 });
 
-/** What was last used with one model. */
+/** The settings last used with one model. */
 export type ImageModelParams = ReturnType<typeof imageEntry>;
 export type VideoModelParams = ReturnType<typeof videoEntry>;
 

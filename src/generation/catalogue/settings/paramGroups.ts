@@ -54,7 +54,7 @@ export function klingParams(params: LooseParams, config: CatalogModelConfig): Kl
     klingMode: pickKlingMode(params.klingMode, config.supportedModes),
     klingSound: pickOption(supportsSound && params.klingSound, 'off', 'on'),
     klingVoiceIds: pickTexts(supportsVoice && params.klingVoiceIds),
-    // Nothing shows these two, so neither is kept: only the repeated run of an older node sends its own.
+    // No control shows these two settings, so neither is kept. Only a rerun of an older node sends other values.
     klingCfgScale: 0.5,
     klingNegativePrompt: '',
     klingReferenceVideoEnabled: !!supportsReferenceVideo && !!params.klingReferenceVideoEnabled,

@@ -21,7 +21,7 @@ import {
 
 const schema = 3;
 
-/** Their sizes changed with the present schema. */
+/** Models whose sizes changed with the present schema. */
 const modelSettingsMigrationIds = ['doubao-seedream-5-0-pro-o'];
 
 const readStored = (key: string) => readJsonSetting(key, (_): _ is unknown => true, undefined);
@@ -80,7 +80,7 @@ export const readUserHiddenModelIds = () =>
 
 export type SavedModelParams = ImageModelParams | VideoModelParams;
 
-/** What was last used with a model; only picture and video models are remembered. */
+/** The settings last used with a model; only those of picture and video models are remembered. */
 export const readModelSettings = (modelId: string, mode: NodeMode): SavedModelParams | undefined =>
   (mode === 'IMAGE' ? readImageModelSettings() : readVideoModelSettings())[modelId];
 

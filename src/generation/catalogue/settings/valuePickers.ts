@@ -6,7 +6,7 @@ const maxCount = 4;
 export const pickText = (value: unknown, fallback: string) =>
   (typeof value === 'string' && value.trim()) || fallback;
 
-/** What the user is typing keeps its blanks. */
+/** A text that the user is typing keeps its blanks. */
 export const pickFreeText = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export const pickNumber = (value: unknown, fallback: number) =>
@@ -15,7 +15,7 @@ export const pickNumber = (value: unknown, fallback: number) =>
 export const pickCount = (value: unknown) =>
   typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= maxCount ? value : 1;
 
-/** One of the options; the first stands for everything else. */
+/** Picks one of the options; the first stands for any other value. */
 export const pickOption = <const Option>(value: unknown, ...options: [Option, ...Option[]]): Option =>
   options.find(option => option === value) ?? options[0];
 
@@ -60,7 +60,7 @@ export const ratioFields = (aspectRatioValue: string) => ({
 type ListName = 'supportedSizes' | 'supportedRatios' | 'supportedDurations';
 type EntryOf<Name extends ListName> = NonNullable<CatalogModelConfig[Name]>[number];
 
-/** What a model takes in any of its tasks, its own values first. */
+/** The values that a model takes in any of its tasks, its own values first. */
 export function collectSupportedValues<Name extends ListName>(
   config: CatalogModelConfig,
   name: Name,

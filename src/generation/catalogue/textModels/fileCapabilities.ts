@@ -12,7 +12,7 @@ export interface ModelFileCapabilities extends Complete {
   name: string;
 }
 
-/** What nearly every model takes. */
+/** The files that nearly every model takes. */
 const usualCapabilities: Complete = {
   supports: { image: true, video: false, audio: false, pdf: true, documents: true },
   limits: { maxFileSize: 20, maxImageSize: 20, maxVideoSize: 20, maxDuration: 60 },

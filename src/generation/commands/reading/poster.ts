@@ -7,7 +7,7 @@ import { loadImageElement } from '@/storage/media/images';
 const posterWindowMs = 8000;
 const frameOptions = { mime: 'image/jpeg', quality: 0.8, maxEdge: 768 };
 
-/** One frame says too little of a video that is longer than this. */
+/** A longer video than this is shown by several frames: one would say too little. */
 const montageAboveSeconds = 10;
 
 interface Poster {

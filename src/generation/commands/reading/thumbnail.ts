@@ -8,7 +8,7 @@ import { CanvasCommandError, type CommandHandler } from '../records';
 
 const quality = 0.7;
 
-/** By edge and whole source: files of one folder share the start of their addresses. */
+/** Thumbnails by edge and whole source address: files of one folder share the start of their addresses. */
 const thumbnailCache = new LruMap<string, Promise<string>>(64);
 
 async function rasterImage(url: string, edge: number): Promise<string> {

@@ -12,19 +12,19 @@ export const separationModel = 'parlo-vocal-separation';
 
 export const isSeparationModel = (modelId: string): boolean => modelId === separationModel;
 
-/** What the sounds of a separated film are, in the order in which the gateway answers them. */
+/** The names of the two sounds of a separated film, in the gateway's order. */
 export const separatedParts = ['人声', '伴奏'] as const;
 
 const category = 'video-to-audio';
 
-/** It is paid for by the second. */
+/** The request of a separation, which is paid for by the second. */
 const separationBody = (videoUrl: string, seconds: number | undefined) => ({
   model: upstreamName('vocal-separation'),
   video_url: videoUrl,
   ...(seconds && { duration: Math.ceil(seconds) }),
 });
 
-/** Nothing is uploaded for it: the price depends on the film's length alone. */
+/** Asks for a separation's price. The film isn't uploaded for that: the price depends on its length alone. */
 export const separationQuote = (seconds: number) =>
   gatewayTaskQuoteRequest(category, separationBody('https://quote.invalid/1.mp4', seconds));
 

@@ -58,7 +58,7 @@ function pollSunoTask(params: Asking, taskId: string): Promise<unknown> {
     interval: 3000,
     async ask() {
       const reply = await ask(params, '/suno/fetch', taskId);
-      // Some gateways put the task into an envelope.
+      // Some gateways put the task into a `data` field.
       const task = firstText(reply, ['data.status']) ? valueAt(reply, 'data') : reply;
       const status = firstText(task, ['status']);
       if (isFailureWord(status))

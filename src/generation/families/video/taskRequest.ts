@@ -21,7 +21,7 @@ export const videoRoute = (params: GenerationParams) =>
 
 const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test(model);
 
-/** What the console has accepted, and the user pays for, is sent. */
+/** The most reference images in a request: no fewer than the console has accepted, since the user pays for them. */
 function referenceCap({ model, taskType }: GenerationParams): number {
   const config = getModelConfig(model);
   const { maxImages } = getReferenceLimits(taskType, { modelId: config?.id ?? model, config });
@@ -57,12 +57,14 @@ function seedanceDuration({ model, duration }: GenerationParams): number | undef
   return Math.min(longest, Math.max(4, Math.round(duration || 5)));
 }
 
-/** On, unless the user has said otherwise: a real face that skips the review is refused after the upload. */
+/**
+ * Sends faces to the review unless the user has switched it off: a real face that skips it is refused after the upload.
+ */
 function resolveContainsFace(model: string, setting: boolean | undefined): boolean {
   return Boolean(getModelConfig(model)?.supportsRealPersonFace) && setting !== false;
 }
 
-/** All that some model takes beside the common fields. */
+/** The fields that only some models take, beside the common ones. */
 function optionalFields(params: GenerationParams) {
   const { config, model } = params;
   const hasSound = config?.klingSound === 'on';

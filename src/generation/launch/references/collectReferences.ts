@@ -16,7 +16,7 @@ import type { CollectedReferences } from './records';
 
 export interface CollectOptions {
   skipSourceNodeId?: string;
-  /** When given, a fold stack stands for all its cards, of which only so many images are taken. */
+  /** If given, a fold stack stands for all its cards, of which at most `maxImages` images are taken. */
   foldStacks?: { maxImages?: number };
 }
 

@@ -7,9 +7,9 @@ export type ImageReference = {
   imageIndex?: number;
   displayName?: string;
   assetId?: string;
-  /** As written in the prompt. */
+  /** The name as written in the prompt. */
   mentionName?: string;
-  /** What the model is to call it. */
+  /** The reference's name for the model. */
   referenceName?: string;
 };
 
@@ -19,7 +19,7 @@ export interface MediaEntry {
   nodeId?: string;
 }
 
-/** What a node gets from the nodes that are connected into it. */
+/** The references that a node gets from the nodes connected into it. */
 export interface CollectedReferences {
   references: ImageReference[];
   /** Node id → small copy of its image. */
@@ -38,7 +38,7 @@ export interface CollectedReferences {
   groupMemberNodeIds: string[];
 }
 
-/** What the speech and music models take from the canvas. */
+/** The sources on the canvas that speech and music models take. */
 export type AudioSourceFields = {
   audioSourceNodeIds: string[];
   audioSourceUrls: string[];

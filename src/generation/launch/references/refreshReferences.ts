@@ -47,7 +47,7 @@ export function refreshReferenceImages(stored: readonly ImageReference[], nodes:
   return { references, dropped, refreshed, changed: dropped.length + refreshed > 0 };
 }
 
-/** The same for videos or audios, whose node ids are stored in a list beside them that may be shorter. */
+/** Follows replaced videos or audios, and drops those of deleted nodes. The list of their node ids may be shorter. */
 export function refreshUrlsFromNodes(stored: {
   urls: readonly string[];
   nodeIds: readonly string[];

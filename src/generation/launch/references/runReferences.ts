@@ -130,7 +130,7 @@ export interface RunSources {
   referenceNodeIds: readonly string[];
   promptSourceNodeIds?: readonly string[];
   cropSourceIds?: readonly string[];
-  /** What the user pointed at, in order: selected or connected nodes, groups among them. */
+  /** The nodes that the user has selected or connected, in their order, groups among them. */
   candidateSourceIds: readonly string[];
 }
 

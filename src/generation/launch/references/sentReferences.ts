@@ -33,8 +33,8 @@ export const shotsOf = ({ modelId, words, shots = [] }: ReferenceWish) =>
   isKlingOmniModel(modelId) && isStoryboardText(words, shots) ? shots : [];
 
 /**
- * What a run sends beside its words, and the words that it is read from: the console shows, counts and prices by the same
- * answer that the run is made of.
+ * The references that a run sends, and the words that they were read from. The console shows, counts and prices by this
+ * same answer, from which the run is made.
  */
 export function sentReferences(wish: ReferenceWish, nodes: readonly CanvasNode[]) {
   const { mode, modelId, images = [], videos = [], audios = [] } = wish;

@@ -18,7 +18,7 @@ import {
 } from '../references/refreshReferences';
 
 export interface RerunReferences extends RunReferences {
-  /** For the user: what is gone, and what has come. */
+  /** The references that are gone and those that have come, as the user reads them. */
   lost: string[];
   gained: string[];
 }
@@ -44,7 +44,7 @@ function storedImages({ references, refImages = [], refNodeIds = [] }: RunNodeDa
 const storedMedia = (urls: readonly string[] = [], nodeIds: readonly string[] = []): MediaEntry[] =>
   urls.map((url, index) => ({ url, nodeId: nodeIds[index] }));
 
-/** What the last run has sent, as its words count it. */
+/** The references of the last run, in the order in which its words count them. */
 export const storedReferences = (recipe: RunNodeData): NumberedReferences => ({
   images: storedImages(recipe),
   videos: storedMedia(recipe.refVideos, recipe.refVideoNodeIds),

@@ -38,7 +38,7 @@ const resultFields = [
   'audioTaskId',
 ];
 
-/** With a stored task left, a restart would deliver the old video as the new one. */
+/** The fields of a stored task. If they stayed, a restart would deliver the old video as the new one. */
 const taskFields = [
   'taskId',
   'generationTask',
@@ -50,7 +50,7 @@ const taskFields = [
 
 const launcherFields = ['configNode', 'workbenchHost', ...workbenchTaskFields];
 
-/** What image tools keep with the picture that they were used on, or have made. */
+/** Fields that image tools keep with the picture that they were used on, or have made. */
 const pictureFields = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];
 
 const removedFields = new Set([
@@ -59,7 +59,7 @@ const removedFields = new Set([
   ...taskFields,
   ...launcherFields,
   ...errorFields,
-  // Its words are those of the run now.
+  // The draft's words have become those of the run.
   'draftPrompt',
 ]);
 

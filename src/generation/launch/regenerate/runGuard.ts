@@ -20,7 +20,9 @@ export function createRunGuard() {
   const lastRunAt = new Map<string, number>();
   const preparing = new Set<string>();
   return {
-    /** For a run that makes new nodes. False when this node's last one was a moment ago, or is still on its way. */
+    /**
+     * Whether a node may start a run that makes new nodes: not a moment after the last one, or while that is prepared.
+     */
     passThrottle(nodeId: string): boolean {
       const place = placeOf(nodeId);
       if (preparing.has(place)) return false;
@@ -29,7 +31,7 @@ export function createRunGuard() {
       lastRunAt.set(place, performance.now());
       return true;
     },
-    /** Why a node can't take a run now. */
+    /** The reason why a node can't take a run now. */
     describeBusy(nodeId: string): string | undefined {
       if (preparing.has(placeOf(nodeId))) return '正在准备上一次运行，请稍候';
       if (openDocument.node(nodeId)?.data.status === 'loading') return '该节点正在生成中，请等本次跑完再运行';

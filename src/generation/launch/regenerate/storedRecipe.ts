@@ -10,7 +10,7 @@ import { modeParamNames } from '../modeParams';
 
 type Field = keyof RunNodeData;
 
-/** What a node holds of its last run, beside the settings of its mode. */
+/** The fields of a node that describe its last run, beside the settings of its mode. */
 const recipeFields: Field[] = [
   'seed',
   'omniStoryboardShots',
@@ -66,7 +66,7 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
     prompt: overrideData.prompt ?? (data as Partial<RunNodeData>).sentPrompt ?? data.prompt ?? '',
     mode,
     apiModel,
-    // One of four songs, films or texts was an order of its own; four pictures share a node.
+    // Only pictures share a node. Each of several songs, films or texts was an order of its own.
     count: mode === 'IMAGE' ? (data as Partial<RunNodeData>).count : 1,
   };
   // A request that brings no images means none, not those of the last run.

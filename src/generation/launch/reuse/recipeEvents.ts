@@ -24,7 +24,7 @@ import { pendingTemplatePrompt } from './templatePrompt';
 
 export const promptReverseVideoModel = 'parlo-seedance-2-0';
 
-/** What the console is to show from now on. What is left out stays as it is. */
+/** New values for the console. Fields that are left out stay as they are. */
 export interface ConsoleFill {
   /** The provider and the mode follow the model. */
   modelId?: string;
@@ -52,7 +52,7 @@ export interface FillableConsole {
   focusPrompt(): void;
 }
 
-/** What a recipe's words mention. A picture that came with a work of the plaza is known from its references alone. */
+/** The assets that a recipe's words mention. A picture from a work of the plaza stands only among the references. */
 function mentionedAssetsOf({ mentionedAssets = [], references }: ReusedRecipe): MentionedAsset[] {
   const others = assetsOf({ references }).filter(
     ({ assetId }) => !mentionedAssets.some(known => known.assetId === assetId),
@@ -81,10 +81,10 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     mentionedAssets,
     modelId: apiModel,
     mode: getCatalogModel(apiModel)?.mode ?? recipe.mode,
-    // With references, the console finds the task from those that are still there.
+    // For a recipe with references, the console finds the task from those that are still there.
     taskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
     config: mapReusedParams(recipe),
-    // Not into the prompt: the console may still have them, and would send them twice.
+    // Prefix and suffix stay out of the prompt: the console may still have them, and would send them twice.
     prefixSuffix: prefixPrompt || suffixPrompt ? { prefixPrompt, suffixPrompt } : undefined,
     cameraSettings: cameraSettings && {
       camera: '',
@@ -103,7 +103,7 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
   });
 }
 
-/** Such a prompt was written for what is selected, which stays the reference. */
+/** Whether a recipe has only a prompt. Such a prompt was written for the selected nodes, which stay the references. */
 const isPromptOnly = (recipe: ReusedRecipe) =>
   Object.entries(recipe).every(([name, value]) => name === 'prompt' || value === undefined);
 

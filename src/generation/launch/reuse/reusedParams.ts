@@ -15,7 +15,7 @@ export function mapReusedParams(recipe: ReusedRecipe): Partial<GenerationConfig>
   return withoutUndefined({
     ...settingsOfRecord(recipe),
     aspectRatioValue: undefined,
-    // Without a control they would go into every later film of the model.
+    // The console has no control for these two: they would go into every later film of the model.
     klingNegativePrompt: undefined,
     klingCfgScale: undefined,
     ...(aspectRatio && applies.snapshotAspectRatio && ratioFields(aspectRatio.toLowerCase())),

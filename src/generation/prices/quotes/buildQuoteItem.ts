@@ -1,4 +1,4 @@
-/** From the settings of a panel to the request that its run would send, made by the run's own builders. */
+/** Turns a panel's settings into the request that its run would send, by the run's own builders. */
 import { getParloApiKey } from '@/account/apiConfig';
 import type { NodeMode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
@@ -32,7 +32,7 @@ const fewestImages: Partial<Record<TaskType, number>> = {
   MOTION_CONTROL: 1,
 };
 
-/** Nothing is uploaded for a quote: the gateway only counts the references. */
+/** Addresses in place of references, which aren't uploaded for a quote: the gateway only counts them. */
 const placeholders = (extension: 'png' | 'mp4' | 'mp3', count: number) =>
   Array.from({ length: count }, (_, index) => `https://quote.invalid/${index + 1}.${extension}`);
 
@@ -83,7 +83,7 @@ export interface ConsoleQuoteInput {
   inputVideoSeconds?: number;
 }
 
-/** For pictures and videos. */
+/** The price request for pictures and videos. */
 export function buildConsoleQuoteRequest(input: ConsoleQuoteInput): QuoteItem | undefined {
   const { mode, modelId = '', taskType, refCounts, inputVideoSeconds } = input;
   const upstreamId = quotedUpstreamId(modelId, input.apiProvider);
@@ -109,13 +109,13 @@ export function buildConsoleQuoteRequest(input: ConsoleQuoteInput): QuoteItem | 
         videoSize: flags.snapshotVideoSize ? videoSize : undefined,
         referenceVideos: placeholders('mp4', videos),
         referenceAudios: placeholders('mp3', audios),
-        // What the user has typed stays here until he runs it.
+        // The user's texts don't leave this machine before the run.
         config: { ...params, videoSize, klingNegativePrompt: '' },
       }),
       inputVideoSeconds,
     }));
   }
-  // One imagine job makes all four pictures.
+  // One Midjourney job makes all four pictures.
   const counted = isMjImagineModel(upstreamId)
     ? ({ multiplier: 1, unit: '次' } as const)
     : ({ multiplier: params.count, unit: '张' } as const);

@@ -18,7 +18,7 @@ export interface QuoteCache {
 
 export function createQuoteCache(
   ask: (request: QuoteRequest) => Promise<QuoteAnswer>,
-  /** Who is asked, and as whom: another key or gateway has other prices. */
+  /** Names the gateway and the key: others have other prices. */
   account: () => string,
 ): QuoteCache {
   const entries = new Map<string, { at: number; answer: Promise<QuoteAnswer>; settled?: QuoteAnswer }>();

@@ -49,14 +49,14 @@ function buildSpeechQuoteRequest({
   return gatewayTaskQuoteRequest(speechCategory, buildKlingTtsBody(request));
 }
 
-/** As long and of the same scripts as the text, which is what counts: a draft stays here until it is spoken. */
+/** A text of the same length and scripts, which decide the price: a draft stays on this machine until it is spoken. */
 const standInFor = (text: string) =>
   text.replace(/[\p{L}\p{N}]/gu, letter => {
     if (letter < '\x80') return /\d/.test(letter) ? '1' : 'a';
     return letter < '\u0800' ? 'é' : '字';
   });
 
-/** Nothing for a text that the run would refuse, and for the models that the gateway gives no price for. */
+/** The price request of a sound; none for a text that the run would refuse, or for models without a live price. */
 export function buildConsoleAudioQuoteRequest(given: SpeechQuoteInput): QuoteItem | undefined {
   const { modelId, text, config } = given;
   if (!getParloApiKey() || !text.trim()) return undefined;

@@ -8,7 +8,7 @@ const log = createLog('framePrice');
 
 const matchNames = ['taskType', 'duration', 'resolution', 'quality'] as const;
 
-/** What a tier's conditions may ask about a run. */
+/** The facts of a run that a tier's conditions may ask about. */
 export type PriceMatchParams = Partial<Record<(typeof matchNames)[number], string | number | null>>;
 
 type Test = (value: string | number) => boolean;

@@ -46,5 +46,5 @@ export type PriceRecommendation = z.output<typeof recommendSchema>;
 /** The approximate prices that the account site publishes. */
 export type PriceTable = z.output<typeof tableSchema>;
 
-/** Nothing for a value without a list of entries; malformed fields fall back to empty ones. */
+/** Reads a price table; nothing for a value without a list of entries. Malformed fields fall back to empty ones. */
 export const parsePriceTable = (value: unknown): PriceTable | undefined => tableSchema.safeParse(value).data;

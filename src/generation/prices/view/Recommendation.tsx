@@ -6,7 +6,7 @@ export const hasRecommendation = (
   recommend: PriceRecommendation | undefined,
 ): recommend is PriceRecommendation => !!recommend?.enabled && !!(recommend.title || recommend.content);
 
-/** What the account site advises about choosing a model. */
+/** The account site's advice for choosing a model. */
 export function Recommendation({
   recommend,
   folded = false,
