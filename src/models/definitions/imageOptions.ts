@@ -1,9 +1,9 @@
 import type { ModelConfig } from '../contract/modelConfig';
-import { runningHubImageSchemas } from '../image/runningHub/schemas';
+import { type RunningHubImageModel, runningHubImageSchemas } from '../image/runningHub/schemas';
 
 /** The choices that a model of the task API offers: exactly those that its requests can carry. */
-export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
-  const schema = runningHubImageSchemas[upstreamModel] ?? {};
+export function imageOptionsOf(upstreamModel: RunningHubImageModel): Partial<ModelConfig> {
+  const schema = runningHubImageSchemas[upstreamModel];
   const {
     aspectRatio: ratio,
     aspectRatioPixelMap,
@@ -39,9 +39,9 @@ export function imageOptionsOf(upstreamModel: string): Partial<ModelConfig> {
 }
 
 /** How long a prompt, and how many references, a request of the task API can hold. */
-export function imageInputsOf(upstreamModel: string): Partial<ModelConfig> {
+export function imageInputsOf(upstreamModel: RunningHubImageModel): Partial<ModelConfig> {
   const { promptMin, promptMax, singleImageInput, editPromptImageOnly } =
-    runningHubImageSchemas[upstreamModel] ?? {};
+    runningHubImageSchemas[upstreamModel];
   const takesOne = singleImageInput || editPromptImageOnly;
   return {
     promptMin,

@@ -1,4 +1,5 @@
 import type { ModelConfig } from '../contract/modelConfig';
+import type { RunningHubImageModel } from '../image/runningHub/schemas';
 import { imageInputsOf, imageOptionsOf } from './imageOptions';
 import { modelTable } from './table';
 
@@ -19,7 +20,7 @@ const image = (id: string, name: string, { apiModelId, ...more }: Entry): ModelC
 });
 
 /** A model of the gateway's task API. */
-const task = (id: string, name: string, apiModelId: string, more: Partial<ModelConfig> = {}) =>
+const task = (id: string, name: string, apiModelId: RunningHubImageModel, more: Partial<ModelConfig> = {}) =>
   image(id, name, {
     apiModelId,
     imageSupplier: 'runninghub',
@@ -33,7 +34,7 @@ const gemini = (
   id: string,
   name: string,
   apiModelId: string,
-  sibling: string,
+  sibling: RunningHubImageModel,
   more: Partial<ModelConfig> = {},
 ) =>
   image(id, name, {

@@ -1,4 +1,5 @@
 import type { ModelConfig } from '../contract/modelConfig';
+import type { RunningHubImageModel } from '../image/runningHub/schemas';
 import { imageOptionsOf } from './imageOptions';
 import { modelTable } from './table';
 
@@ -18,7 +19,10 @@ const squareFirst = { supportedRatios: ratios, defaultRatio: '1:1' };
 const sizes = (...supportedSizes: string[]) => ({ supportedSizes, defaultSize: supportedSizes[0] });
 
 /** The options of the same model on the maker's task API. */
-const nanoBanana = (sibling: string) => ({ ...imageOptionsOf(sibling), maxReferenceImages: 14 });
+const nanoBanana = (sibling: RunningHubImageModel) => ({
+  ...imageOptionsOf(sibling),
+  maxReferenceImages: 14,
+});
 const gpt = { ...imageOptionsOf('rhart-image-g-2-official'), ratioApiFormat: 'resolution' } as const;
 
 /**

@@ -2,7 +2,12 @@ import { nonEmpty, seedOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
 import type { ImageRequest } from '../imageRequest';
 import { clampMjParam } from '../midjourney/params';
-import { type ImageCategory, type RunningHubImageSchema, runningHubImageSchemas } from './schemas';
+import {
+  type ImageCategory,
+  type RunningHubImageModel,
+  type RunningHubImageSchema,
+  runningHubImageSchemas,
+} from './schemas';
 
 export interface RunningHubImageRoute {
   model: string;
@@ -10,7 +15,8 @@ export interface RunningHubImageRoute {
 }
 
 /** Whether this route serves a model, by the id that the request carries. */
-export const isRunningHubImageModel = (modelId: string) => Object.hasOwn(runningHubImageSchemas, modelId);
+export const isRunningHubImageModel = (modelId: string): modelId is RunningHubImageModel =>
+  Object.hasOwn(runningHubImageSchemas, modelId);
 
 const schemaOf = (model: string): RunningHubImageSchema | undefined =>
   isRunningHubImageModel(model) ? runningHubImageSchemas[model] : undefined;

@@ -100,8 +100,10 @@ const v1: RunningHubImageSchema = {
   i2iModelSuffix: 'edit',
 };
 
+const schemasOf = <Model extends string>(schemas: Record<Model, RunningHubImageSchema>) => schemas;
+
 /** The models of this route, by the id that requests carry. */
-export const runningHubImageSchemas: Record<string, RunningHubImageSchema> = {
+export const runningHubImageSchemas = schemasOf({
   'rhart-image-g-2-official': {
     promptMax: 20_000,
     resolution: choice('1k 2k 4k', '2k'),
@@ -181,4 +183,6 @@ export const runningHubImageSchemas: Record<string, RunningHubImageSchema> = {
   },
   'wan-2.7-image-edit': wanEdit,
   'alibaba-wan-2.7-image-edit-pro': wanEdit,
-};
+});
+
+export type RunningHubImageModel = keyof typeof runningHubImageSchemas;
