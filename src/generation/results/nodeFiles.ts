@@ -23,7 +23,7 @@ import { rememberLink } from './samePicture';
 export interface ShownMedium {
   resultId: string;
   kind: 'image' | 'video' | 'audio';
-  /** What the node holds. */
+  /** The address that the node holds. */
   shown: string;
   /** The medium's present address. It differs from `shown` once that link has expired. */
   url: string;
@@ -32,7 +32,7 @@ export interface ShownMedium {
 
 interface FetchedMedium {
   nodeId: string;
-  /** What the node holds. */
+  /** The address that the node held before. */
   url: string;
   file: StoredFile;
   thumbnail?: string;

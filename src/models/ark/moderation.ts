@@ -6,6 +6,7 @@ import {
   writeJsonSetting,
   writeSetting,
 } from '@/common/settings';
+import { trimmedText } from '@/common/texts';
 
 /** Moderation is on unless the user has switched it off. */
 export const isContentModerationOn = () => readSetting(settingsKeys.arkModeration) !== 'false';
@@ -32,7 +33,7 @@ export function writeUnmoderatedModels(models: ReadonlyMap<string, string>): voi
 export function toModelMap(stored: Record<string, unknown>): Map<string, string> {
   const pairs = Object.entries(stored).map(([model, endpoint]): [string, string] => [
     model.trim(),
-    typeof endpoint === 'string' ? endpoint.trim() : '',
+    trimmedText(endpoint),
   ]);
   return new Map(pairs.filter(([model, endpoint]) => model && endpoint));
 }

@@ -59,9 +59,9 @@ export type VideoField =
 
 /** How the seconds of reference films count for the price. */
 export interface PricedInput {
-  /** Only the first clips count. */
+  /** The number of clips that count for the price, from the first on. */
   maxClips?: number;
-  /** One clip that can't be measured leaves the sum open. */
+  /** A single clip that can't be measured leaves the price open. */
   requireAll?: boolean;
 }
 

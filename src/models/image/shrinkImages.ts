@@ -1,6 +1,6 @@
 import { compressToEdge } from '../media/compressImage';
 
-/** What the browser edition's back end takes in one request, with room for the base64 form of some routes. */
+/** The bytes that the browser edition's back end takes in one request, with room for the base64 form of some routes. */
 export const webImageBytes = 12 * 1024 * 1024;
 
 const steps = [

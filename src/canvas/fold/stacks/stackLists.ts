@@ -17,7 +17,7 @@ import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import type { CanvasNode, FoldGroup, Point } from '@/canvas/model/records';
 
-/** What happens to the cards of a deck, on lists of nodes. Where nothing applies, the given list itself comes back. */
+/** Changes of decks and their cards, on lists of nodes. Where one doesn't apply, the given list itself comes back. */
 
 /** The host, then its members. A node without a stack has no cards. */
 export function deckCardIds(nodes: readonly CanvasNode[], deckId: string): string[] {

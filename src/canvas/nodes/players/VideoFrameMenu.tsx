@@ -15,7 +15,7 @@ const videoFrameMenuItems: { action: FrameAction; Icon: typeof Camera }[] = [
   { action: 'last', Icon: ChevronLast },
 ];
 
-/** What the menu needs below its button, with its margins. */
+/** The height that the menu needs below its button, with its margins. */
 const roomNeeded = 170;
 
 /** Makes a picture of a film's frame. */

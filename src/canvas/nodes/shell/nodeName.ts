@@ -4,14 +4,14 @@ import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { trimmedText } from '@/common/texts';
 
-const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '');
-const givenName = (text: unknown) => (isAutoNumberName(trimmed(text)) ? '' : trimmed(text));
+const givenName = (text: unknown) => (isAutoNumberName(trimmedText(text)) ? '' : trimmedText(text));
 
 /** `stored` is the user's own name, empty when there is none. */
 export function nodeNames(data: CanvasNodeData): { stored: string; shown: string } {
   const stored = givenName(data.name);
-  const own = stored || trimmed(data.autoName) || givenName(data.fileName);
+  const own = stored || trimmedText(data.autoName) || givenName(data.fileName);
   return { stored, shown: own || workbenchTitleOf(data) || '未命名' };
 }
 

@@ -1,6 +1,7 @@
 /** The addresses of voice samples. */
 import { installationAddresses } from '@/common/installation';
 import { isRecord } from '@/common/isRecord';
+import { trimmedText } from '@/common/texts';
 import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
 import { qwenTtsVoices } from '@/models/speech/qwenVoices';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
@@ -14,7 +15,7 @@ const isEncrypted = (address: unknown): address is string =>
 
 /** An encrypted address, or one of the installation's own site. */
 export function trustedAddress(value: unknown): string | undefined {
-  const address = typeof value === 'string' ? value.trim() : '';
+  const address = trimmedText(value);
   const isOwn = address.startsWith(`${installationAddresses().accountSite}/`);
   return isOwn || isEncrypted(address) ? address : undefined;
 }
@@ -38,7 +39,7 @@ export function getCatalogPreviewUrl(provider: VoiceProvider, voiceId: string): 
 
 export function sanitizePreviewMap(value: unknown): PreviewMap {
   const entries = Object.entries(isRecord(value) ? value : {});
-  const trimmed = entries.map(([id, address]) => [id, typeof address === 'string' ? address.trim() : '']);
+  const trimmed = entries.map(([id, address]) => [id, trimmedText(address)]);
   return Object.fromEntries(trimmed.filter(([, address]) => isEncrypted(address)));
 }
 

@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
+import { usableText } from '@/common/texts';
 import {
   defaultTextModelCatalog,
   type TextModelCapabilities,
@@ -9,7 +10,7 @@ import {
 } from '@/platform/features/textModels';
 import { scopesOf } from './models';
 import { parseProtocol } from './parseProtocol';
-import { knownText, pickFields, usableText } from './readDelivered';
+import { knownText, pickFields } from './readDelivered';
 
 const log = createLog('text-models');
 

@@ -1,8 +1,5 @@
 import { isRecord } from '@/common/isRecord';
 
-export const usableText = (value: unknown): string | undefined =>
-  typeof value === 'string' && value.trim() !== '' ? value : undefined;
-
 /** The value when it is one of the known texts. */
 export function knownText<Text extends string>(known: readonly Text[], value: unknown): Text | undefined {
   return known.find(text => text === value);

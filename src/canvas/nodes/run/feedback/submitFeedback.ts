@@ -2,6 +2,7 @@ import type { AccountUser } from '@/account/records';
 import { userService } from '@/account/userService';
 import type { FeedbackQr } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
+import { trimmedText } from '@/common/texts';
 import { AdminApiError, callAdminApi } from '@/platform/adminApi';
 import { readIdentitySource } from '@/platform/identity';
 import type { AvatarRequest, NodeErrorReport } from './errorReport';
@@ -10,9 +11,7 @@ import type { AvatarRequest, NodeErrorReport } from './errorReport';
 export function parseServiceQr(value: unknown): FeedbackQr | null {
   if (!isRecord(value)) return null;
   if (isRecord(value.qr)) return value.enabled === false ? null : parseServiceQr(value.qr);
-  const [title = '', link] = [value.title, value.link].map(text =>
-    typeof text === 'string' ? text.trim() : '',
-  );
+  const [title = '', link] = [value.title, value.link].map(trimmedText);
   return link ? { title, link } : null;
 }
 
