@@ -32,7 +32,7 @@ type Draft = ReturnType<typeof draftOf>;
 
 const pauseMs = 300;
 
-const draftKey = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}`;
+const draftKey = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}` as const;
 
 /** No model remembers voices, nor a song's title and style: they are chosen for a text. */
 const voiceOf = (config: ConsoleState['config']): Partial<ConsoleState['config']> =>

@@ -10,6 +10,8 @@ import {
   writeSetting,
 } from '@/common/settings';
 
+type DraftKey = `${typeof settingsPrefixes.draft}${string}`;
+
 interface StoredDraft {
   at: number;
   value: unknown;
@@ -25,15 +27,15 @@ const isLarge = (key: string) => (readSetting(key)?.length ?? 0) > 20_000;
 const pauseMs = 300;
 
 /** Drafts that aren't stored yet, or that a full settings store has refused. */
-const waiting = new Map<string, StoredDraft>();
+const waiting = new Map<DraftKey, StoredDraft>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 const isStored = (value: unknown): value is StoredDraft => isRecord(value) && typeof value.at === 'number';
 
 const draftKey = (place: string, accountId = readSetting(settingsKeys.accountId) ?? '') =>
-  `${settingsPrefixes.draft}${accountId}/${place}`;
+  `${settingsPrefixes.draft}${accountId}/${place}` as const;
 /** The latest draft: another window may have stored a later one than this. */
-function draftAt(key: string): StoredDraft | undefined {
+function draftAt(key: DraftKey): StoredDraft | undefined {
   const own = waiting.get(key);
   const stored = readJsonSetting<StoredDraft | undefined>(key, isStored, undefined);
   return own && !(stored && stored.at > own.at) ? own : stored;
@@ -42,7 +44,7 @@ function draftAt(key: string): StoredDraft | undefined {
 const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
 
 /** Nobody comes back to all drafts, so that the oldest make room. */
-function forgetOldest(keys: readonly string[], most: number) {
+function forgetOldest(keys: readonly DraftKey[], most: number) {
   if (keys.length < most) return;
   const ages = keys.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
   for (const { key } of ages.slice(0, most / 4)) removeSetting(key);
@@ -86,11 +88,11 @@ export const drafts = {
   copy(projectId: string, copyId: string): void {
     for (const key of new Set([...listSettings(settingsPrefixes.draft), ...waiting.keys()])) {
       const draft = key.includes(`/${projectId}`) && draftAt(key);
-      if (draft) waiting.set(key.replace(projectId, copyId), draft);
+      if (draft) waiting.set(key.replace(projectId, copyId) as DraftKey, draft);
     }
     storeSoon();
     const composed = readSetting(settingsPrefixes.consoleDraft + projectId);
-    if (composed) writeSetting(settingsPrefixes.consoleDraft + copyId, composed);
+    if (composed) writeSetting(`${settingsPrefixes.consoleDraft}${copyId}`, composed);
   },
   /** The places that begin with this one and have something stored. */
   placesBelow: (place: string): string[] =>

@@ -1,5 +1,6 @@
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
 import { createRetryOutbox, createSettingsArrayStore, type DeliveryFailure } from './retryOutbox';
 
 interface Report {
@@ -10,7 +11,7 @@ interface Report {
 function setUp(max = 10) {
   stubSettingsStore();
   const clock = { now: 0 };
-  const store = createSettingsArrayStore<Report>('outbox');
+  const store = createSettingsArrayStore<Report>(settingsKeys.incidentOutbox);
   const send = vi.fn(async ({ fails }: Report) => fails && Promise.reject(fails));
   const outbox = createRetryOutbox({
     store,

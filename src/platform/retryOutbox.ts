@@ -1,4 +1,4 @@
-import { readJsonSetting, writeJsonSetting } from '@/common/settings';
+import { readJsonSetting, type SettingsKey, writeJsonSetting } from '@/common/settings';
 
 /** "fatal": sending it again is useless. "deferred": the back end isn't ready for it yet. */
 export type DeliveryFailure = 'fatal' | 'transient' | 'deferred';
@@ -11,7 +11,7 @@ export interface OutboxStore<Item> {
   write(records: Stored<Item>[]): boolean;
 }
 
-export function createSettingsArrayStore<Item>(key: string): OutboxStore<Item> {
+export function createSettingsArrayStore<Item>(key: SettingsKey): OutboxStore<Item> {
   return {
     read: () => readJsonSetting<Stored<Item>[]>(key, Array.isArray, []).filter(Boolean),
     write: records => writeJsonSetting(key, records),

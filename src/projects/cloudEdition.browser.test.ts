@@ -425,7 +425,7 @@ test('who goes on in a copy keeps what he has drawn on a picture and not saved',
   const clearAll = vi.fn();
   onTestFinished(registerNodeCache({ mediaCache: true, clear() {}, clearAll }));
   drafts.write(`storyboard/${projectId}`, '更亮');
-  writeSetting(settingsPrefixes.consoleDraft + projectId, '更亮');
+  writeSetting(`${settingsPrefixes.consoleDraft}${projectId}`, '更亮');
   // An editor keeps its latest as its project gives way.
   const save = async () => drafts.write(`tool/${projectId}/a`, '更亮');
   onTestFinished(addLeaveGuard({ save, leave: async () => true }));

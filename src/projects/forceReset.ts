@@ -1,6 +1,6 @@
 import { removeSettings } from '@/common/belongings';
 import { forgetStoragePath } from '@/common/bridge/roads';
-import { listSettings, readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { listSettings, readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
 import { replaceDamagedDatabase } from '@/storage/database/rescue';
 import { databaseManager } from '@/storage/services';
@@ -22,7 +22,7 @@ async function forgetDatabases(): Promise<void> {
   const settings = listSettings('').map(key => [key, readSetting(key) ?? ''] as const);
   const { ok, status } = await fetch(forgetStoragePath, { method: 'POST' });
   if (!ok) throw new Error(`HTTP ${status}`);
-  for (const [key, value] of settings) writeSetting(key, value);
+  for (const [key, value] of settings) writeSetting(key as SettingsKey, value);
 }
 
 /**

@@ -282,7 +282,7 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   for (const id of [kept, gone]) await handleDeleteProject(id);
   expect(useProjectLists.getState()).toMatchObject({ projects: [], trashed: [{ id: gone }, { id: kept }] });
   handleRestoreProject(kept);
-  const draft = `${settingsPrefixes.consoleDraft}${gone}`;
+  const draft = `${settingsPrefixes.consoleDraft}${gone}` as const;
   writeSetting(draft, '{}');
   await handlePurgeProject(gone);
   expect(readSetting(draft)).toBeNull();

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, rememberSetting, writeJsonSetting } from '@/common/settings';
+import { readJsonSetting, rememberSetting, type SettingsKey, writeJsonSetting } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
 
 /**
@@ -35,7 +35,7 @@ export function changed<Item extends { id: string }>(
 }
 
 export function createSettingsList<Item extends { id: string }>(
-  key: string,
+  key: SettingsKey,
   isItem: (value: unknown) => value is Item,
 ): SettingsList<Item> {
   let refused: Change<Item> | undefined;

@@ -7,7 +7,7 @@ export interface CanvasViewportRecord extends CanvasViewport, Size {}
 
 const pauseMs = 150;
 
-const viewportKey = (projectId: string) => `${settingsPrefixes.canvasViewport}${projectId}`;
+const viewportKey = (projectId: string) => `${settingsPrefixes.canvasViewport}${projectId}` as const;
 
 function isViewportRecord(value: unknown): value is CanvasViewportRecord {
   const record = (value ?? {}) as Record<string, unknown>;

@@ -1,6 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { removeSettings } from '@/common/belongings';
-import { readSetting, settingsKeys, settingsPrefixes, writeSetting } from '@/common/settings';
+import {
+  readSetting,
+  settingsKeys,
+  settingsPrefixes,
+  type WrittenKey,
+  writeSetting,
+} from '@/common/settings';
 import { getWebMediaContext } from '@/platform/web/context';
 import { forceReset } from '@/projects/forceReset';
 import {
@@ -21,7 +27,7 @@ interface Thing {
   isThere(): Promise<boolean> | boolean;
 }
 
-const setting = (key: string, value = '[{"id":"a"}]'): Thing => ({
+const setting = (key: WrittenKey, value = '[{"id":"a"}]'): Thing => ({
   make: () => writeSetting(key, value),
   isThere: () => readSetting(key) !== null,
 });

@@ -1,9 +1,16 @@
 import { isEqual } from '@/canvas/model/plainValues';
 import { isRecord } from '@/common/isRecord';
-import { readJsonSetting, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import {
+  readJsonSetting,
+  readSetting,
+  removeSetting,
+  type SettingsKey,
+  settingsKeys,
+  writeSetting,
+} from '@/common/settings';
 import { noChoices, type OptionChoices, optionFields } from './records';
 
-const storageKeys: Record<keyof OptionChoices, string> = {
+const storageKeys: Record<keyof OptionChoices, SettingsKey> = {
   prefixSuffix: settingsKeys.prefixSuffix,
   cameraSettings: settingsKeys.cameraSettings,
   filmFilter: settingsKeys.filmFilter,

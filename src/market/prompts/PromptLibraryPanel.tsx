@@ -1,6 +1,6 @@
 import { Columns2, Plus, X } from 'lucide-react';
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { withPresentWork } from '@/console/options/custom/share';
 import { usePlazaFavorites } from '@/console/options/favorites/plazaFavorites';
@@ -31,7 +31,7 @@ import styles from './prompts.module.css';
 import { SharePromptDialog } from './SharePromptDialog';
 import { insertFavorite, insertPrompt, isShareable, useOwnPrompts, useShareStatuses } from './usePrompts';
 
-function useSwitch(key: string) {
+function useSwitch(key: SettingsKey) {
   const [isOn, setOn] = useState(() => readSetting(key) === '1');
   return [
     isOn,

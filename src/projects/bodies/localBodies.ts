@@ -37,7 +37,7 @@ export interface LocalBodies {
   visitAll(visit: (projectId: string, body: unknown) => void): Promise<void>;
 }
 
-const projectKey = (projectId: string) => `${settingsPrefixes.project}${projectId}`;
+const projectKey = (projectId: string) => `${settingsPrefixes.project}${projectId}` as const;
 
 type Database = Pick<
   DatabaseManager,

@@ -83,7 +83,7 @@ function knownFileOf(projectId: string, { timestamp = 0 }: ProjectVersion): stri
 function noteFile(projectId: string, savedAt: number, version?: string): void {
   if (!version) return;
   const known = `${savedAt} ${version}`;
-  if (writeSetting(settingsPrefixes.knownFile + projectId, known)) unstored.delete(projectId);
+  if (writeSetting(`${settingsPrefixes.knownFile}${projectId}`, known)) unstored.delete(projectId);
   else unstored.set(projectId, known);
 }
 

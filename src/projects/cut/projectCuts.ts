@@ -39,7 +39,7 @@ const usualExtensions: Record<string, string> = { image: 'png', video: 'mp4', au
 
 const inTurn = createSerialQueue();
 
-const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}`;
+const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}` as const;
 /** Tells whether the editor's copy or the project's has moved on since. */
 const readKnownHash = (projectId: string) => readSetting(markOf(projectId));
 /** Stands in its place when the editor has begun anew, since the project's cut could not be read. */

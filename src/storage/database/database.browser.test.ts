@@ -103,8 +103,8 @@ test('a full settings store refuses writes with a text, and reads go on', () => 
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError');
   });
-  expect(() => manager.lsSet('a', 'b')).toThrow('localStorage 空间不足或不可用');
-  expect(manager.lsGet('a')).toBeNull();
+  expect(() => manager.lsSet(settingsKeys.theme, 'b')).toThrow('localStorage 空间不足或不可用');
+  expect(manager.lsGet(settingsKeys.theme)).toBeNull();
 });
 
 test('deleting the database really deletes it, though another manager has it open', async () => {

@@ -1,6 +1,13 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
-import { listSettings, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import {
+  listSettings,
+  readSetting,
+  removeSetting,
+  settingsKeys,
+  type WrittenKey,
+  writeSetting,
+} from '@/common/settings';
 import { isDamage, openStudioDatabase } from './connection';
 import { restoreSavedRecords } from './rescue';
 import type { StudioDatabase } from './schema';
@@ -35,7 +42,7 @@ export interface DatabaseManager {
   isFallbackMode(): boolean;
   lsGet(key: string): string | null;
   /** Throws when the settings store is full or switched off. */
-  lsSet(key: string, value: string): void;
+  lsSet(key: WrittenKey, value: string): void;
   lsDelete(key: string): void;
   lsKeys(prefix: string): string[];
 }

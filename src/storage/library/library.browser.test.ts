@@ -1,6 +1,7 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { databases, removeDatabase } from '@/common/databases';
+import { type SettingsKey, settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { createDatabaseManager } from '../database/databaseManager';
 import { createLibraryFolderRegistry } from './folders/folderRegistry';
@@ -126,15 +127,18 @@ test('an import on another computer tells which media are missing there', async 
 });
 
 test('a backup brings the user’s own folders and categories along, and moves nothing that is here', async () => {
-  const computer = (name: string) => {
+  const computer = (foldersKey: SettingsKey, categoriesKey: SettingsKey) => {
     const folders = createLibraryFolderRegistry({
-      foldersKey: `${name}-f`,
-      categoriesKey: `${name}-c`,
+      foldersKey,
+      categoriesKey,
       markDirty,
     });
     return { folders, library: createLibraryManager({ ...database, folders, sync: { markDirty } }) };
   };
-  const [old, fresh] = [computer('old'), computer('new')];
+  const [old, fresh] = [
+    computer(settingsKeys.assetFolders, settingsKeys.assetCategories),
+    computer(settingsKeys.recipeFolders, settingsKeys.recipeCategories),
+  ];
   const { id: client } = old.folders.createCustomCategory('客户');
   const { id: spring = '' } = old.folders.createFolder('春季', client) ?? {};
   old.folders.createFolder('空', '人物', spring);

@@ -6,7 +6,7 @@ import { listSettings, readSetting, removeSetting, settingsPrefixes, writeSettin
  */
 const unstored = new Map<string, number>();
 
-const markKey = (projectId: string) => `${settingsPrefixes.unsyncedProject}${projectId}`;
+const markKey = (projectId: string) => `${settingsPrefixes.unsyncedProject}${projectId}` as const;
 
 function markedAt(projectId: string): number | undefined {
   const stored = readSetting(markKey(projectId));

@@ -4,6 +4,7 @@ import {
   readJsonSetting,
   readSetting,
   removeSetting,
+  type SettingsKey,
   settingsKeys,
   writeJsonSetting,
   writeSetting,
@@ -27,7 +28,11 @@ const modelSettingsMigrationIds = ['doubao-seedream-5-0-pro-o'];
 const readStored = (key: string) => readJsonSetting(key, (_): _ is unknown => true, undefined);
 
 /** Writes back what is usable of a stored value, and removes one of the wrong shape. */
-function repair(key: string, hasShape: (value: unknown) => boolean, normalize: (value: unknown) => unknown) {
+function repair(
+  key: SettingsKey,
+  hasShape: (value: unknown) => boolean,
+  normalize: (value: unknown) => unknown,
+) {
   const stored = readStored(key);
   if (hasShape(stored)) writeJsonSetting(key, normalize(stored));
   else removeSetting(key);

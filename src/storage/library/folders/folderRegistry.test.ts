@@ -1,13 +1,14 @@
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { settingsKeys } from '@/common/settings';
 import { createLibraryFolderRegistry } from './folderRegistry';
 import { buildFolderTreeRows, folderPath } from './folderTree';
 
 let marks: string[];
 const openTab = () =>
   createLibraryFolderRegistry({
-    foldersKey: 'folders',
-    categoriesKey: 'categories',
+    foldersKey: settingsKeys.assetFolders,
+    categoriesKey: settingsKeys.assetCategories,
     markDirty: (store, id, op) => marks.push(`${store} ${op} ${id}`),
   });
 

@@ -1,5 +1,5 @@
 import { newTimedId } from '@/common/recordId';
-import { settingsKeys } from '@/common/settings';
+import { type SettingsKey, settingsKeys } from '@/common/settings';
 import { type CloudSyncEngine, cloudSync } from '../../cloudSync';
 import { defaultLibraryCategory } from '../categories';
 import {
@@ -18,8 +18,8 @@ const folderPrefix = 'folder_';
 const categoryPrefix = 'cat_';
 
 interface RegistryOptions {
-  foldersKey: string;
-  categoriesKey: string;
+  foldersKey: SettingsKey;
+  categoriesKey: SettingsKey;
   /** Left out for a registry that never syncs. */
   markDirty?: CloudSyncEngine['markDirty'];
 }

@@ -2,6 +2,7 @@ import {
   onSettingChangedElsewhere,
   readJsonSetting,
   rememberSetting,
+  type SettingsKey,
   writeJsonSetting,
 } from '@/common/settings';
 import { changed, withItem } from '../../settingsList';
@@ -13,7 +14,10 @@ const isObject = (value: unknown): value is Record<string, unknown> =>
 const placesOf = (assignment: Assignment) => Object.entries(assignment).map(([id, defId]) => ({ id, defId }));
 
 /** Definitions, and the items that are assigned to them, under one settings key. */
-export function createRegistryRecord<Def extends { id: string }>(key: string, complete = (def: Def) => def) {
+export function createRegistryRecord<Def extends { id: string }>(
+  key: SettingsKey,
+  complete = (def: Def) => def,
+) {
   type Stored = LibraryFolderRegistryRecord<Def>;
   let known: Stored | undefined;
   /** A change that the settings store refused is kept for the page's life, beside what others store meanwhile. */

@@ -1,5 +1,5 @@
 import { settingsOf } from '@/common/belongings';
-import { removeSetting, settingsKeys } from '@/common/settings';
+import { removeSetting, type SettingsKey, settingsKeys } from '@/common/settings';
 import { readAllRecords } from '../../database/readRecords';
 import type { VoiceRole } from '../../database/schema';
 import { assetFolderStore } from '../../library/folders/folderRegistry';
@@ -53,6 +53,6 @@ export async function replaceCollections(snapshot: AccountSnapshot | null): Prom
   for (const key of syncedSettingsKeys) removeSetting(key);
   dropUnstoredChanges();
   for (const [key, value] of Object.entries(snapshot?.settings ?? {})) {
-    if (value !== null) databaseManager.lsSet(key, value);
+    if (value !== null) databaseManager.lsSet(key as SettingsKey, value);
   }
 }

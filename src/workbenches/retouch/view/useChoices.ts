@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
-import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
 import { listImg2ImgModelGroups } from '@/generation/catalogue/groups/imageModelLists';
 import { listSeeingTextModels } from '@/generation/panels/textModelChoice';
 import { pickResolution, type Resolution, supportedResolutions } from '@/generation/rules/resolution';
@@ -8,7 +8,7 @@ import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatal
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 
 /** A setting that a control shows. */
-function useStored(key: string) {
+function useStored(key: SettingsKey) {
   const [value, setValue] = useState(() => readSetting(key) ?? undefined);
   return [
     value,
