@@ -119,7 +119,7 @@ test('nodes are saved, searched, filed and moved in a batch, and come back onto 
   const placed = (await readDocument(studio)).nodes.slice(4);
   expect(placed.map(({ data }) => data)).toMatchObject([
     { apiModel: 'Asset', mode: 'TEXT', prompt: '她回头看了一眼。' },
-    { apiModel: 'Asset', video: expect.stringMatching(/^asset:/) },
+    { apiModel: 'Asset', video: expect.stringMatching(/^asset:/), autoName: '夜航' },
     { apiModel: 'Asset', image: expect.stringMatching(/^asset:/), prompt: '黄昏的浪' },
   ]);
   expect(new Set(placed.map(({ position }) => `${position.x} ${position.y}`)).size).toBe(3);

@@ -23,7 +23,7 @@ export function nodeDataOfAsset({
   };
   // Without its mode a text would be an empty node.
   if (type === 'text') return { ...origin, mode: 'TEXT', prompt, name };
-  return originalityAtCreation({ ...origin, [type]: url, prompt }, id);
+  return originalityAtCreation({ ...origin, [type]: url, prompt, autoName: name }, id);
 }
 
 function place(data: CanvasNodeData): void {
