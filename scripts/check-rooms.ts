@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, posix, relative, sep } from 'node:path';
-import { refusal, roomOf, workbenchRefusal } from './rooms';
+import { refusal, roomOf, startsByItself, workbenchRefusal } from './rooms';
 
 const source = join(import.meta.dirname, '..', 'src');
 const importPattern =
@@ -13,6 +13,11 @@ function pathInSource(file: string, specifier: string): string | undefined {
 }
 
 const faults: string[] = [];
+/** Without their endings. Workers and pages are named in other ways than by imports. */
+const named = new Set<string>();
+const needed: string[] = [];
+const withoutEnding = (file: string) => file.replace(/\.tsx?$/, '');
+
 for (const entry of readdirSync(source, { recursive: true, withFileTypes: true })) {
   if (!entry.isFile() || !/\.tsx?$/.test(entry.name)) continue;
   const full = join(entry.parentPath, entry.name);
@@ -23,6 +28,12 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
     continue;
   }
   const text = readFileSync(full, 'utf8');
+  if (!/\.(test|d)\.tsx?$/.test(file)) {
+    for (const [, specifier = ''] of text.matchAll(/['"]((?:@|\.{1,2})\/[^'"?]+)/g))
+      named.add(withoutEnding(pathInSource(file, specifier) ?? ''));
+    // What declares for others is there without an import.
+    if (!startsByItself.includes(file) && !/^declare module /m.test(text)) needed.push(file);
+  }
   for (const match of text.matchAll(importPattern)) {
     const target = pathInSource(file, match[2] ?? match[3] ?? '');
     const to = target && roomOf(target);
@@ -31,6 +42,11 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
     const line = text.slice(0, match.index + match[0].length).split('\n').length;
     faults.push(`${relative(dirname(source), full)}:${line}: ${reason}`);
   }
+}
+
+for (const file of needed) {
+  if (!named.has(withoutEnding(file)))
+    faults.push(`src/${file}: nobody imports it. Is a line missing in the list or entry that it belongs to?`);
 }
 
 if (faults.length > 0) {

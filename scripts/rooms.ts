@@ -88,3 +88,15 @@ export function refusal(from: Room, to: Room, isTypeImport: boolean): string | u
   }
   return undefined;
 }
+
+/** Files that no other imports. */
+export const startsByItself: readonly string[] = [
+  'app/main.tsx',
+  'host/main.ts',
+  'host/update/launcher.ts',
+  'kit/gallery/main.tsx',
+  'videoEditor/page/main.tsx',
+  // Not used yet.
+  'account/tutorials/useResizableDescription.ts',
+  'canvas/model/nodeCover.ts',
+];

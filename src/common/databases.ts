@@ -30,6 +30,8 @@ export const databases = {
   webMedia: { name: 'tq-web-media', belongsTo: 'everyone' },
 } as const satisfies Record<string, { name: string; belongsTo: Owner }>;
 
+export type DatabaseName = (typeof databases)[keyof typeof databases]['name'];
+
 /** A deletion that waits for another tab counts as done: it follows when that tab lets go. */
 export function removeDatabase(name: string): Promise<void> {
   return new Promise((resolve, reject) => {

@@ -1,11 +1,11 @@
 import { type IDBPDatabase, openDB } from 'idb';
-import { databases } from '@/common/databases';
+import { type DatabaseName, databases } from '@/common/databases';
 import { createLog } from '@/common/log';
 
 export type DatabaseOpener = () => Promise<IDBPDatabase>;
 
 /** Opens one connection for the page, and anew after it failed, was ended or gave way to a newer version. */
-function createOpener(tag: string, opener: string, name: string, stores: string[]): DatabaseOpener {
+function createOpener(tag: string, opener: string, name: DatabaseName, stores: string[]): DatabaseOpener {
   let connection: Promise<IDBPDatabase> | undefined;
   const forget = () => {
     connection = undefined;
