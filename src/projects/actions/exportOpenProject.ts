@@ -98,7 +98,7 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
       );
     } catch (error) {
       log.error(project.id, error);
-      toast.failure('导出项目包失败', error);
+      toast.failure('导出项目包失败', error, { stands: true });
     } finally {
       useOpenProject.setState({ isExporting: false });
     }
