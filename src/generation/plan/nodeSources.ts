@@ -10,9 +10,11 @@ import {
 } from '@/canvas/model/records';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { isUsableText, usableText } from '@/common/texts';
+import type { CatalogModel } from '../catalogue/modelCatalog';
 import { collectNodeReferences } from '../launch/references/collectReferences';
 import type { CollectedReferences } from '../launch/references/records';
 import type { RunNodeData } from '../records';
+import { contextOfModel, getReferenceLimits } from '../rules/referenceLimits';
 
 /** The sources of a node. Fields of earlier versions are understood here and in `wishOfNode`, and in no later step. */
 
@@ -98,22 +100,32 @@ export const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
     source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
   );
 
+/**
+ * How many pictures may come along where decks bring some. The cards that the last run had no place for stay out, until
+ * the user picks another task or connects something new.
+ */
+function mostImagesOf({ taskType, pickedTask }: CanvasNodeData, model: CatalogModel, hasNewSources: boolean) {
+  const last = model.capabilities.find(offered => offered === taskType);
+  const ofTask = pickedTask || hasNewSources ? 0 : getReferenceLimits(last, contextOfModel(model)).maxImages;
+  return ofTask || model.config.maxReferenceImages;
+}
+
 export function readSources(
   nodeId: string,
   data: CanvasNodeData,
   { nodes, connections }: Canvas,
-  maxImages: number | undefined,
+  model?: CatalogModel,
 ) {
   const run = data as RunNodeData & CanvasNodeData;
   const clip = clipOf(data, nodes);
   const clips = clip ? [clip.url].filter(isUsableText) : usedClipsOf(data);
-  const collected = collectNodeReferences(nodeId, nodes, connections, {
-    skipSourceNodeId: clip?.sourceNodeId,
-    foldStacks: { maxImages },
-  });
   const { loadingStartedAt: ranAt = Number.POSITIVE_INFINITY } = data;
   const isNew = (edge: CanvasConnection) => edge.target === nodeId && connectedAt(edge) > ranAt;
   const newIds = connections.filter(isNew).map(({ source }) => source);
+  const collected = collectNodeReferences(nodeId, nodes, connections, {
+    skipSourceNodeId: clip?.sourceNodeId,
+    foldStacks: { maxImages: model && mostImagesOf(data, model, newIds.length > 0) },
+  });
   const refs: CollectedReferences = {
     ...collected,
     references: inOrderOfRun(collected.references, run, newIds),

@@ -108,7 +108,7 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
   const run = data as Partial<RunNodeData>;
   const takes = getModelAcceptedKinds(model?.capabilities, model ? contextOfModel(model) : { modelId });
   const { prompts, library, favorites, ...options } = neighbours.readRunOptions();
-  const connected = readSources(nodeId, data, canvas, model?.config.maxReferenceImages);
+  const connected = readSources(nodeId, data, canvas, model);
   const { refs, assetRefs, focusCrops, clip } = connected;
   const incomingSources = connectedSourceIds(nodeId, connections);
 

@@ -189,6 +189,33 @@ it('a film that goes from a picture of the library to a connected one does so ag
   );
 });
 
+it('a film from the first card of a deck is made from that card again', async () => {
+  const refImages = ['https://x/h.png'];
+  const film: CanvasNodeData = {
+    mode: 'VIDEO',
+    apiModel: 'parlo-kling-2-6',
+    taskType: 'IMG2VID',
+    originalPrompt: '推近',
+    prompt: '推近',
+    references: [{ source: 'canvas-node', nodeId: 'h', imageUrl: 'https://x/h.png' }],
+    refImages,
+    status: 'error',
+    loadingStartedAt: 1,
+  };
+  const nodes = [
+    node('h', { image: 'https://x/h.png', foldStack: { memberIds: ['m1', 'm2'], anchor: { x: 0, y: 0 } } }),
+    ...['m1', 'm2'].map(id => node(id, { image: `https://x/${id}.png`, foldedInto: 'h' })),
+    node('t', film),
+  ];
+  const sent: unknown[] = [];
+  for (const road of Object.keys(roads)) {
+    openDocument.change({ ...emptyContent, nodes, connections: [connect('h', 't')] });
+    await orderOf(road);
+    sent.push(orders[0]?.refImages);
+  }
+  expect(sent).toEqual([refImages, refImages, refImages]);
+});
+
 it('a function that was chosen since, or a mentioned picture that was disconnected, counts as a change', async () => {
   place([2, 0, 0], { configNode: true, workbenchModel: 'nano-banana-pro', originalPrompt: '让@图片1 站着' });
   await orderOf('card');

@@ -38,7 +38,7 @@ function hasOtherTexts(
 export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean {
   const { draftPrompt, originalPrompt = '', workbenchModel, apiModel, workbenchParams, pickedTask } = data;
   const ofRun = Object.fromEntries(Object.entries(data).filter(([field]) => !field.startsWith('workbench')));
-  const { refs } = readSources(nodeId, data, openDocument, undefined);
+  const { refs } = readSources(nodeId, data, openDocument);
   const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
   // The run had a quick function, which replaces the view.
   if (used.viewMode === 'none') chosen.viewMode = 'none';
