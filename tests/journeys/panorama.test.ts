@@ -32,7 +32,7 @@ test('a panorama is generated, looked around in, and gives four views to the can
     ],
   });
   const look = (zoom: number) =>
-    page.evaluate(given => TavrelDeveloper?.document.setViewport(given), { x: 100, y: 100, zoom });
+    page.evaluate(given => TavrelDeveloper?.document.setViewport(given), { x: 100, y: 60, zoom });
   await look(0.25);
   await nodeOnCanvas(studio, 'pano').locator('strong').getByText('720 全景节点').waitFor();
   await look(1);
