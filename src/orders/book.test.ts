@@ -3,6 +3,8 @@ import { orderDevice, somePlace } from '@tests/builders/orderBook';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
+import { makeTransportError } from '@/models/transport/errors';
+import { wrapError } from '@/models/transport/wrapError';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
 import type { OrderKind, OrderPayment, RunRecord } from './records';
 
@@ -593,6 +595,21 @@ test('what has failed while nobody waited for it leaves no note that it goes on'
   book.registerKinds({ 'test.film': async () => service.film });
   await book.collectLeft(signal());
   expect(onNote.mock.calls.map(([, note]) => note)).toEqual(['answer', undefined]);
+});
+
+test('the note that the service can’t be reached goes when it answers again, long before the film is there', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const service = upstream();
+  vi.mocked(service.film.collect as () => unknown)
+    .mockRejectedValueOnce(wrapError(makeTransportError('poll', 'ECONNRESET'), '对口型失败'))
+    .mockReturnValueOnce(never);
+  const onNote = vi.fn();
+  void make(orderDevice().openPage({ onNote }), service);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(onNote).toHaveBeenLastCalledWith(somePlace, 'answer');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(onNote).toHaveBeenLastCalledWith(somePlace, undefined);
 });
 
 test('a disk that fills up while a film is made fails nothing, and nothing is ordered again', async () => {

@@ -14,6 +14,8 @@ const log = createLog('orders');
 const pausesMs = [1000, 2000, 4000, 8000, 15_000, 30_000];
 /** One 404 proves nothing: a task or a link that the upstream doesn't know may be there again. */
 const missingMs = 60 * 60_000;
+/** A poll that has gone on for so long gets answers again: without any, it fails within a minute. */
+const answeredMs = 90_000;
 
 /** Whoever stores a medium may have put words of his own around it. */
 const isDeadLink = (error: unknown): boolean =>
@@ -69,6 +71,14 @@ export function createFetching(
     if (hasTaskFailed(error) || !mayPass) throw error;
   }
 
+  /** Asks for what was accepted, as long as it takes. A link, say, is an answer itself, and needs no account. */
+  async function ask(record: OrderRecord, { collect }: AnyKind, signal: AbortSignal, expired: unknown) {
+    if (!collect) return record.task;
+    const access = await accessFor(record, signal);
+    const answered = setTimeout(() => onNote(record.place, undefined), answeredMs);
+    return untilAborted(signal, collect(record.task, access, expired)).finally(() => clearTimeout(answered));
+  }
+
   /** Brings home what was accepted: through outages, full disks and links that have expired. */
   async function bring(
     record: OrderRecord,
@@ -83,10 +93,7 @@ export function createFetching(
       signal.throwIfAborted();
       try {
         if (record.made === undefined) {
-          // A link, say, is an answer itself, and needs no account.
-          const made = kind.collect
-            ? await untilAborted(signal, kind.collect(record.task, await accessFor(record, signal), expired))
-            : record.task;
+          const made = await ask(record, kind, signal, expired);
           await advance(record, { state: 'made', made });
         }
         if (kind.isForAccount) {

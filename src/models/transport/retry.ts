@@ -16,12 +16,17 @@ export interface RetryOptions {
 
 const defaultDelays = [1000, 2000, 4000];
 
-/** Rate limits, passing faults of servers and networks, and bodies that were cut or came from a proxy's error page. */
+/**
+ * Rate limits, passing faults of servers and networks, and bodies that were cut or came from a proxy's error page, whoever
+ * wrapped the error.
+ */
 export function isTransientFailure(error: unknown): boolean {
   if (mayBeCharged(error)) return false;
   if (isTransportError(error) || error instanceof SyntaxError) return true;
   const status = statusOf(error);
-  return status !== undefined && (status === 408 || status === 425 || status === 429 || status >= 500);
+  if (status === undefined)
+    return error instanceof Error && error.cause !== undefined && isTransientFailure(error.cause);
+  return status === 408 || status === 425 || status === 429 || status >= 500;
 }
 
 const isUnsupported = (error: unknown) => isTransportError(error) && error.code === 'PLATFORM_UNSUPPORTED';
