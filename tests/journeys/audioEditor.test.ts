@@ -112,7 +112,7 @@ test('the project tells how much of it was made here, and local edits count on n
 test('the look that is set in one place is that of the console', async () => {
   await openProjectWith(studio, { nodes: [] });
   await button(studio, '高级').click();
-  await button(studio, '参数设置').click();
+  await button(studio, '滤镜与视图').click();
   await button(studio, '宝丽来').click();
   await button(studio, '视图').click();
   await button(studio, '侧面视图').click();
