@@ -454,7 +454,7 @@ test('what the cloud still has isn’t reported as deleted', async () => {
   await projectActions.handleDeleteProject(projectId);
   cloud.failure = '删除云端项目失败：HTTP 500';
   await projectActions.handleEmptyRecycleBin();
-  expect(told.at(-1)).toMatch(/没有删除.*HTTP 500/);
+  expect(told.at(-1)).toMatch(/删除失败.*HTTP 500/);
   expect(readTrashedProjects()).toMatchObject([{ id: projectId }]);
   cloud.failure = '';
   await projectActions.handleEmptyRecycleBin();
