@@ -24,7 +24,7 @@ test('a dialogue comes back turn for turn, or not at all', async () => {
   expect(askTextModel.mock.lastCall?.[0].user).toContain('[{"i":1,"text":"你好"},{"i":2,"text":"再见"}]');
   for (const wrong of ['[{"i":2,"text":"回见"},{"i":1,"text":"您好"}]', '[{"i":1,"text":"您好"}]', '好的']) {
     askTextModel.mockResolvedValueOnce(wrong);
-    await expect(polishDialogueTurns({ turns, model: 'm' })).rejects.toThrow('未修改');
+    await expect(polishDialogueTurns({ turns, model: 'm' })).rejects.toThrow('没有修改');
   }
 });
 
