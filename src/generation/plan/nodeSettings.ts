@@ -25,14 +25,21 @@ const settingsOfRun = (run: Partial<RunNodeData>, mode: NodeMode): Settings => (
   count: mode === 'IMAGE' ? run.count : 1,
 });
 
-/** The settings chosen in the node's card for this model, or else those of the node's last run. */
+/**
+ * The settings chosen in the node's card for this model, or else those of the node's last run. As in the console, the
+ * ratio goes along to another model.
+ */
 export function settingsOfNode(data: CanvasNodeData, modelId: string, mode: NodeMode): Settings {
-  const { workbenchParams: chosen, apiModel, loadingStartedAt = 0 } = data;
+  const { workbenchParams, apiModel, loadingStartedAt = 0 } = data;
+  const chosen = ownSettings({ ...workbenchParams }, mode);
+  const used = ownSettings(settingsOfRun(data as Partial<RunNodeData>, mode), mode);
   const hasRun = apiModel === modelId;
-  const isLatest = chosen?.model === modelId && (!hasRun || Number(chosen.at) > loadingStartedAt);
+  const isLatest = Number(workbenchParams?.at) > loadingStartedAt;
+  const { aspectRatioValue } = isLatest ? chosen : used;
   return {
-    ...(hasRun && ownSettings(settingsOfRun(data as Partial<RunNodeData>, mode), mode)),
-    ...(isLatest && ownSettings(chosen, mode)),
+    ...(hasRun && used),
+    ...(aspectRatioValue && { aspectRatioValue }),
+    ...(workbenchParams?.model === modelId && (!hasRun || isLatest) && chosen),
     ...ownSettings({ ...seedParameters(data) }, mode),
   };
 }

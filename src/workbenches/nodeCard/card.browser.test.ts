@@ -264,7 +264,7 @@ test('the task follows the references until it is picked or locked, and the lock
   expect(checkReferenceAccepted(picture('a'), openDocument.node('n')).blockedByLock).toBe(true);
 });
 
-test('parameters come from the last run, a later choice and a seed; a reset takes all back', () => {
+test('parameters come from the last run, a later choice and a seed; the ratio stays with another model; a reset takes all back', () => {
   const apiModel = now(open(emptyVideo)).model?.id ?? '';
   const run = { ...emptyVideo, apiModel, aspectRatio: '16:9', loadingStartedAt: 5 };
   const ratioAfter = (at: number) =>
@@ -277,6 +277,8 @@ test('parameters come from the last run, a later choice and a seed; a reset take
   expect([seedConfigDuration, workbenchParams?.duration]).toEqual([undefined, 7]);
   setParameters(card, { aspectRatioValue: '1:1' });
   expect(now(reopen()).settings).toMatchObject({ duration: 7, aspectRatioValue: '1:1' });
+  changeModel(card, 'parlo-seedance-2-0');
+  expect(now(card)).toMatchObject({ modelId: 'parlo-seedance-2-0', settings: { aspectRatioValue: '1:1' } });
   resetCard(card);
   expect(now(reopen())).toMatchObject({ settings: { duration: 5 }, looks: { style: '' } });
 });
