@@ -17,7 +17,7 @@ export function ProjectRow(props: ProjectItemProps) {
         <ProjectItemName {...props} />
         {project.sync && <ProjectSyncBadge view={project.sync} />}
       </div>
-      <span className={item.fact}>{project.nodeCount}节点</span>
+      <span className={item.fact}>{project.nodeCount} 节点</span>
       <span className={item.fact}>修改 {project.relativeTime}</span>
       <span className={item.fact}>{project.createdText && `创建 ${project.createdText}`}</span>
       <ProjectActions {...props} className={styles.actions} />
