@@ -56,6 +56,9 @@ function openFileSink(filePath: string): WritableStream<Uint8Array> {
   });
 }
 
+/** The outcome takes the place of an earlier one, which may still stand. */
+const outcome = { id: 'project-package' };
+
 /** Saves the open project as a package, to where the user wants it. */
 export function createPackageExport({ packages, save }: Collaborators): () => Promise<void> {
   async function write(projectId: string, fileName: string): Promise<string[] | undefined> {
@@ -90,15 +93,15 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
       const fileName = `${packageBaseName(project.name)}-${Date.now()}.${packageExtension}`;
       const skipped = await write(project.id, fileName);
       if (!skipped) return;
-      if (skipped.length === 0) return toast.success('项目包已导出');
+      if (skipped.length === 0) return toast.success('项目包已导出', outcome);
       log.warn('未能打包的素材', skipped);
       toast.warning(
         `项目包已导出，但有 ${skipped.length} 个素材未能打包（源文件已丢失或链接失效），在其他设备上打开时会显示为空。`,
-        8000,
+        { ...outcome, duration: 8000 },
       );
     } catch (error) {
       log.error(project.id, error);
-      toast.failure('导出项目包失败', error, { stands: true });
+      toast.failure('导出项目包失败', error, { ...outcome, stands: true });
     } finally {
       useOpenProject.setState({ isExporting: false });
     }

@@ -44,6 +44,9 @@ export async function runExport(order: ExportOrder): Promise<void> {
   }
 }
 
+/** What stands on the screen of the last export, by the toasts' ids. */
+let told: string[] = [];
+
 async function exportAndDeliver(
   { editor: { project, timeline }, bridge, options, destinations }: ExportOrder,
   filename: string,
@@ -53,6 +56,7 @@ async function exportAndDeliver(
   // Taken now, since the cut can be edited while it is exported.
   const durationMs = Math.round(mediaTimeToSeconds({ time: timeline.getTotalDuration() }) * 1000);
   setState({ stage: 'exporting' });
+  told.forEach(toast.dismiss);
   const result = await project.export({
     options: {
       ...(isAudioOnlyFormat(options) ? { format, quality, includeAudio: true } : options),
@@ -71,7 +75,7 @@ async function exportAndDeliver(
     durationMs,
     destinations: { canvas: destinations.canvas, devicePath },
   });
-  for (const { level, text } of messages) toast[level](text, { stands: true });
+  told = messages.map(({ level, text }) => toast[level](text, { stands: true }));
   project.clearExportState();
   setState({ open: false });
 }

@@ -8,10 +8,10 @@ import { changedKoubo, type KouboPatch, kouboFields, readKoubo } from '../model/
 import type { KouboFinalParams, KouboMaterials, KouboParams, KouboStageName, KouboState } from '../records';
 import type { KouboScriptRequest } from '../stages/scriptStage';
 
-/** The node whose film is open. */
 /** Shows another step. */
 export const KouboStepContext = createContext<(step: KouboStageName) => void>(() => {});
 
+/** The node whose film is open. */
 export const KouboNodeContext = createContext('');
 export const useKouboNode = (): string => useContext(KouboNodeContext);
 
