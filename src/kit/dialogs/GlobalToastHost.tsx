@@ -25,15 +25,18 @@ interface Toast extends ToastRequest {
 /** At most one message at a time, beside an error and what tells of running work. */
 type Toasts = Readonly<Record<string, Toast>>;
 
-/** News of running work stands until its outcome comes under the same id; some errors, until they are clicked. */
-const isStanding = ({ id, type, duration }: Toast) =>
-  duration === Number.POSITIVE_INFINITY || (id !== undefined && type === 'info' && duration === undefined);
+/** News of running work, whose outcome comes under the same id. */
+const isWork = ({ id, type, duration }: Toast) =>
+  id !== undefined && type === 'info' && duration === undefined;
+
+/** Some errors stand until they are clicked, too. */
+const isStanding = (toast: Toast) => toast.duration === Number.POSITIVE_INFINITY || isWork(toast);
 
 /** The outcome of long work stands until it is clicked. */
 function afterWork(toast: Toast, before: Toast | undefined): Toast {
-  if (before?.type !== 'info' || !isStanding(before)) return toast;
-  const isOutcome = !isStanding(toast) && toast.since - before.since > longWorkMs;
-  return { ...toast, since: before.since, duration: isOutcome ? Number.POSITIVE_INFINITY : toast.duration };
+  if (!before || !isWork(before)) return toast;
+  if (isWork(toast)) return { ...toast, since: before.since };
+  return toast.since - before.since > longWorkMs ? { ...toast, duration: Number.POSITIVE_INFINITY } : toast;
 }
 
 /** A new message takes the place of the one before. Only an error keeps its time when a lesser one follows. */

@@ -54,6 +54,16 @@ test('an error keeps its time beside a lesser message; running work stands until
   await expect.poll(shown).toEqual(['failed']);
   await page.getByText('failed').click();
   await expect.poll(shown).toEqual([]);
+
+  // What ended long ago makes the next work no longer.
+  for (const ms of [60_000, 1000]) {
+    toast.info('leaving', { id: 'leave' });
+    vi.advanceTimersByTime(ms);
+    toast.info('left', { id: 'leave', duration: 3000 });
+    await expect.poll(shown).toEqual(['left']);
+  }
+  vi.advanceTimersByTime(3000);
+  await expect.poll(shown).toEqual([]);
   vi.useRealTimers();
 });
 
