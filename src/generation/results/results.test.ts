@@ -6,6 +6,7 @@ import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTelemetry';
 import { buildNodeErrorState } from './errors';
+import { isMadeFrom } from './isMadeFrom';
 import { createSpendBatcher, sendRebateReport, startReportRetries } from './reports';
 import { isSamePicture, mediumKey, rememberLink } from './samePicture';
 import { collectAssetHashes, collectTemplateIds } from './settlement';
@@ -127,4 +128,20 @@ it('a rebate that had to wait is reported in the name of the account that owes i
     expect(settings.get(settingsKeys.rebateOutbox)).toBe('[]');
   });
   vi.unstubAllGlobals();
+});
+
+it('tells whether a result is made from what stands there now', () => {
+  const hash = 'a'.repeat(64);
+  const made = { text: '雨夜', voice: null, media: [`asset://${hash}`], size: { width: 3 } };
+  expect(
+    isMadeFrom(made, { size: { width: 3, height: undefined }, media: [`asset://${hash}.png`], text: '雨夜' }),
+  ).toBe(true);
+  for (const now of [
+    { ...made, text: '晴天' },
+    { ...made, voice: '女声' },
+    { ...made, media: [] },
+    undefined,
+  ])
+    expect(isMadeFrom(made, now)).toBe(false);
+  expect(isMadeFrom('/三视图', '三视图')).toBe(false);
 });
