@@ -123,6 +123,20 @@ test('the edit dialog leaves alone what was changed elsewhere while it was open'
   expect(assetFolderStore.folderAssignment[picture.id]).toBe(folderId);
 });
 
+test('an item whose category is changed leaves its folder, and the dialog says so before', async () => {
+  vi.spyOn(libraryManager, 'updateAsset').mockResolvedValue();
+  fileInNewFolder(picture);
+  sendWindowEvent('orvex_open_asset_library');
+  await page.getByRole('listitem', { name: '草稿' }).dblClick({ position: { x: 20, y: 50 } });
+  await page.getByRole('listitem', { name: '海边' }).getByRole('button', { name: /^编辑/ }).click();
+  await expect.element(page.getByLabelText('所属文件夹')).toHaveTextContent('草稿');
+  await button('分类').click();
+  await page.getByRole('menuitemradio', { name: '场景' }).click();
+  await expect.element(page.getByLabelText('所属文件夹')).toHaveTextContent('无');
+  await button('保存').click();
+  await expect.poll(() => assetFolderStore.folderAssignment[picture.id]).toBeUndefined();
+});
+
 test('a double click opens a folder and nothing in it, and the keyboard goes on inside', async () => {
   fileInNewFolder(picture);
   sendWindowEvent('orvex_open_asset_library');

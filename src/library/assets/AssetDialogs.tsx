@@ -59,7 +59,9 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
   // Only what the user changes is saved: another window or device may change the rest meanwhile.
   const [changes, setChanges] = useState<Partial<LibraryItem>>({});
   const [chosenFolderId, setFolderId] = useState<string>();
-  const folderId = chosenFolderId ?? registry.effectiveFolderId(asset.id) ?? '';
+  // What lies in a folder shows there only, so a new category leads out of it.
+  const ownFolderId = changes.category ? undefined : registry.effectiveFolderId(asset.id);
+  const folderId = chosenFolderId ?? ownFolderId ?? '';
   const fields = {
     name: asset.name ?? '',
     category: asset.category || '人物',
@@ -75,9 +77,8 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
   async function save() {
     await handleUpdateAsset(asset.id, changes);
     if (changes.category) assetFolderStore.moveAssetsToCustomCategory([asset.id], null);
-    // What lies in a folder shows there only, whatever its category.
     if (changes.category || chosenFolderId !== undefined)
-      assetFolderStore.assignAssetToFolder(asset.id, chosenFolderId || null);
+      assetFolderStore.assignAssetToFolder(asset.id, folderId || null);
   }
   const footer = <SaveButtons save={save} onClose={onClose} />;
   return (
