@@ -455,3 +455,10 @@ test('a project that another computer has made in the storage folder shows while
     .poll(() => useProjectLists.getState().projects)
     .toMatchObject([{ name: '外景', lastModified: 5 }]);
 });
+
+test('all projects aren’t read each minute for one that can’t be', async () => {
+  const listAllProjectMetas = vi.fn(async () => []);
+  const stored = { listAllProjectIds: async () => ['damaged'], listAllProjectMetas };
+  for (let minute = 0; minute < 9; minute++) await healProjectList({ stored, index: indexMirror }, false);
+  expect(listAllProjectMetas).toHaveBeenCalledTimes(3);
+});

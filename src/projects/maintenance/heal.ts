@@ -11,6 +11,10 @@ interface Collaborators {
   index: Pick<IndexMirror, 'persistProjectsIndex'>;
 }
 
+/** How often there was an id with nothing behind it that could be listed. A look at the storage reads all projects. */
+const vainLooks = new Map<string, number>();
+const mostLooks = 3;
+
 /** Puts projects onto the list that are stored but not listed. Nothing is ever taken from it here. */
 export async function healProjectList({ stored, index }: Collaborators, isFirst = true): Promise<void> {
   const ids = await stored.listAllProjectIds().catch(error => {
@@ -22,9 +26,12 @@ export async function healProjectList({ stored, index }: Collaborators, isFirst 
   if (platformHost.kind === 'web') adoptStoredLists();
   const readListed = () => new Set(readProjectsList().map(({ id }) => id));
   const before = readListed();
-  const metas = ids.every(id => before.has(id)) ? [] : await stored.listAllProjectMetas();
+  const isWorthLook = (id: string) => !before.has(id) && (vainLooks.get(id) ?? 0) < mostLooks;
+  const metas = ids.some(isWorthLook) ? await stored.listAllProjectMetas() : [];
   const listed = readListed();
   const found = metas.filter(({ id }) => !listed.has(id));
+  const named = new Set([...listed, ...metas.map(({ id }) => id)]);
+  for (const id of ids) if (!named.has(id)) vainLooks.set(id, (vainLooks.get(id) ?? 0) + 1);
   if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
   const projects = [...readProjectsList(), ...found];
   // The first time, this also writes the index where there is none yet.
