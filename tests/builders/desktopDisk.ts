@@ -3,6 +3,7 @@ import type { DesktopBridge } from '@/common/bridge/api';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
 import { projectFileChanged } from '@/common/bridge/projectFileApi';
 import { sha256Hex } from '@/common/contentHash';
+import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
 import { enterDesktop } from './desktopBridge';
 
 const root = '/root';
@@ -48,9 +49,11 @@ export function enterDesktopWithDisk(members: DesktopBridge = {}) {
   const nativeFetch = globalThis.fetch;
   globalThis.fetch = async (input, init) => {
     if (!String(input).startsWith('asset:')) return nativeFetch(input, init);
-    const bytes = files.get(pathOf(String(input)));
+    const path = pathOf(String(input));
+    const bytes = files.get(path);
+    const type = mimeTypeForExtension(extensionOf(path)) ?? 'application/octet-stream';
     return bytes
-      ? new Response(bytes, { headers: { ETag: `"${bytes.length}"` } })
+      ? new Response(bytes, { headers: { ETag: `"${bytes.length}"`, 'Content-Type': type } })
       : new Response(null, { status: 404 });
   };
 

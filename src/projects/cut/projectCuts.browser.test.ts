@@ -33,7 +33,7 @@ const cutOf = (clip: string): EditorCut => ({
     version: 31,
     scenes: [{ tracks: { main: { elements: [{ id: clip, mediaId: 'film', stickerId: 'custom:cat' }] } } }],
   },
-  media: [{ id: 'film', name: '浪.mp4', type: 'video' }],
+  media: [{ id: 'film', name: '浪.mp4', type: 'video', thumbnailUrl: 'data:image/webp;base64,UklGRg==' }],
   stickers: [{ id: 'custom:cat', dataUrl: 'data:,cat' }],
 });
 

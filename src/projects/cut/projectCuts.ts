@@ -4,6 +4,7 @@ import { createSerialQueue } from '@/common/async';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { sha256Hex, sha256OfText } from '@/common/contentHash';
 import { createLog } from '@/common/log';
+import { extensionForMimeType } from '@/common/mediaTypes';
 import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
@@ -91,6 +92,12 @@ const isCutOf = async (own: EditorCut, hash: string | null) =>
 export const isKeptWhole = async (own: EditorCut, { hash, media }: ProjectCut) =>
   own.media.every(({ id }) => media[id]) && (await isCutOf(own, hash));
 
+/** Under the name of its type: read back as another, it would make the cut look edited. */
+async function storeThumbnail(picture: string): Promise<string> {
+  const file = await readAddressBlob(picture, '');
+  return (await storeFile(file, extensionForMimeType(file.type) ?? 'jpg')).url;
+}
+
 /** The cut as files. Those that the project has already are taken over. */
 async function storeCut(
   projectId: string,
@@ -101,7 +108,7 @@ async function storeCut(
   const files = cutFilesOf(projectId);
   const addresses: ProjectCut['media'] = {};
   for (const [name, picture] of thumbnails)
-    addresses[name] = known?.media[name] ?? (await storeFile(await readAddressBlob(picture, ''), 'jpg')).url;
+    addresses[name] = known?.media[name] ?? (await storeThumbnail(picture));
   const left: EditorRecord[] = [];
   for (const record of media) {
     const { id, name, type } = record;
