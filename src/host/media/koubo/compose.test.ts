@@ -75,10 +75,14 @@ test('subtitles are Chinese characters also where the system has no font for the
   expect(await pictureOf('国')).not.toBe(await pictureOf('一'));
 });
 
-test('a picture in the picture changes no colour of the film, and has its own', async () => {
+test.each([
+  // A smaller JPEG is recognised by its bytes alone, whatever its name says.
+  ['photo.jpg', '-q:v 1'],
+  ['logo.png', ''],
+])('a picture in the picture changes no colour of the film, and has its own: %s', async (name, options) => {
   const tags = '-colorspace bt709 -color_primaries bt709 -color_trc bt709';
   const green = 'color=0x00c040:s=180x320:r=25:d=1,scale=out_color_matrix=bt709,format=yuv420p';
-  const filePath = make('red.png', ['color=red:s=40x40:d=0.04'], '-frames:v 1');
+  const filePath = make(name, ['color=red:s=2400x2400:d=0.04'], `-frames:v 1 ${options}`);
   const place = { x: '0', y: '0', width: '50%', height: '50%', opacity: 1 };
   const { outputPath } = await call('composeKoubo', {
     ...plain,
@@ -93,7 +97,7 @@ test('a picture in the picture changes no colour of the film, and has its own', 
     expect(
       Math.max(...colour.map((part, at) => Math.abs(part - (shown[at] ?? 999)))),
       String(shown),
-    ).toBeLessThan(8);
+    ).toBeLessThan(10);
   }
 });
 

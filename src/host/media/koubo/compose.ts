@@ -149,7 +149,7 @@ export function buildComposeGraph(request: KouboComposeRequest, film: SourceFilm
           ...(isSoundKept && window ? ['-t', seconds.toFixed(3)] : []),
         ]
       : [],
-    files: overlays.map(({ filePath }) => filePath),
+    files: overlays,
     subtitles,
     seconds,
   };
@@ -186,9 +186,18 @@ async function composeKoubo(
       matrix: readColourMatrix(description),
     },
   );
-  const overlays = await Promise.all(files.map(path => fileOf(tools, path, '画中画素材')));
+  const paths = await Promise.all(files.map(({ filePath }) => fileOf(tools, filePath, '画中画素材')));
 
   await inWorkFolder(tools, async folder => {
+    // By the name of a photo, ffmpeg would take it for a series of pictures, which it isn't allowed to open.
+    const overlays = await Promise.all(
+      paths.map(async (path, index) => {
+        if (!files[index]?.isImage) return path;
+        const picture = join(folder, `picture-${index + 1}.bin`);
+        await copyFile(path, picture);
+        return picture;
+      }),
+    );
     if (subtitles.length > 0) {
       await writeFile(join(folder, 'sub.ass'), buildAssSubtitles({ ...request, subtitles }));
       // In this folder the font's path needs no escapes, which differ between the systems.
