@@ -1,3 +1,4 @@
+import { seededRandom } from '@tests/builders/seededRandom';
 import { expect, test } from 'vitest';
 import { chunkSegmentsToCaptions } from './chunkSegments';
 import { importSubtitleFile } from './files/importSubtitleFile';
@@ -89,4 +90,25 @@ test('speech is cut into captions that never overlap', () => {
     '1.5+1 d',
     '2.5+1 e',
   ]);
+});
+
+test('recognised captions keep up with a narration whose segments touch and are rounded', () => {
+  const random = seededRandom(1);
+  let end = 0;
+  const said = Array.from({ length: 180 }, (_, index) => {
+    const words = 1 + Math.floor(random() * 14);
+    const start = end;
+    end += words / 2.5;
+    return { text: Array(words).fill(`word${index}`).join(' '), start, end };
+  });
+  // The last segment of a part that was recognised by itself often ends too late.
+  const segments = said.map((segment, index) => ({
+    ...segment,
+    end: segment.end + (index % 30 === 29 ? 2 : 0),
+  }));
+  const captions = chunkSegmentsToCaptions({ segments });
+  for (const { text, start } of said) {
+    const caption = captions.find(other => other.text.startsWith(text.split(' ')[0] ?? ''));
+    expect((caption?.startTime ?? Infinity) - start).toBeLessThanOrEqual(1);
+  }
 });

@@ -1,7 +1,25 @@
 import type { TranscriptSegment } from '@/common/cutBridge/methods';
+import { cutLongLine } from '@/common/subtitleLines';
 import type { Caption } from './records';
 
-/** Cuts recognised speech into captions that are short enough to read, and long enough too. None overlap. */
+/** Lines of a few words. They share the segment's time, which ends at the latest where the next one begins. */
+function linesOf({ text, start, end }: TranscriptSegment, next: number, wordsPerChunk: number) {
+  const words = text.split(/\s+/).filter(Boolean);
+  const length = Math.max(0, Math.min(end, next) - start);
+  const timeAt = (word: number) => start + (length * Math.min(word, words.length)) / words.length;
+  const lines: TranscriptSegment[] = [];
+  for (let from = 0; from < words.length; from += wordsPerChunk) {
+    const to = from + wordsPerChunk;
+    const line = { text: words.slice(from, to).join(' '), start: timeAt(from), end: timeAt(to) };
+    lines.push(...cutLongLine(line));
+  }
+  return lines;
+}
+
+/**
+ * Cuts recognised speech into captions that are short enough to read, and long enough too. None overlap: one may begin
+ * later than its words, but ends with them, so that the next ones are in time again.
+ */
 export function chunkSegmentsToCaptions({
   segments,
   wordsPerChunk = 8,
@@ -11,17 +29,13 @@ export function chunkSegmentsToCaptions({
   wordsPerChunk?: number;
   minDuration?: number;
 }): Caption[] {
-  const captions: Caption[] = [];
+  const lines = segments.flatMap((segment, index) =>
+    linesOf(segment, segments[index + 1]?.start ?? Infinity, wordsPerChunk),
+  );
   let lastEnd = 0;
-  for (const { text, start, end } of segments) {
-    const words = text.split(/\s+/).filter(Boolean);
-    for (let at = 0; at < words.length; at += wordsPerChunk) {
-      const chunk = words.slice(at, at + wordsPerChunk);
-      const startTime = Math.max(start, lastEnd);
-      const duration = Math.max(minDuration, ((end - start) * chunk.length) / words.length);
-      captions.push({ text: chunk.join(' '), startTime, duration });
-      lastEnd = startTime + duration;
-    }
-  }
-  return captions;
+  return lines.map(({ text, start, end }) => {
+    const startTime = Math.max(start, lastEnd);
+    lastEnd = Math.max(end, startTime + minDuration);
+    return { text, startTime, duration: lastEnd - startTime };
+  });
 }
