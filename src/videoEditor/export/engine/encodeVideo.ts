@@ -8,6 +8,7 @@ import {
 } from 'mediabunny';
 import type { TimelineMix } from '../../media/sound/mixdown';
 import { elementEnd, isCroppableElement } from '../../model/elements';
+import { isEncodable } from '../../model/encodableSize';
 import type { ExportOptions } from '../../model/exports';
 import { type FrameRate, frameDuration, frameRateToNumber, lastFrameTime } from '../../model/frames';
 import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
@@ -95,8 +96,9 @@ async function createPictureSource({ format, quality: level, cut, fps }: VideoJo
   const { canvasSize } = cut.settings;
   const codec = format === 'webm' ? 'vp9' : 'avc';
   const quality = BITRATE_BY_QUALITY[level];
-  // H.264 takes even sizes only.
-  const fit = (side: number) => (codec === 'avc' ? side - (side % 2) : side);
+  // H.264 takes even sizes only. Older cuts may have one that is too large by a few rows.
+  const step = isEncodable(canvasSize) ? 2 : 16;
+  const fit = (side: number) => (codec === 'avc' ? side - (side % step) : side);
   const size = { width: fit(canvasSize.width), height: fit(canvasSize.height) };
   const wish = { ...size, quality, frameRate: frameRateToNumber(fps) };
   if (!(await canEncodeVideo(codec, wish).catch(() => false))) {

@@ -309,14 +309,26 @@ test('what cannot be exported is refused in Chinese; sound that cannot be decode
   expect(useToasts.getState().toasts).toMatchObject([{ kind: 'warning', description: '丢失' }]);
 });
 
-test('a cut that takes its size from a large still can be written as MP4', async () => {
-  const still = mediaAsset('picture', { type: 'image', width: 4096, height: 4096 });
+test.each([
+  [4096, 4096],
+  [3024, 4032],
+  [4000, 3000],
+  [6000, 4000],
+  [4080, 3060],
+])('a cut that takes its size from a still of %d × %d can be written as MP4', async (width, height) => {
+  const still = mediaAsset('picture', { type: 'image', width, height });
   const editor = openCut({ assets: [still] });
   editor.timeline.insertElement({ element: imageClip('a'), placement: { mode: 'auto' } });
-  const { width, height } = editor.project.getActive().settings.canvasSize;
-  expect(width / height).toBe(1);
-  expect(width).toBeGreaterThan(2300);
-  expect(await canEncodeVideo('avc', { width, height })).toBe(true);
+  const size = editor.project.getActive().settings.canvasSize;
+  expect(size.width / size.height).toBeCloseTo(width / height, 2);
+  expect(size.width * size.height).toBeGreaterThan(9_300_000);
+  expect(await canEncodeVideo('avc', size)).toBe(true);
+});
+
+test('a cut whose size is too large for MP4 by a few rows loses them', async () => {
+  const main = [videoClip('a', { length: 0.1 })];
+  const file = await exported({ main, settings: { canvasSize: { width: 2660, height: 3546 } } });
+  expect(await describeStreams(file)).toContain('#dimensions 0: 2656x3536');
 });
 
 test('a long film tells its progress, and a cancel leaves nothing behind', async () => {
