@@ -4,6 +4,8 @@ import type { GatewayUser } from '@/common/bridge/gatewayApi';
 import { credentialNames, settingsKeys } from '@/common/settings';
 import { readIdentity } from '@/platform/identity';
 import { getParloApiKey, useApiConfigStore } from './apiConfig';
+import { cacheTokens, readCachedTokens } from './keys/gatewayTokens';
+import { isManualParloKey, readSavedTokenId, saveParloKey } from './keys/parloKey';
 import { AccountApiError, createSiteClient } from './siteRequests';
 import { startAccount } from './start';
 import { userService } from './userService';
@@ -89,6 +91,29 @@ test('a key that the user typed in survives the logout, one of the account does 
   localStorage.setItem(settingsKeys.parloKeySource, 'token');
   await userService.logout();
   expect(desktop.stored.size).toBe(0);
+});
+
+test('accounts that take turns each pay with the key and the token that they have chosen', async () => {
+  const chosen = () => [getParloApiKey(), isManualParloKey(), readSavedTokenId(), readCachedTokens().length];
+  await userService.loginWithUserData(anna, 'session=anna');
+  saveParloKey('sk-typed-by-anna');
+  cacheTokens([{ id: 1, name: '初始令牌', key: '' }]);
+  await userService.logout();
+  await userService.loginWithUserData(bob, 'session=bob');
+  expect(chosen()).toEqual([undefined, false, '', 0]);
+  saveParloKey('sk-of-bob', 5);
+  await userService.logout();
+  await userService.loginWithUserData(anna, 'session=anna');
+  expect(chosen()).toEqual(['sk-typed-by-anna', true, '', 0]);
+  await userService.loginWithUserData(bob, 'session=bob');
+  expect(chosen()).toEqual([undefined, false, '5', 0]);
+
+  // Typed before the studio noted whose a key is.
+  saveParloKey('sk-older');
+  localStorage.removeItem(settingsKeys.parloKeyOwner);
+  localStorage.setItem(settingsKeys.lastOwner, '8');
+  await userService.loginWithUserData(anna, 'session=anna');
+  expect(getParloApiKey()).toBe('sk-typed-by-anna');
 });
 
 test('the next account inherits nothing, even when its own token can not be fetched', async () => {

@@ -9,6 +9,7 @@ import { readCredential, removeCredential, saveCredential } from '@/platform/cre
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import type { RecoveryAnswer } from '@/platform/tokenRecoverer';
+import { takeTurnsWithKeys } from './keys/takeTurns';
 import { leaveAccount } from './leaveAccount';
 import { toAccountUser, writeLoginRecord } from './loginRecord';
 import { requestPasswordLogin } from './passwordLogin';
@@ -99,6 +100,7 @@ export async function storeDesktopLogin(
   const user = toAccountUser(loginUser);
   try {
     if (readAccountId() !== accountId) await forgetSession();
+    await takeTurnsWithKeys(accountId);
     writeLoginRecord(user);
     await Promise.all([
       removeCredential(credentialNames.systemToken),

@@ -13,10 +13,10 @@ async function stopAgentRuntime(): Promise<void> {
 async function forgetGatewayKeys(): Promise<void> {
   await removeCredential(credentialNames.gatewayKey);
   await removeCredential(credentialNames.legacyTokenList);
+  removeSetting(settingsKeys.parloTokenList);
   if (platformHost.kind !== 'web' && isManualParloKey()) return;
   await removeCredential(credentialNames.parloKey);
   removeSetting(settingsKeys.parloKeySource);
-  removeSetting(settingsKeys.parloTokenList);
 }
 
 /** Takes away all by which the account's money could still be spent. */

@@ -126,6 +126,8 @@ export const settings = {
   /** Written by earlier versions: the console has these choices itself now. */
   paramSettings: { key: 'orvex_param_settings', belongsTo: 'device' },
   parloEndpoint: { key: 'parlo_api_endpoint', belongsTo: 'everyone' },
+  /** Whose the gateway key and the choice of a token are. */
+  parloKeyOwner: { key: 'parlo_key_owner', belongsTo: 'everyone' },
   parloKeySource: { key: 'parlo_key_source', belongsTo: 'everyone' },
   parloKeyTokenId: { key: 'parlo_key_token_id', belongsTo: 'everyone' },
   parloSavedTokenId: { key: 'parlo_saved_token_id', belongsTo: 'everyone' },
@@ -227,6 +229,7 @@ export const credentialNames = {
   loginToken: 'corvane_access_token',
   overseasStorageSecret: 'overseas_storage_secret',
   parloKey: 'parlo_api_key',
+  parloKeysAside: 'parlo_keys_aside',
   rememberedPassword: 'corvane_remember_password',
   soraKey: 'sora_api_key',
   systemToken: 'tavrel_system_token',
