@@ -11,13 +11,17 @@ export class PrivateFileAdapter {
     return typeof globalThis.navigator?.storage?.getDirectory === 'function';
   }
 
-  /** The file has lost its media type, and can't be read any more once it is replaced or removed. */
+  /**
+   * The file has lost its media type, and can't be read any more once it is replaced or removed. An empty one counts as
+   * missing: it was begun, and the page or the disk's room ended before its bytes had come.
+   */
   async get(key: string): Promise<File | null> {
     const directory = await this.directory();
-    return directory
+    const file = await directory
       .getFileHandle(key)
       .then(handle => handle.getFile())
       .catch(nullWhenMissing);
+    return file?.size ? file : null;
   }
 
   async set({ key, value }: { key: string; value: Blob }): Promise<void> {

@@ -273,3 +273,14 @@ test('the editor’s copies of media go weeks later, as long as the project has 
   expect(await filesAfter(id, 90)).toEqual([]);
   expect(await openCut(id)).toMatchObject({ clip: 'wave', film: 'film' });
 });
+
+test('a film whose copy broke off is fetched again, and once when the editor is opened twice meanwhile', async () => {
+  const id = await openWithCut('wave');
+  await cutFilesOf(id).clear();
+  const write = vi.spyOn(FileSystemWritableFileStream.prototype, 'write');
+  write.mockRejectedValueOnce(new DOMException('full', 'QuotaExceededError'));
+  await expect(prepareCut()).rejects.toThrow('full');
+  await Promise.all([prepareCut(), prepareCut()]);
+  expect(write).toHaveBeenCalledTimes(2);
+  expect((await openCut(id)).film).toBe('film');
+});

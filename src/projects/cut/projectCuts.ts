@@ -39,6 +39,7 @@ export interface CutForCopy {
 const usualExtensions: Record<string, string> = { image: 'png', video: 'mp4', audio: 'mp3' };
 
 const inTurn = createSerialQueue();
+const fetchesInTurn = createSerialQueue();
 
 const markOf = (projectId: string) => `${settingsPrefixes.knownCut}${projectId}` as const;
 /** Tells whether the editor's copy or the project's has moved on since. */
@@ -272,10 +273,9 @@ async function restore(project: { id: string; name: string }, cut: ProjectCut): 
 async function fetchMissingMedia(projectId: string, { media }: ProjectCut) {
   const own = await readEditorCut(projectId);
   const files = cutFilesOf(projectId);
-  const present = new Set(await files.list());
-  const missing = (own?.media ?? []).filter(({ id }) => !present.has(id));
   let left = 0;
-  for (const { id, name } of missing) {
+  for (const { id, name } of own?.media ?? []) {
+    if (await files.get(id)) continue;
     const address = media[id];
     const file = address
       ? await readAddressBlob(address, '').catch(error => void log.warn('剪辑素材读取失败', name, error))
@@ -309,6 +309,6 @@ export async function prepareCut(): Promise<boolean> {
   if (!project || !cut) return true;
   // Without waiting for its turn: large media may just be on their way into the project.
   if (!(await hasCut(project.id, cut)) && !(await inTurn(project.id, () => settle(project)))) return false;
-  await fetchMissingMedia(project.id, cut);
+  await fetchesInTurn(project.id, () => fetchMissingMedia(project.id, cut));
   return true;
 }
