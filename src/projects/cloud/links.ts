@@ -3,6 +3,7 @@ import { platformHost } from '@/platform/platformHost';
 import type { ProjectCloudLink } from './records';
 
 type Table = Record<string, ProjectCloudLink>;
+type Fields = Partial<ProjectCloudLink>;
 type Partitions = Pick<SyncDb, 'getPartition' | 'updatePartition'>;
 
 /** The links of every account that has synced on this device, by local project id. */
@@ -11,7 +12,10 @@ export interface ProjectCloudLinks {
   get(localId: string): Promise<ProjectCloudLink | null>;
   put(localId: string, link: ProjectCloudLink): Promise<void>;
   /** A field without a value is removed. Null when there is no link: none is made. */
-  patch(localId: string, fields: Partial<ProjectCloudLink>): Promise<ProjectCloudLink | null>;
+  patch(
+    localId: string,
+    fields: Fields | ((link: ProjectCloudLink) => Fields),
+  ): Promise<ProjectCloudLink | null>;
   remove(localId: string): Promise<void>;
 }
 
@@ -30,10 +34,10 @@ export function createProjectCloudLinks(open: () => Promise<Partitions>): Projec
     async patch(localId, fields) {
       let patched: ProjectCloudLink | null = null;
       await change(table => {
-        if (!table[localId]) return null;
-        const given = Object.entries({ ...table[localId], ...fields }).filter(
-          ([, value]) => value !== undefined,
-        );
+        const link = table[localId];
+        if (!link) return null;
+        const news = typeof fields === 'function' ? fields(link) : fields;
+        const given = Object.entries({ ...link, ...news }).filter(([, value]) => value !== undefined);
         patched = Object.fromEntries(given) as unknown as ProjectCloudLink;
         return { ...table, [localId]: patched };
       });

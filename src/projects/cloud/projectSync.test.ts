@@ -216,6 +216,36 @@ test('a new name reaches the other device, and the index before the studio close
   );
 });
 
+test('a chosen cover reaches the other device with the name, stays when that one saves, and is no conflict', async () => {
+  const { cloud, a, b } = await twoDevices();
+  const [cover, other] = [`asset://${'c'.repeat(64)}`, `asset://${'d'.repeat(64)}`];
+  a.local.upsert({ id, thumbnail: cover, coverPinned: true, metaAt: Date.now() + 1 });
+  a.rename('定稿');
+  await a.sync.flush(1000);
+  expect(cloud.push).toHaveBeenCalledTimes(1);
+  await b.sync.refreshAll(true);
+  expect(b.local.entry(id)).toMatchObject({ name: '定稿', thumbnail: cover, coverPinned: true });
+  await b.save('v2');
+  await b.sync.flush(1000);
+  // Chosen before the newer version was fetched.
+  a.local.upsert({ id, thumbnail: other, coverPinned: true, metaAt: Date.now() + 2 });
+  a.sync.onLocalSaved(id);
+  await a.sync.beforeOpen(id, true);
+  expect(a.choose).not.toHaveBeenCalled();
+  expect([a.texts(), a.local.entry(id)?.thumbnail]).toEqual([['v2'], other]);
+});
+
+test('a save is sent also when the project was renamed on a computer whose clock is ahead', async () => {
+  const { cloud, a, b } = await twoDevices();
+  a.local.upsert({ id, name: '定稿', metaAt: Date.now() + 8 * 3_600_000 });
+  a.sync.onLocalSaved(id);
+  await a.sync.flush(1000);
+  await b.sync.refreshAll(true);
+  await b.save('v2');
+  await b.sync.flush(1000);
+  expect(cloud.views.get(id)?.bodyKey).toContain('v2');
+});
+
 test('a name that the browser edition gave stays, also when a device that knows the old one saves', async () => {
   const { cloud, a, b } = await twoDevices();
   const renamed = { id, name: '雨夜', metaAt: Date.now() + 5, lastModified: 1, nodeCount: 1, systemId: '' };

@@ -62,7 +62,10 @@ export function createProjectSync(collaborators: SyncCollaborators) {
     onLocalSaved(id: string) {
       pusher.touch(id);
       session.links
-        .patch(id, { savedAt: changedAt(local.entry(id)) })
+        // A save is one also where the clock stands, or a name was given on a device whose clock is ahead.
+        .patch(id, ({ savedAt = 0, localSavedAtAtSync }) => ({
+          savedAt: Math.max(changedAt(local.entry(id)), savedAt + 1, localSavedAtAtSync + 1),
+        }))
         .catch(error => log.warn('记保存时间失败', id, error));
     },
     /** The index too: the browser edition goes by its names, and would save an old one over a new. */

@@ -53,6 +53,8 @@ export interface ProjectCloudLink {
   pushedHash?: string;
   /** The project's name in that digest. A name alone is nothing to push: it travels with the list of projects. */
   pushedName?: string;
+  /** The chosen cover in that digest, or null. It travels as the name does. */
+  pushedCover?: string | null;
   /** Why pushing has stopped. */
   lastError?: string;
   /** Media of the last push that are still on their way. */

@@ -76,7 +76,19 @@ test.each(Array.from({ length: 12 }, (_, seed) => seed + 1))(
       else await workOn(id, device, isNew);
     }
 
+    function chooseCover(device: Device, id: string, cover: string) {
+      device.local.upsert({ id, thumbnail: toAssetUrl(cover), coverPinned: true, metaAt: ++clock });
+      device.sync.onLocalSaved(id);
+    }
+
     async function workOn(id: string, device: Device | undefined, isNew: boolean) {
+      const known = made.get(id);
+      const first = known?.pictures[0];
+      // At the home, which may not have fetched the newest version yet.
+      if (device && known && first && roll() < 0.1) {
+        chooseCover(device, id, first);
+        made.set(id, { ...known, chosenCover: first });
+      }
       if (!isNew) await device?.sync.beforeOpen(id, true);
       // To look at a project is no work on it.
       if (!isNew && roll() < 0.4) return;
@@ -87,9 +99,7 @@ test.each(Array.from({ length: 12 }, (_, seed) => seed + 1))(
       const before = made.get(id);
       const chosenCover = device && roll() < 0.1 ? hash : before?.chosenCover;
       made.set(id, { pictures: [...(before?.pictures ?? []), hash], editedAt: at, chosenCover });
-      if (!device || chosenCover === before?.chosenCover) return;
-      device.local.upsert({ id, thumbnail: toAssetUrl(hash), coverPinned: true, metaAt: ++clock });
-      device.sync.onLocalSaved(id);
+      if (device && chosenCover === hash) chooseCover(device, id, hash);
     }
 
     for (let session = 0; session < 14; session++) {

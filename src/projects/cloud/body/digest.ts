@@ -20,6 +20,7 @@ export interface CloudDigest {
   encoded: EncodedBody;
   /** The cover's hash. */
   thumb: string | null;
+  pushedCover: string | null;
   /** Equal digests mean that there is nothing new to push. */
   digest: string;
 }
@@ -33,11 +34,16 @@ export async function computeCloudDigest(
   { encode, thumbnailHash }: CloudEncoder,
   record: StudioProject,
   { name, thumbnail, coverPinned, lastModified }: ProjectListEntry,
-  { pushedName = name, ...options }: EncodeOptions & Pick<ProjectCloudLink, 'pushedName'> = {},
+  {
+    pushedName = name,
+    pushedCover,
+    ...options
+  }: EncodeOptions & Pick<ProjectCloudLink, 'pushedName' | 'pushedCover'> = {},
 ): Promise<CloudDigest> {
   // A pull has stored the body anew, which is no change of its content.
   const encoded = await encode({ ...record, projectName: name, timestamp: lastModified }, options);
   const thumb = await thumbnailHash(thumbnail);
+  const cover = pushedCover === undefined && coverPinned ? thumb : (pushedCover ?? null);
   await yieldToPage();
   const nodes = normalizeLoadedNodes(encoded.project.nodes);
   await yieldToPage();
@@ -45,9 +51,10 @@ export async function computeCloudDigest(
   return {
     encoded,
     thumb,
+    pushedCover: cover,
     digest: await digestOf([
       pushedName,
-      coverPinned ? thumb : null,
+      cover,
       ...nodes,
       ...connections,
       ...(record.cut ? [record.cut.hash] : []),

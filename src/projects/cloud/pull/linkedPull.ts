@@ -20,14 +20,15 @@ async function localDigest({ local, encoder }: SyncSession, id: string, options?
 export async function hasOwnChanges(
   session: SyncSession,
   id: string,
-  { pushedHash, pushedName }: ProjectCloudLink,
+  { pushedHash, pushedName, pushedCover }: ProjectCloudLink,
 ) {
   if (!pushedHash) return undefined;
-  const current = await localDigest(session, id, { pushedName });
+  const pushed = { pushedName, pushedCover };
+  const current = await localDigest(session, id, pushed);
   if (current?.digest === pushedHash) return false;
   // Uploads that were given up since the push are no change of the user's.
   if (!current?.encoded.localOnly.length) return true;
-  return (await localDigest(session, id, { pushedName, retryFailed: true }))?.digest !== pushedHash;
+  return (await localDigest(session, id, { ...pushed, retryFailed: true }))?.digest !== pushedHash;
 }
 
 /** Notes that the project is what the cloud has. */
@@ -43,7 +44,7 @@ export async function relink(session: SyncSession, id: string, cloudId: string, 
     rev,
     syncedAt: Date.now(),
     localSavedAtAtSync: savedAt,
-    ...(current && { pushedHash: current.digest, pushedName }),
+    ...(current && { pushedHash: current.digest, pushedName, pushedCover: current.pushedCover }),
   };
   // The user may have stopped the project's sync meanwhile.
   if (known && !(await session.links.get(id))) return;

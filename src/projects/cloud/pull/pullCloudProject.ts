@@ -100,12 +100,13 @@ export async function pullCloudProject(
   const given = latestName(own?.metaAt ? own : undefined, inCloud) ?? committed;
   const name = copyName?.(given.name) ?? given.name;
   // The device that saved last may not have known the cover, which follows the newest picture unless somebody chose it.
-  const cover = (!given.coverPinned && assetHashOf(coverOf(body.nodes) ?? '')) || view.data.thumbnailHash;
+  const chosen = given.coverPinned ? given.thumbnail : undefined;
+  const cover = assetHashOf(chosen ?? coverOf(body.nodes) ?? '') ?? (chosen ? null : view.data.thumbnailHash);
 
   await fetchMedia(session, [...new Set([...(await hashesOf(body)), ...(cover ? [cover] : [])])], onProgress);
   const locate = locatorFor(session, localId);
   const { data, unresolved } = await decodeProject(body, locate);
-  const thumbnail = cover && toAssetUrl((await locate(cover)) ?? cover);
+  const thumbnail = cover ? toAssetUrl((await locate(cover)) ?? cover) : chosen;
 
   const mayReplace = !shouldWrite() || unresolved.length === 0 || (await beforeWrite?.(unresolved.length));
   if (mayReplace === false) return failure(backupFailed);

@@ -62,7 +62,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     id: string,
     link: ProjectCloudLink,
     savedAt: number,
-    { digest, encoded }: CloudDigest,
+    { digest, encoded, pushedCover }: CloudDigest,
     { rev, missingHashes: missing = [] }: CloudProjectView,
   ): Promise<PushOutcome> {
     tries.delete(id);
@@ -74,6 +74,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
       localSavedAtAtSync: savedAt,
       pushedHash: digest,
       pushedName: link.pushedName,
+      pushedCover,
       lastError: undefined,
       sentBodyKeys: undefined,
       uploadingHashes: uploading.length > 0 ? uploading : undefined,
@@ -156,6 +157,7 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     try {
       content = await computeCloudDigest(session.encoder, record, entry, {
         pushedName,
+        pushedCover: link.pushedCover,
         retryFailed: isForced,
       });
     } catch (error) {
@@ -167,7 +169,12 @@ export function createProjectPusher(session: SyncSession, listeners: PushListene
     if (isPaused(id)) return {};
     if (!isForced && content.digest === link.pushedHash) {
       const lastError = link.lastError === mediaUploadFailed ? link.lastError : undefined;
-      await links.patch(id, { localSavedAtAtSync: savedAt, lastError, pushedName });
+      await links.patch(id, {
+        localSavedAtAtSync: savedAt,
+        lastError,
+        pushedName,
+        pushedCover: content.pushedCover,
+      });
       setStatus(id, settled);
       listeners.onPushed();
       return 'done';
