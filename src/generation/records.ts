@@ -139,17 +139,6 @@ export interface GenerationTaskState extends Pick<StoredTask, 'taskId' | 'accoun
   keyMark?: string;
 }
 
-/** The result nodes that the canvas has made for one source of a run. */
-export interface BatchResult {
-  sourceId: string;
-  resultIds: string[];
-  /** All reference images go into each run. Only read on the first batch. */
-  isFusion?: boolean;
-  /** Each result node shows several images. */
-  isMultiImageMode?: boolean;
-  imageCount?: number;
-}
-
 /** The answer of an audio run. Speech counts as "music". */
 export interface AudioResult {
   kind: 'music' | 'lyrics';

@@ -115,14 +115,7 @@ export function openPage(
     save,
     updateNodeData,
     data: () => document.node('n')?.data as CanvasNodeData,
-    run: (nodeData: RunNodeData, imageCount = 1) =>
-      runtime.dispatchBatchRuns({
-        batchResults: [{ sourceId: 'n', resultIds: ['n'], imageCount, isMultiImageMode: imageCount > 1 }],
-        nodeData,
-        mode: nodeData.mode,
-        allRefImages: [],
-        effectiveTaskType: nodeData.taskType,
-      }),
+    run: (data: RunNodeData, imageCount = 1) => runtime.dispatchBatchRuns(['n'], data, imageCount),
     /** Closes the project. Answers its nodes as they were saved, and how to open it again. */
     leave() {
       const saved = document.nodes;

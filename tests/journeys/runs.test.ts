@@ -90,7 +90,10 @@ const film: CanvasNodeData = {
 async function restartDuring(id: string, recipe: CanvasNodeData, tasks = 1, fault?: Fault) {
   await setFault(studio, { kind: 'hang', path: '/runninghub/v1/tasks' });
   const name = await runInProject(id, recipe);
-  const stored = async () => Object.values((await result()).generationTasks ?? {}) as { taskId: string }[];
+  async function stored() {
+    const { generationTask, generationTasks = {} } = await result();
+    return [generationTask, ...Object.values(generationTasks)].filter(Boolean) as { taskId: string }[];
+  }
   await expect.poll(stored, patience).toHaveLength(tasks);
   for (const { taskId } of await stored())
     await expect.poll(() => isOnDisk(studio, taskId), patience).toBe(true);
@@ -183,7 +186,7 @@ test.each(['goes on', 'is killed'])(
     const target = await openProjectWith(studio, { nodes: [] });
     await setFault(studio, { kind: 'status', status: 503, path: '/runninghub/v1/tasks' });
     await runInProject(`moved, ${what}`, film);
-    await expect.poll(result, patience).toHaveProperty('taskId');
+    await expect.poll(result, patience).toHaveProperty('generationTask');
     await nodeOnCanvas(studio, `moved, ${what}`).click({ button: 'right' });
     await menuRow(studio, '移动到项目').click();
     await button(studio, `${target} 0 节点`).click();

@@ -8,7 +8,7 @@ import { revealRect } from '@/canvas/model/placement/placeInView';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import type { BatchResult, RunNodeData } from '../records';
+import type { RunNodeData } from '../records';
 
 const gap = 40;
 
@@ -29,13 +29,6 @@ export function loadingFields(imageCount: number, now: number): CanvasNodeData {
     ...(imageCount > 1 && { images: new Array<string>(imageCount).fill(''), selectedImageIndex: 0 }),
   };
 }
-
-export const batchOf = (sourceId: string, resultIds: string[], imageCount: number): BatchResult => ({
-  sourceId,
-  resultIds,
-  imageCount,
-  isMultiImageMode: imageCount > 1,
-});
 
 /** A node that waits has the shape of what it waits for, so that nothing jumps when that arrives. */
 function resultSize(record: RunNodeData, anchorId?: string): Size {
@@ -67,16 +60,13 @@ function placeResults(block: Size, anchorId: string | undefined): Point {
   return position;
 }
 
-/**
- * Puts the result nodes of a run on the canvas as one undo step, connected from their sources. They are always one
- * batch: every batch gets all references, so one for each source would pay again for the same request.
- */
+/** Puts the result nodes of a run on the canvas as one undo step, connected from their sources. Answers their ids. */
 export function onGenerateBatch(
   sourceIds: readonly string[],
   count: number,
   record: RunNodeData,
   anchorId = rightmost(sourceIds),
-): BatchResult[] {
+): string[] {
   const [nodeCount, imageCount] = record.mode === 'IMAGE' ? [1, count] : [count, 1];
   const size = resultSize(record, anchorId);
   const columns = Math.ceil(Math.sqrt(nodeCount));
@@ -93,12 +83,5 @@ export function onGenerateBatch(
   );
   const sources = sourceIds.filter(id => openDocument.node(id));
   const connections = nodes.flatMap(node => sources.map(source => buildConnection(source, node.id, now)));
-  if (!addToCanvas({ nodes, connections })) return [];
-  return [
-    batchOf(
-      sources[0] ?? '',
-      nodes.map(({ id }) => id),
-      imageCount,
-    ),
-  ];
+  return addToCanvas({ nodes, connections }) ? nodes.map(({ id }) => id) : [];
 }

@@ -29,11 +29,8 @@ import { getPromptOnlyTemplatePrompt, pendingTemplatePrompt } from './reuse/temp
 const started = vi.hoisted(() => [] as { resultIds: string[]; record: RunNodeData }[]);
 
 vi.mock('../services', () => ({
-  async dispatchBatchRuns(request: { batchResults: { resultIds: string[] }[]; nodeData: RunNodeData }) {
-    started.push({
-      resultIds: request.batchResults.flatMap(batch => batch.resultIds),
-      record: request.nodeData,
-    });
+  async dispatchBatchRuns(resultIds: string[], record: RunNodeData) {
+    started.push({ resultIds, record });
   },
 }));
 
@@ -422,6 +419,6 @@ test.each([
   openDocument.setNodes([
     node('upright', { image: 'asset:///a.png' }, { style: { width: 300, height: 450 } }),
   ]);
-  const [batch] = onGenerateBatch(sources, 1, record as RunNodeData);
-  expect(openDocument.node(batch?.resultIds[0] ?? '')?.style).toMatchObject({ width, height });
+  const [id = ''] = onGenerateBatch(sources, 1, record as RunNodeData);
+  expect(openDocument.node(id)?.style).toMatchObject({ width, height });
 });

@@ -8,12 +8,12 @@ import { motionReferenceLimits } from '@/models/video/klingMotion';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
 import { checkReferenceMedia } from '../checks/referenceMedia';
-import { batchOf, onGenerateBatch, outputCountOf } from '../launch/generateBatch';
+import { onGenerateBatch, outputCountOf } from '../launch/generateBatch';
 import { hasJimengSession, isJimengWebRun, runJimengAutomation } from '../launch/jimengAutomation';
 import { refuseMissingKey } from '../launch/missingKey';
 import { nodesWithRun } from '../launch/regenerate/resetNode';
 import { readNodePromptText } from '../prompt/workbenchPrompt';
-import type { BatchResult, RunNodeData } from '../records';
+import type { RunNodeData } from '../records';
 import { dispatchBatchRuns } from '../services';
 import type { RunPlan } from './records';
 
@@ -70,11 +70,11 @@ function runInNode(
   { nodeId, data: asked }: NonNullable<RunTarget['inPlace']>,
   record: RunNodeData,
   imageCount: number,
-): BatchResult[] {
+): string[] {
   const typed = readNodePromptText(openDocument.node(nodeId)?.data as CanvasNodeData);
   const draftPrompt = typed === readNodePromptText(asked) ? undefined : typed;
   const nodes = nodesWithRun(nodeId, { ...record, draftPrompt }, imageCount);
-  return changeNodes(nodes) ? [batchOf(nodeId, [nodeId], imageCount)] : [];
+  return changeNodes(nodes) ? [nodeId] : [];
 }
 
 /** Pays for a plan: the one way from what was wanted to an order. Nothing is written unless the run starts. */
@@ -91,22 +91,14 @@ export async function startPlan(
   const isGone = leftOriginProject(projectId) || (anchorId && !openDocument.node(anchorId));
   if (!isApproved || isGone) return { started: false };
 
-  const ownCount = record.mode === 'IMAGE' ? count : 1;
-  const batches = inPlace ? runInNode(inPlace, record, ownCount) : [];
-  const newCount = inPlace ? count - ownCount : count;
+  const imageCount = record.mode === 'IMAGE' ? count : 1;
+  const resultIds = inPlace ? runInNode(inPlace, record, imageCount) : [];
+  const newCount = inPlace ? count - imageCount : count;
   const made = withoutUndefined(record);
-  if (newCount > 0) batches.push(...onGenerateBatch(sourceIds, newCount, made, anchorId));
-  const [first] = batches;
-  if (!first) return { started: false };
-  const resultIds = batches.flatMap(batch => batch.resultIds);
+  if (newCount > 0) resultIds.push(...onGenerateBatch(sourceIds, newCount, made, anchorId));
+  if (resultIds.length === 0) return { started: false };
   const finished = isJimengWebRun(made)
     ? runJimengAutomation(made, resultIds, updateNodeData)
-    : dispatchBatchRuns({
-        batchResults: [{ ...first, resultIds }],
-        nodeData: made,
-        mode: made.mode,
-        allRefImages: made.apiRefImages ?? [],
-        effectiveTaskType: made.taskType,
-      });
+    : dispatchBatchRuns(resultIds, made, imageCount);
   return { started: true, resultIds, finished };
 }

@@ -100,17 +100,15 @@ export interface RunTool {
   wish?: string;
 }
 
+/** One result to be made. The record says what, and for which mode and task. */
+export interface ResultRun extends Pick<DispatchRequest, 'resultId' | 'data' | 'batchImageCount'> {
+  /** The pictures to send. */
+  images?: readonly string[];
+  tool?: RunTool;
+}
+
 /**
  * Carries one result to its end. Answers the medium's address for a slot, and nothing for a node. Rejects after the
  * node has got its error.
  */
-export type RunApiTask = (
-  sourceId: string,
-  resultId: string,
-  data: RunNodeData,
-  mode: NodeMode,
-  resolvedImages: readonly string[],
-  taskType?: TaskType,
-  batchImageCount?: number,
-  tool?: RunTool,
-) => Promise<string | undefined>;
+export type RunApiTask = (run: ResultRun) => Promise<string | undefined>;

@@ -1,12 +1,10 @@
 import { rerunFailureOf } from '@/canvas/model/previousResult';
-import type { NodeMode } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
-import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { platformHost } from '@/platform/platformHost';
 import { neighbours } from '../neighbours';
-import type { BatchResult, NodePatch, RunNodeData } from '../records';
+import type { NodePatch, RunNodeData } from '../records';
 import { buildNodeErrorState, collectErrorMessages } from '../results/errors';
 import type { RunApiTask } from './dispatchContract';
 import { generationProgress } from './generationProgress';
@@ -21,17 +19,6 @@ const duplicateLog = createLog('重复下发拦截');
 /** Notes the page's last steps for the report of a crash. */
 const leaveBreadcrumb = (kind: string, detail: string) =>
   platformHost.shell.recordBreadcrumb?.({ kind, detail });
-
-export interface BatchRunRequest {
-  batchResults: readonly BatchResult[];
-  nodeData: RunNodeData;
-  mode: NodeMode;
-  allRefImages: readonly string[];
-  effectiveTaskType?: TaskType;
-  /** With this or the next field set, all references go into each run, so only the first batch is run. */
-  isFirstLastFrameMode?: boolean;
-  enableMultiImageFusion?: boolean;
-}
 
 interface Collaborators {
   nodes: RunNodes;
@@ -83,32 +70,35 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
     if (data.status !== 'error' && !rerunFailureOf(data)) nodes.write(resultId, buildNodeErrorState(error));
   }
 
-  /** Starts all results of a run at once, and ends when the last one has. A failure stays on its own node. */
-  return async function dispatchBatchRuns(request: BatchRunRequest): Promise<void> {
-    const { batchResults, nodeData, mode, allRefImages, effectiveTaskType } = request;
-    const context = `model=${nodeData.apiModel || '?'} feature=${effectiveTaskType ?? 'unresolved'}`;
-    const isFusion =
-      batchResults[0]?.isFusion || request.enableMultiImageFusion || request.isFirstLastFrameMode;
+  /**
+   * Starts all results of a run at once, and ends when the last one has. A failure stays on its own node. Several pictures
+   * share a node.
+   */
+  return async function dispatchBatchRuns(
+    resultIds: readonly string[],
+    data: RunNodeData,
+    imageCount: number,
+  ): Promise<void> {
+    const { apiModel, taskType, mode, apiRefImages: images } = data;
+    const context = `model=${apiModel || '?'} feature=${taskType ?? 'unresolved'}`;
 
-    function start({ sourceId, isMultiImageMode, imageCount }: BatchResult, resultId: string) {
-      const run = (id: string, batchImageCount?: number) =>
-        runApiTask(sourceId, id, nodeData, mode, allRefImages, effectiveTaskType, batchImageCount);
-      if (isFusion || mode === 'VIDEO' || !isMultiImageMode) return run(resultId);
-      const count = imageCount || 1;
-      const isOneRequest = getModelConfig(nodeData.apiModel)?.fixedImageCount === count;
-      return isOneRequest ? run(resultId, count) : runMultiImageSubtasks(resultId, count, run);
+    function start(nodeId: string) {
+      const run = (resultId: string, batchImageCount?: number) =>
+        runApiTask({ resultId, data, images, batchImageCount });
+      if (imageCount === 1) return run(nodeId);
+      const isOneRequest = getModelConfig(apiModel)?.fixedImageCount === imageCount;
+      return isOneRequest ? run(nodeId, imageCount) : runMultiImageSubtasks(nodeId, imageCount, run);
     }
 
-    const runResult = (batch: BatchResult, resultId: string) =>
+    const runResult = (resultId: string) =>
       nodes.during(resultId, async () => {
-        await start(batch, resultId).catch(error =>
+        await start(resultId).catch(error =>
           reportFailure(resultId, error, mode === 'VIDEO' ? 'Video' : 'Image', context),
         );
       });
 
-    leaveBreadcrumb('generate-start', `${context} batches=${batchResults.length}`);
-    const batches = isFusion ? batchResults.slice(0, 1) : batchResults;
-    await Promise.all(batches.flatMap(batch => batch.resultIds.map(resultId => runResult(batch, resultId))));
-    leaveBreadcrumb('generate-done', `${context} batches=${batchResults.length}`);
+    leaveBreadcrumb('generate-start', context);
+    await Promise.all(resultIds.map(runResult));
+    leaveBreadcrumb('generate-done', context);
   };
 }

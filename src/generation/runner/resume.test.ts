@@ -249,7 +249,7 @@ it.each<[string, RunNodeData, number, object]>([
   const waiting = { ...data, loadingStartedAt: pageLoadedAt + afterMs };
   const killed = openPage(waiting);
   killed.save.mockReturnValue(new Promise(() => {}));
-  void killed.runApiTask('n', 'n', data, data.mode, [], data.taskType);
+  void killed.runApiTask({ resultId: 'n', data });
   await vi.waitFor(() => expect(killed.data().status).toBe('success'));
   killed.orders.kill();
   runningTasks.clear();

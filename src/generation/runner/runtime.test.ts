@@ -111,7 +111,7 @@ describe('a run', () => {
 
   it('says so while its picture is not stored, and fetches it again with the same key', async () => {
     disk.works = false;
-    const page = openPage();
+    const page = openPage({ ...picture });
     await page.run(picture);
     await vi.waitFor(
       () => expect(page.data()).toMatchObject({ status: 'success', mediaUnstored: true }),
@@ -261,21 +261,16 @@ it('a tool’s run sends what the tool prepares, and never changes its model', a
   const before = (await gateways.tasks()).length;
   await gateways.fail({ kind: 'task-fails', path: '/runninghub/v1/text-to-image', times: 1 });
   const page = openPage();
-  const run = page.runApiTask(
-    'n',
-    'n',
-    { ...picture, apiModel: 'parlo-image-2-lp' },
-    'IMAGE',
-    [],
-    'TXT2IMG',
-    undefined,
-    {
+  const run = page.runApiTask({
+    resultId: 'n',
+    data: { ...picture, apiModel: 'parlo-image-2-lp' },
+    tool: {
       featureKey: 'tool.relight',
       entry: 'panel',
       dispatch: (deps, request) =>
         dispatchGenerationByMode(deps, { ...request, data: { ...request.data, prompt: '左侧暖光' } }),
     },
-  );
+  });
   await expect(run).rejects.toThrow('生成失败');
   const ordered = (await gateways.tasks()).slice(before);
   expect(ordered).toMatchObject([{ body: { prompt: '左侧暖光' } }]);
@@ -296,8 +291,8 @@ it('a tool gets what it has ordered once its words are written, and finishes it,
     finish: async () => cut,
   } as const;
   const order = (prompt: string) => {
-    const record = { ...picture, apiModel: 'parlo-image-2-lp', prompt };
-    return page.runApiTask('n', 'n', record, 'IMAGE', [], 'TXT2IMG', undefined, tool);
+    const data = { ...picture, apiModel: 'parlo-image-2-lp', prompt };
+    return page.runApiTask({ resultId: 'n', data, tool });
   };
   await expect(order('微笑')).rejects.toThrow();
   await order('让人物微笑');
@@ -452,7 +447,7 @@ it('a run that outlives the patience of the watchdog is waited for again', async
     return { media: { mediaUrl: await made.promise, mediaType: 'video' } };
   });
   const run = page.run(video);
-  await vi.waitFor(() => expect(page.data()).toMatchObject({ taskId: 't' }));
+  await vi.waitFor(() => expect(page.data()).toMatchObject({ generationTask: { taskId: 't' } }));
   page.updateNodeData('n', { loadingStartedAt: minutesAgo(90) });
   page.watchLoadingNodes();
   expect(page.data()).toMatchObject({ status: 'error', timeoutReconnectable: true });

@@ -1,7 +1,5 @@
-import type { NodeMode } from '@/canvas/model/records';
 import { errorExcerpt } from '@/common/errors';
 import { createLog } from '@/common/log';
-import type { TaskType } from '@/models/contract/taskTypes';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { missingKeyText } from '@/models/transport/errors';
@@ -11,7 +9,7 @@ import type { OrderPayment } from '@/orders/records';
 import { getPageInstallId } from '@/platform/installId';
 import { settleNodeTaskTelemetry } from '@/platform/telemetry/taskTelemetry';
 import { neighbours } from '../neighbours';
-import type { GenerationTaskState, RunNodeData } from '../records';
+import type { GenerationTaskState } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import type { ResultHandler, ShowingRun } from '../results/resultHandler';
 import type { GenerationSuccess } from '../results/settlement';
@@ -19,9 +17,9 @@ import { showResult } from '../results/showResults';
 import type {
   DispatchDeps,
   DispatchGeneration,
+  ResultRun,
   RunApiTask,
   RunResult,
-  RunTool,
   ShowingDeps,
 } from './dispatchContract';
 import { generationProgress } from './generationProgress';
@@ -50,16 +48,6 @@ export interface RunnerCollaborators extends TaskStates, ResultHandler {
   saveSoon(): unknown;
 }
 
-interface RunWish {
-  resultId: string;
-  data: RunNodeData;
-  mode: NodeMode;
-  images: readonly string[];
-  taskType?: TaskType;
-  batchImageCount?: number;
-  tool?: RunTool;
-}
-
 const missingKeyTexts: Record<string, string> = {
   parlo: missingKeyText,
   volcengine: '这个模型使用你自己的 API Key，请在设置中填写后重试',
@@ -67,9 +55,10 @@ const missingKeyTexts: Record<string, string> = {
 };
 
 /** Carries one result from its route to its node's last status. */
-async function runGenerationTask(runner: RunnerCollaborators, input: RunWish): Promise<string | undefined> {
+async function runGenerationTask(runner: RunnerCollaborators, input: ResultRun): Promise<string | undefined> {
   const { nodes } = runner;
-  const { resultId, data, mode, images, taskType, batchImageCount, tool } = input;
+  const { resultId, data, images = [], batchImageCount, tool } = input;
+  const { mode, taskType } = data;
   const nodeId = resolveActualResultId(resultId);
   const isSlot = isVirtualResultId(resultId);
   const model = data.apiModel?.trim() ?? '';
@@ -263,11 +252,11 @@ async function runGenerationTask(runner: RunnerCollaborators, input: RunWish): P
 }
 
 export function createTaskRunner(runner: RunnerCollaborators): RunApiTask {
-  return async (_sourceId, resultId, data, mode, images, taskType, batchImageCount, tool) => {
+  return async run => {
+    const { resultId } = run;
     if (runningTasks.has(resultId)) {
       throw Object.assign(new Error(`任务已在运行中: ${resultId}`), { code: duplicateRunErrorCode });
     }
-    const input = { resultId, data, mode, images, taskType, batchImageCount, tool };
-    return runner.nodes.during(resolveActualResultId(resultId), () => runGenerationTask(runner, input));
+    return runner.nodes.during(resolveActualResultId(resultId), () => runGenerationTask(runner, run));
   };
 }

@@ -9,7 +9,7 @@ import { taskOwner } from '@/models/tasks/storedTask';
 import { peekRequestId } from '@/models/transport/requestIds';
 import { latestTaskUidFor } from '@/platform/telemetry/taskTelemetry';
 import { isPollType, modeOfTask } from '../families/collectTask';
-import type { GenerationTaskState, NodePatch } from '../records';
+import type { GenerationTaskState } from '../records';
 import { isVirtualResultId, resolveActualResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 import { openSlotsOf } from './slots';
@@ -85,15 +85,6 @@ export function collectResumableTasks(
   return tasks;
 }
 
-/** The fields in which a node keeps its own task, as opposed to those of its slots. */
-const ownTaskFields = (task: GenerationTaskState): NodePatch => ({
-  taskId: task.taskId,
-  ...(task.taskType && { taskType: task.taskType }),
-  apiModel: task.model,
-  mode: task.mode,
-  generationTask: task,
-});
-
 /** A task as its node and the book of orders keep it. */
 export const taskRecordOf = (resultId: string, taskId: string, task: StartedTask): GenerationTaskState =>
   withoutUndefined({
@@ -113,10 +104,9 @@ export const taskRecordOf = (resultId: string, taskId: string, task: StartedTask
 export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSoon: () => void) {
   function keepTask(resultId: string, task: GenerationTaskState): void {
     const nodeId = resolveActualResultId(resultId);
-    nodes.write(nodeId, {
-      generationTasks: { ...nodes.read(nodeId)?.generationTasks, [resultId]: task },
-      ...(!isVirtualResultId(resultId) && ownTaskFields(task)),
-    });
+    // Its keys aren't translated when the node gets another id, so the node's own task stands apart.
+    const ofSlots = { generationTasks: { ...nodes.read(nodeId)?.generationTasks, [resultId]: task } };
+    nodes.write(nodeId, isVirtualResultId(resultId) ? ofSlots : { generationTask: task });
     saveSoon();
   }
 
@@ -132,15 +122,16 @@ export function createTaskStates(nodes: Pick<RunNodes, 'read' | 'write'>, saveSo
     /** The task type stays: it is part of what the run was started with, and a retry needs it. */
     clearPersistedTaskState(resultId: string, preserveMeta: boolean): void {
       const nodeId = resolveActualResultId(resultId);
-      const { generationTasks, taskId = '' } = nodes.read(nodeId) ?? {};
-      if (!generationTasks && !taskId) return;
+      const { generationTasks, generationTask, taskId } = nodes.read(nodeId) ?? {};
+      if (!generationTasks && !generationTask && !taskId) return;
+      // Earlier versions kept the node's own task among those of its slots, and its id beside it.
       const { [resultId]: _, ...others } = generationTasks ?? {};
       const clearsOwn = !preserveMeta && !isVirtualResultId(resultId);
       nodes.write(nodeId, {
-        generationTasks: others,
+        ...(generationTasks && { generationTasks: others }),
         ...(clearsOwn && { taskId: undefined, generationTask: undefined }),
       });
-      log.info(`task-cleared result=${resultId} preserveMeta=${preserveMeta} taskId=${taskId}`);
+      log.info(`task-cleared result=${resultId} preserveMeta=${preserveMeta}`);
       saveSoon();
     },
   };

@@ -65,7 +65,7 @@ async function run(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchIn
     finish: result => withoutMargins(result, order.outputCrop),
   };
   try {
-    await runApiTask(order.sourceNodeId, nodeId, recordOf(order), 'IMAGE', [], 'IMG2IMG', undefined, tool);
+    await runApiTask({ resultId: nodeId, data: recordOf(order), tool });
   } catch (error) {
     toast.error(contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败，请重试');
   }

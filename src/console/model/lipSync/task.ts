@@ -148,7 +148,7 @@ async function followRun(nodeId: string, finished: Promise<unknown>): Promise<vo
   const report = reporter();
   report({ status: 'creating', error: undefined });
   const stop = openDocument.subscribeNode(nodeId, () => {
-    if (openDocument.node(nodeId)?.data.taskId) report({ status: 'processing' });
+    if (openDocument.node(nodeId)?.data.generationTask) report({ status: 'processing' });
   });
   await finished;
   stop();

@@ -46,9 +46,7 @@ const recordOf = ({ sourceNodeId, videoUrl }: Omit<Request, 'taskType'>): RunNod
 async function run(nodeId: string, record: RunNodeData) {
   const tool = { featureKey: 'tool.audio-separation', entry: 'panel' } as const;
   // A failure stands on the node.
-  await runApiTask(filmOf(record) ?? nodeId, nodeId, record, 'AUDIO', [], undefined, undefined, tool).catch(
-    () => {},
-  );
+  await runApiTask({ resultId: nodeId, data: record, tool }).catch(() => {});
 }
 
 /**

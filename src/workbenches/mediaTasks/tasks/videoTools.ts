@@ -59,7 +59,7 @@ export async function runVideoToolsTask(request: Request): Promise<void> {
   const deleted = new Promise<string>(resolve => {
     stop = openDocument.subscribe('nodeIds', () => openDocument.node(nodeId) ?? resolve('结果节点已删除'));
   });
-  const run = runApiTask(sourceNodeId, nodeId, record, 'VIDEO', [], taskType, undefined, tool).then(
+  const run = runApiTask({ resultId: nodeId, data: record, tool }).then(
     () => undefined,
     // The node shows the error already.
     error => contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败',

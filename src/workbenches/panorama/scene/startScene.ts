@@ -68,7 +68,7 @@ export function startPanoramaScene(request: SceneRequest): boolean {
   const tool = { featureKey: 'tool.panorama' as const, entry: 'panel' };
   const images = reference ? [reference] : [];
   // A failure stands on the node.
-  runApiTask(nodeId, nodeId, record, 'IMAGE', images, record.taskType, undefined, tool).catch(() => {});
+  runApiTask({ resultId: nodeId, data: record, images, tool }).catch(() => {});
   return true;
 }
 
