@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GatewayUser } from '@/common/bridge/gatewayApi';
 import { credentialNames, settingsKeys } from '@/common/settings';
 import { readIdentity } from '@/platform/identity';
+import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { getParloApiKey, useApiConfigStore } from './apiConfig';
 import { cacheTokens, readCachedTokens } from './keys/gatewayTokens';
 import { isManualParloKey, readSavedTokenId, saveParloKey } from './keys/parloKey';
@@ -165,6 +166,17 @@ function checkIn() {
   );
   return { get, request: createSiteClient({ hostProxy: { get } }) };
 }
+
+test('an order on the plaza renews a refused token, and is sent once more in the same name', async () => {
+  await userService.loginWithUserData(anna, 'session=anna');
+  site.apiProxyGetUserToken.mockResolvedValue({ success: true, data: 'token-2' });
+  site.adminApi.mockImplementation(async ({ authToken }) =>
+    authToken === 'token-2'
+      ? { success: true, data: { success: true, data: 'ordered' } }
+      : { success: false, code: 'INTROSPECT_REJECTED', error: '[adminApi] 登录状态已失效' },
+  );
+  expect(await callMarketplaceApi('POST', '/orders')).toBe('ordered');
+});
 
 const rejected = { accountId: '7', systemToken: 'token-1' };
 

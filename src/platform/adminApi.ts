@@ -1,6 +1,9 @@
 import type { AdminApiRequest } from '@/common/bridge/adminApi';
+import { errorCode } from '@/common/errors';
+import { readAccountCredentials } from './identity';
 import { platformHost } from './platformHost';
 import { noteServerTime } from './serverClock';
+import { recoverIdentityOnce } from './tokenRecoverer';
 
 export interface AdminCallOptions {
   authToken?: string;
@@ -39,7 +42,19 @@ export async function callAdminApi<Data = unknown>(
   { authToken, apiId }: AdminCallOptions = {},
 ): Promise<Data> {
   if (!identitySource?.trim()) throw new AdminApiError('adminApi: identitySource 为空', 'INVALID_PARAMS');
-  return (await send('adminApi', { method, path, body, identitySource, authToken, apiId })) as Data;
+  const ask = (token?: string) =>
+    send('adminApi', { method, path, body, identitySource, authToken: token, apiId }) as Promise<Data>;
+  const requestedAt = Date.now();
+  try {
+    return await ask(authToken);
+  } catch (error) {
+    // The token was refused before anything was done, so an order can be sent once more, too.
+    const isExpired = authToken !== undefined && errorCode(error) === 'INTROSPECT_REJECTED';
+    if (!isExpired || !(await recoverIdentityOnce(requestedAt))) throw error;
+    const { accountId, systemToken } = readAccountCredentials();
+    if (accountId !== apiId) throw error;
+    return ask(systemToken);
+  }
 }
 
 /** A call to the admin back end that needs no identity. */

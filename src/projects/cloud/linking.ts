@@ -4,8 +4,8 @@ import { isRecordId } from '@/common/recordId';
 import { cloudBackupName, newProjectId } from '../names';
 import { readCloudNames } from './cloudNames';
 import { relink } from './pull/linkedPull';
-import { backupBeforeWrite } from './pull/localCopies';
-import { pullCloudProject } from './pull/pullCloudProject';
+import { copyLocalVersion } from './pull/localCopies';
+import { backupFailed, pullCloudProject } from './pull/pullCloudProject';
 import type { ProjectPusher } from './push/pusher';
 import {
   type CloudProjectEntry,
@@ -116,9 +116,13 @@ export function createLinking(
     const id = isCopy || !isRecordId(cloudId) ? newProjectId() : cloudId;
 
     async function pull(): Promise<ProjectStorageResult<string>> {
+      if (localId && !isCopy) {
+        const copy = await copyLocalVersion(session, localId);
+        if (!copy) return failure(backupFailed);
+        toast.success(`本机版本已备份为「${copy.name}」`);
+      }
       const answer = await pullCloudProject(session, id, cloudId, {
         onProgress,
-        beforeWrite: backupBeforeWrite(session, id),
         ...(isCopy && { copyName: (same: string) => same }),
       });
       if (!answer.ok) return answer;

@@ -235,6 +235,18 @@ test('a chosen cover reaches the other device with the name, stays when that one
   expect([a.texts(), a.local.entry(id)?.thumbnail]).toEqual([['v2'], other]);
 });
 
+test('a version that a download overwrites stays as a copy, and nothing is overwritten without one', async () => {
+  const { b } = await twoDevices();
+  await b.sync.unlink(id);
+  await b.save('two weeks of work');
+  b.isFull = true;
+  expect(await b.sync.download({ id, name: '片' }, answering('overwrite'))).toMatchObject({ ok: false });
+  expect(b.texts()).toEqual(['two weeks of work']);
+  b.isFull = false;
+  await b.sync.download({ id, name: '片' }, answering('overwrite'));
+  expect(b.texts()).toEqual(['v1', 'two weeks of work']);
+});
+
 test('a save is sent also when the project was renamed on a computer whose clock is ahead', async () => {
   const { cloud, a, b } = await twoDevices();
   a.local.upsert({ id, name: '定稿', metaAt: Date.now() + 8 * 3_600_000 });

@@ -50,9 +50,11 @@ const collaborators: TransferCollaborators = {
 export async function transferNodesToProject(request: TransferRequest): Promise<TransferResult> {
   const id = request.targetProjectId;
   if (projectCloudSync.isBusy(id)) return { ok: false, error: '目标项目正在同步，请稍后再试' };
-  const result = await borrowProjectLock(id, () =>
-    projectCloudSync.hold(id, () => crossProject(request, collaborators)),
-  );
+  const result = await borrowProjectLock(id, async () => {
+    // What another device has saved comes first, or the nodes would end up in a version that gives way.
+    await projectCloudSync.beforeOpen(id, true).catch(error => log.warn('云端检查失败，转入本机版本', error));
+    return projectCloudSync.hold(id, () => crossProject(request, collaborators));
+  });
   if (!result) throw codedError('TARGET_LOCKED', '目标项目正在另一个标签页编辑');
   projectCloudSync.onLocalSaved(id);
   return result;

@@ -21,7 +21,7 @@ const wording = {
   localExists: {
     title: '本机已有这个项目',
     message: (name: string) =>
-      `本机已有「${name}」。覆盖会用云端版本替换本机版本；另存为副本则两个版本都保留。`,
+      `本机已有「${name}」。覆盖会用云端版本替换本机版本，本机版本会先备份；另存为副本则两个版本都保留。`,
     overwrite: '覆盖本机',
   },
 };

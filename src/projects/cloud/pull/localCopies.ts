@@ -72,13 +72,3 @@ export async function isLocalComplete({ local, media }: SyncSession, localId: st
   for (const hash of await hashesOf(record)) if (!(await media.locate(hash))) return false;
   return true;
 }
-
-/** A whole version doesn't give way to one with gaps without leaving a copy. */
-export const backupBeforeWrite = (session: SyncSession, localId: string) => async (unresolved: number) => {
-  if (!(await isLocalComplete(session, localId))) return true;
-  const copy = await copyLocalVersion(session, localId);
-  if (copy)
-    session.toast.info(`本机版本已备份为「${copy.name}」（云端版本有 ${unresolved} 个素材尚未下载到本机）`);
-  else session.toast.error('本机版本备份失败，未加载云端版本');
-  return copy !== undefined;
-};

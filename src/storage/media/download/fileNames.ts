@@ -9,10 +9,12 @@ export function lastPathSegment(address: string): string {
   return path.split(/[\\/]/).pop() ?? '';
 }
 
-/** The file's own name, unless it is the hash or the time of an import, which tells the user nothing. */
+/** The file's own name, unless it is a hash, the time of an import or a result's name, which tell the user nothing. */
 export function readableFileName(address: string): string | undefined {
   const name = lastPathSegment(address);
-  return name && !/^([0-9a-f]{64}|\d{13}-[a-z0-9]+)(\.[a-z0-9]{1,5})?$/i.test(name) ? name : undefined;
+  return name && !/^(?:[0-9a-f]{64}|\d{13}-[a-z0-9]+|\d{13}_.*?)(?:\.[a-z0-9]{1,5})?$/i.test(name)
+    ? name
+    : undefined;
 }
 
 /** A name that shows as a file's on every system: one that begins with a dot would be hidden. */
