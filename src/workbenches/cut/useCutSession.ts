@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { selectedMedia } from '@/canvas/view/flow/selecting/selectionSummary';
 import { themeStore } from '@/kit/theme/themeStore';
 import { currentProject } from '@/projects/open/openProject';
 import { type FrameSession, startFrameSession } from './bridge/frameSession';
@@ -10,18 +11,18 @@ import { isFinishedCut } from './services/placeCutNode';
 
 const startLimitMs = 20_000;
 
-function selectedMedia() {
-  const { nodes, selectedNodeIds } = openDocument;
-  const chosen = isFinishedCut(selectedNodeIds) ? [] : selectedNodeIds;
-  return listCanvasMediaItems(nodes)
-    .filter(({ nodeId }) => chosen.includes(nodeId))
+function mediaToImport() {
+  if (isFinishedCut(openDocument.selectedNodeIds)) return [];
+  const chosen = new Set(selectedMedia().map(({ id }) => id));
+  return listCanvasMediaItems(openDocument.nodes)
+    .filter(({ nodeId }) => chosen.has(nodeId))
     .map(toHostItem);
 }
 
 /** Serves the frame for as long as it is mounted. The media that were selected at opening go into the cut. */
 export function useCutSession(frame: HTMLIFrameElement | null) {
   const [status, setStatus] = useState<'starting' | 'connected' | 'failed'>('starting');
-  const [toImport] = useState(selectedMedia);
+  const [toImport] = useState(mediaToImport);
   const session = useRef<FrameSession>(undefined);
 
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { isHiddenOutsideFold } from '@/canvas/model/folds/foldLinks';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeCaption, getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { getNodePreview } from '@/canvas/model/nodePreview';
@@ -23,8 +24,9 @@ const isSeconds = (value: unknown): value is number => Number.isFinite(value) &&
 export function listCanvasMediaItems(nodes: readonly CanvasNode[]): CanvasMediaItem[] {
   const counts = { image: 0, video: 0, audio: 0 };
   return nodes.filter(isContent).flatMap(node => {
-    const { id, hidden, data } = node;
-    if (!id || hidden || data.status === 'loading' || data.configNode || data.nodeKind === 'comic') return [];
+    const { id, data } = node;
+    const isShown = !isHiddenOutsideFold(node) && !data.configNode && data.nodeKind !== 'comic';
+    if (!id || !isShown || data.status === 'loading') return [];
     const kind = getNodeMediaKind(data);
     const url = kind && getNodeMedia(data)[kind];
     if (!url || !isFetchable(url)) return [];

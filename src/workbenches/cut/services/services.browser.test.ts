@@ -21,6 +21,7 @@ test('the canvas offers its finished media, by their originals', () => {
     group('group'),
     node('picture', { image: 'asset://d.png', thumbnail: 'data:small', prompt: '海边的灯塔'.repeat(5) }),
     node('sound', { audio: 'asset://e.mp3', audioDuration: 12.3456, duration: 20 }),
+    node('card', { video: 'asset://f.mp4', foldedInto: 'picture' }, { hidden: true }),
   ]);
   expect(items).toMatchObject([
     {
@@ -31,6 +32,7 @@ test('the canvas offers its finished media, by their originals', () => {
       caption: `${'海边的灯塔'.repeat(4)}…`,
     },
     { nodeId: 'sound', durationMs: 12346 },
+    { nodeId: 'card' },
   ]);
 });
 

@@ -5,6 +5,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { expandSource } from '@/generation/launch/references/collectReferences';
 import { toast } from '@/kit/dialogs/toast';
 import { hasMedia } from './nodeTraits';
 
@@ -21,6 +22,13 @@ export interface SelectedToolbarNode {
 }
 
 export const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
+
+/** The selected nodes with media. A group stands for its members, and a deck for its cards. */
+export function selectedMedia() {
+  const { nodes } = openDocument;
+  const expanded = selectedNodes().flatMap(node => expandSource(node, nodes, true));
+  return [...new Set(expanded)].filter(hasMedia);
+}
 
 function summarise(node: CanvasNode): SelectedToolbarNode {
   const videoUrl = isContent(node) ? node.data.video : undefined;
@@ -60,11 +68,9 @@ export function useSelectedToolbarNodes(): SelectedToolbarNode[] {
 
 /** Hands the selected pictures and films to the collage. */
 export function handleBatchCollage(onBatchCollage: (nodeIds: string[]) => void): void {
-  const nodes = selectedNodes();
-  const ids = nodes
-    .filter(isContent)
+  const ids = selectedMedia()
     .filter(({ data }) => data.image || data.video || data.images?.length)
     .map(({ id }) => id);
   if (ids.length > 0) onBatchCollage(ids);
-  else if (nodes.length > 0) toast.warning('请先选择包含图片或视频的节点');
+  else if (openDocument.selectedNodeIds.length > 0) toast.warning('请先选择包含图片或视频的节点');
 }
