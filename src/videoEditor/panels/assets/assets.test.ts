@@ -47,6 +47,15 @@ test('a shot that is added where one was just cut goes between its pieces', () =
   expect(spans(tracksOf(editor).main)).toEqual(['a 0-2', 'added 2-7', 'a 7-11']);
 });
 
+test('a shot that is added after the last one has lost its beginning goes behind it', () => {
+  const editor = openCut();
+  addMedia(editor, mediaAsset('first'), seconds(0));
+  const elements = editor.selection.getSelectedElements();
+  editor.timeline.splitElements({ elements, splitTime: seconds(2), retainSide: 'right' });
+  addMedia(editor, mediaAsset('second'), seconds(0));
+  expect(spans(tracksOf(editor).main)).toEqual(['first 0-3', 'second 3-8']);
+});
+
 const tracks = sceneTracks({
   main: [videoClip('a'), videoClip('b', { at: 5 }), videoClip('c', { at: 10 })],
   audio: [track('sounds', [audioClip('x'), audioClip('y', { at: 5 })])],

@@ -2,10 +2,24 @@ import { BatchCommand } from '../../core/commands/BatchCommand';
 import type { Command } from '../../core/commands/Command';
 import type { EditorCore } from '../../core/EditorCore';
 import { buildAssetElement } from '../../model/buildElements';
-import { elementEnd } from '../../model/elements';
+import { elementEnd, isAudibleElement, isMediaBacked, type TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
-import type { MediaTime } from '../../model/time';
+import { clipTimeToSourceTime } from '../../model/retime';
+import { type MediaTime, toMediaTime } from '../../model/time';
 import { InsertElementCommand } from './insertElement';
+
+/** Whether a clip goes on where the other one ends, as the two pieces of a cut do. */
+function isRestOf(clip: TimelineElement, other: TimelineElement): boolean {
+  const retime = isAudibleElement(other) ? other.retime : undefined;
+  const played = toMediaTime({ time: clipTimeToSourceTime({ clipTime: other.duration, retime }) });
+  return (
+    isMediaBacked(clip) &&
+    isMediaBacked(other) &&
+    clip.mediaId === other.mediaId &&
+    clip.startTime === elementEnd(other) &&
+    clip.trimStart === other.trimStart + played
+  );
+}
 
 let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
 
@@ -28,7 +42,8 @@ export function addMedia(
     (lastAdded?.playhead === playhead && shots.find(({ id }) => id === lastAdded?.elementId)) ||
     (chosen !== lastAdded?.elementId &&
       shots.find(
-        ({ id, startTime, trimStart }) => id === chosen && startTime === playhead && trimStart === 0,
+        shot =>
+          shot.id === chosen && shot.startTime === playhead && !shots.some(other => isRestOf(shot, other)),
       ));
   const element = buildAssetElement(asset, last ? elementEnd(last) : playhead);
   const insert = new InsertElementCommand({ element, placement: { mode: 'auto' } });
