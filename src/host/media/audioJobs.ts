@@ -9,6 +9,7 @@ import {
 import { isRecord } from '@/common/isRecord';
 import { readSeconds } from '@/common/mediaDescription';
 import { bytesFromPayload } from '../bytesFromPayload';
+import { asStereo, fewerChannels } from './channels';
 import { fromStart, localInput, outputAs } from './ffmpeg';
 import { inputFile, inputFiles, inWorkFolder, type MediaTools, outputPath, writeOutput } from './jobFiles';
 
@@ -45,12 +46,6 @@ const isRange = (range: unknown): range is TimeRange =>
   Number(range.start) >= 0 &&
   Number(range.end) > Number(range.start);
 
-async function wholeOf({ ffmpeg }: MediaTools, path: string): Promise<TimeRange[]> {
-  const end = readSeconds(await ffmpeg.describe(path));
-  if (!end) throw new Error(noSound);
-  return [{ start: 0, end }];
-}
-
 export async function editAudio(
   tools: MediaTools,
   request: EditAudioRequest,
@@ -70,18 +65,25 @@ export async function editAudio(
   try {
     await inWorkFolder(tools, async folder => {
       const source = await inputFile(tools, folder, { audioUrl, audioData }, noSound);
-      for (const { start, end } of segments ?? (await wholeOf(tools, source))) {
+      for (const range of segments ?? [undefined]) {
         const path = await pathOf(outputs.length + 1);
         // The sound is read from its start: in an MP3 without an index, a jump lands somewhere near.
         const filters = [
           fromStart[1],
-          `atrim=start=${start.toFixed(6)}:end=${end.toFixed(6)}`,
-          'asetpts=PTS-STARTPTS',
+          ...(range
+            ? [`atrim=start=${range.start.toFixed(6)}:end=${range.end.toFixed(6)}`, 'asetpts=PTS-STARTPTS']
+            : []),
           ...steps.map(step => `atempo=${step}`),
+          fewerChannels('mono|stereo'),
         ];
         const args = ['-abort_on', 'empty_output', ...localInput(source), '-vn', '-af', filters.join(',')];
         await writeOutput(path, part => tools.ffmpeg.run([...args, ...mp3, ...outputAs('mp3', part)]));
-        outputs.push({ path, start, end, duration: (end - start) / factor });
+        // Only the new file tells how long the whole is: without an index, a file's own length is an estimate.
+        const duration = range
+          ? (range.end - range.start) / factor
+          : (readSeconds(await tools.ffmpeg.describe(path)) ?? 0);
+        const { start, end } = range ?? { start: 0, end: duration * factor };
+        outputs.push({ path, start, end, duration });
       }
     });
   } catch (error) {
@@ -113,9 +115,9 @@ export async function concatAudio(tools: MediaTools, request: ConcatAudioRequest
 
   await inWorkFolder(tools, async folder => {
     const files = await inputFiles(tools, folder, sounds, noSound);
-    const alike = 'aresample=44100,aformat=sample_fmts=fltp:channel_layouts=stereo';
+    const stereo = await Promise.all(files.map(file => asStereo(tools.ffmpeg, file)));
     const graph = [
-      ...files.map((_, place) => `[${place}:a:0]${alike}[a${place}]`),
+      ...stereo.map((filter, place) => `[${place}:a:0]aresample=44100,${filter}[a${place}]`),
       `${files.map((_, place) => `[a${place}]`).join('')}concat=n=${files.length}:v=0:a=1[out]`,
     ];
     const args = [...files.flatMap(localInput), '-filter_complex', graph.join(';'), '-map', '[out]', ...mp3];

@@ -4,6 +4,7 @@ import { type MergeClip, type MergeRequest, mergeLimits } from '@/common/bridge/
 import { errorMessage, failedAt } from '@/common/errors';
 import { type MediaSpec, parseMergeProbe } from '@/common/mediaDescription';
 import { bytesFromPayload } from '../bytesFromPayload';
+import { asStereo } from './channels';
 import { colourTags, filmColours, shownColours } from './colours';
 import { fastStart, fromStart, isNoAudioError, localInput, outputAs } from './ffmpeg';
 import { inputFiles, inWorkFolder, type MediaTools, positive, runToPathOrBytes } from './jobFiles';
@@ -86,8 +87,11 @@ async function normalizeClip({ ffmpeg }: MediaTools, input: string, output: stri
     ...colourTags,
   ];
   const length = frames ? ['-frames:v', String(frames)] : [];
-  const sound = ['-c:a', 'alac', '-sample_fmt', 's16p', '-ar', '48000', '-ac', '2'];
-  const soundLength = frames ? ['-af', 'apad', '-t', (frames / spec.fps).toFixed(6)] : [];
+  const sound = ['-c:a', 'alac', '-sample_fmt', 's16p', '-ar', '48000'];
+  const stereo = await asStereo(ffmpeg, input);
+  const soundLength = frames
+    ? ['-af', `${stereo},apad`, '-t', (frames / spec.fps).toFixed(6)]
+    : ['-af', stereo];
   const run = (...args: string[]) =>
     ffmpeg.run([...localInput(input), ...args, ...picture, ...length, ...outputAs('mp4', output)]);
   if (isSilent) return run('-map', '0:v:0', '-an');

@@ -1,13 +1,12 @@
 import { realpath } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { MusicVideoRequest } from '@/common/bridge/mediaOpsApi';
-import { readSeconds } from '@/common/mediaDescription';
 import { isRecordId } from '@/common/recordId';
 import { bytesFromPayload } from '../bytesFromPayload';
 import type { HostStorage } from '../storage/hostStorage';
 import { isFile, isInsideFolder } from '../storage/paths';
 import { stillFilm } from './colours';
-import { fastStart, localInput, outputAs } from './ffmpeg';
+import { type Ffmpeg, fastStart, localInput, outputAs } from './ffmpeg';
 import { inWorkFolder, type MediaTools, outputPath, writeInput, writeOutput } from './jobFiles';
 
 export type SongPlaces = Pick<HostStorage, 'getStorageRoot' | 'assetCacheDir'>;
@@ -28,6 +27,16 @@ export async function resolveMusicAudioPath(audioPath: unknown, places: SongPlac
   return path;
 }
 
+/** The length of a sound from its first sample to its last. What a file says of itself may be an estimate. */
+async function heardSeconds(ffmpeg: Ffmpeg, path: string): Promise<number> {
+  let seconds = 0;
+  const onProgress = (time: number) => {
+    seconds = time;
+  };
+  await ffmpeg.run([...localInput(path), '-map', '0:a:0', '-f', 'null', '-'], { onProgress });
+  return seconds;
+}
+
 /** A song with its cover as a film, below the storage root. */
 export async function composeMusicVideo(
   tools: MediaTools,
@@ -43,18 +52,20 @@ export async function composeMusicVideo(
 
   await inWorkFolder(tools, async folder => {
     const picture = await writeInput(join(folder, 'cover.png'), cover);
-    const seconds = readSeconds(await tools.ffmpeg.describe(song));
-    const args = [
+    const args = (seconds: number) => [
       ...['-abort_on', 'empty_output', ...localInput(picture), ...localInput(song)],
       // A sound file may hold a picture of its own.
       ...['-map', '0:v:0', '-map', '1:a:0'],
       ...stillFilm,
       ...['-c:v', 'libx264', '-preset', 'veryfast', '-tune', 'stillimage', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'aac', '-b:a', '256k'],
-      ...(seconds ? ['-t', seconds.toFixed(3)] : ['-shortest']),
+      ...['-t', seconds.toFixed(3)],
       ...fastStart,
     ];
-    await writeOutput(path, part => tools.ffmpeg.run([...args, ...outputAs('mp4', part)])).catch(cause => {
+    await writeOutput(path, async part => {
+      const seconds = await heardSeconds(tools.ffmpeg, song);
+      await tools.ffmpeg.run([...args(seconds), ...outputAs('mp4', part)]);
+    }).catch(cause => {
       throw new Error(`合成视频失败：${cause instanceof Error ? cause.message : cause}`, { cause });
     });
   });

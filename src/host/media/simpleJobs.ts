@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { HostApi } from '@/common/bridge/api';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
+import { fewerChannels } from './channels';
 import { asJpeg, shownColours, stillFilm } from './colours';
 import { evenSize, fastStart, fromStart, isNoAudioError, localInput, outputAs, remoteInput } from './ffmpeg';
 import {
@@ -96,12 +97,13 @@ export function extractAudio(
     const input = localInput(await inputFile(tools, folder, video));
     const audioPath = await outputPath(tools, rootPath, 'audios', filename);
     const videoPath = await outputPath(tools, rootPath, 'videos', videoFilename);
+    const sound = ['-vn', '-af', `${fromStart[1]},${fewerChannels('mono|stereo')}`];
     const silence = (part: string, encoding: string[]) =>
       tools.ffmpeg.run([...input, '-an', ...encoding, ...outputAs('mp4', part)]);
     // The sound is put in place last, so that a failure of either leaves neither.
-    await writeOutput(audioPath, async sound => {
+    await writeOutput(audioPath, async part => {
       await tools.ffmpeg
-        .run([...input, '-vn', ...fromStart, '-c:a', 'libmp3lame', '-q:a', '2', ...outputAs('mp3', sound)])
+        .run([...input, ...sound, '-c:a', 'libmp3lame', '-q:a', '2', ...outputAs('mp3', part)])
         .catch(tellMissingSound);
       await writeOutput(videoPath, part =>
         silence(part, ['-c:v', 'copy', ...fastStart]).catch(() => silence(part, h264)),
@@ -118,8 +120,8 @@ export function extractAudioTrack(
 ): Promise<{ path: string } | { audioData: Uint8Array }> {
   return inWorkFolder(tools, async folder => {
     const input = localInput(await inputFile(tools, folder, video));
-    const mono = ['-c:a', 'libmp3lame', '-ac', '1', '-ar', '44100', '-b:a', '128k'];
-    const sound = { args: [...input, '-vn', ...fromStart, ...mono], format: 'mp3' };
+    const mono = ['-af', `${fromStart[1]},${fewerChannels('mono')}`, '-ar', '44100'];
+    const sound = { args: [...input, '-vn', ...mono, '-c:a', 'libmp3lame', '-b:a', '128k'], format: 'mp3' };
     const made = await runToPathOrBytes(tools, folder, sound, { kind: 'audios', output }).catch(
       tellMissingSound,
     );

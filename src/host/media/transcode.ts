@@ -6,6 +6,7 @@ import {
   transcodeFormats,
 } from '@/common/bridge/mediaOpsApi';
 import { hasPicture } from '@/common/mediaDescription';
+import { fewerChannels } from './channels';
 import { shownColours } from './colours';
 import { evenSize, fastStart, localInput, outputAs } from './ffmpeg';
 import { encodeGif } from './gif';
@@ -70,7 +71,10 @@ function buildTranscodeArgs(request: TranscodeRequest): string[] {
   const { level, fps, resize } = readTarget(request);
   const isWebm = format === 'webm-vp9';
   const scale = resize ?? (isWebm ? undefined : evenSize);
-  const sound = isWebm ? ['-c:a', 'libopus', '-b:a', '128k'] : ['-c:a', 'aac', '-b:a', '160k'];
+  // Opus knows another order of six channels than films have.
+  const sound = isWebm
+    ? ['-af', fewerChannels('mono|stereo'), '-c:a', 'libopus', '-b:a', '128k']
+    : ['-c:a', 'aac', '-b:a', '160k'];
   return [
     ...(fps ? ['-r', String(fps)] : []),
     ...(scale ? ['-vf', scale] : []),

@@ -51,7 +51,7 @@ function NodeWaveformPlayer(props: AudioPlayerProps & { onReload(): void }) {
   const { effectiveSrc, handleError, failed } = useVideoSource(useDisplayMediaUrl(src) ?? '');
   const [audio, setAudio] = useState<HTMLAudioElement | null>(null);
   const { status, peaks, duration: decoded } = useWaveform(src);
-  const playback = usePlayback(audio, decoded ?? (Number.isFinite(duration) ? Math.max(0, duration) : 0));
+  const playback = usePlayback(audio, Number.isFinite(duration) ? Math.max(0, duration) : 0, decoded);
   useSoleSound(audio);
   useReport(playback.duration, props.onDurationChange);
   useReport(playback.time, props.onTimeChange);

@@ -12,8 +12,11 @@ const readState = (element: HTMLMediaElement) => ({
   duration: Number.isFinite(element.duration) ? element.duration : 0,
 });
 
-/** Where a media element stands, and how to move it. `knownDuration` counts until the element knows its own. */
-export function usePlayback(element: HTMLMediaElement | null, knownDuration = 0) {
+/**
+ * Where a media element stands, and how to move it. `knownDuration` counts until the element knows its own. `decoded` is
+ * the length of the sound itself, and counts first: elements only estimate an MP3 without an index.
+ */
+export function usePlayback(element: HTMLMediaElement | null, knownDuration = 0, decoded?: number) {
   const [state, setState] = useState(atRest);
   useEffect(() => {
     if (!element) return;
@@ -24,7 +27,7 @@ export function usePlayback(element: HTMLMediaElement | null, knownDuration = 0)
     return () => listening.abort();
   }, [element]);
 
-  const duration = state.duration || knownDuration;
+  const duration = decoded || state.duration || knownDuration;
   return {
     ...state,
     duration,
