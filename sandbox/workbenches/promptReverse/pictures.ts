@@ -42,6 +42,13 @@ function shotsBetween(start: number, end: number, cuts: unknown): [number, numbe
   return times.slice(1).map((to, index) => [times[index] ?? start, to]);
 }
 
+/** Real models round their times, wherever the cut was measured. */
+const rounded = (ms: number) => Math.round(ms / 100) * 100;
+
+const cameraMovements = ['镜头缓慢推近', '镜头缓慢向右摇', '镜头升起', '镜头绕人物旋转半圈'];
+/** What the camera does in the shot that begins then. */
+const cameraFrom = (start: number) => cameraMovements[Math.round(start / 1000) % cameraMovements.length];
+
 /** Real models do this now and then: they count a later stretch's time from its own beginning. */
 function countedFromItsStart(start: number, end: number): boolean {
   return start > 0 && Math.round(start / (end - start)) % 2 === 1;
@@ -61,14 +68,14 @@ export async function describeWindow(asked: Asked, sheet: Attachment) {
       const distance = (frame: Asked) => Math.abs(Number(frame.timestamp_ms) - (from + to) / 2);
       const nearest = frames.reduce((best, frame) => (distance(frame) < distance(best) ? frame : best));
       const colour = colours[frames.indexOf(nearest)];
-      const times = { start_ms: from - offset, end_ms: to - offset };
+      const times = { start_ms: rounded(from - offset), end_ms: rounded(to - offset) };
       return {
         number: index + 1,
         ...times,
         estimated_seconds: (to - from) / 1000,
         shot_type: '中景',
         view_angle: '平视',
-        camera_movement: '镜头缓慢推近',
+        camera_movement: cameraFrom(from),
         subject_movement: '人物向前走来',
         motion_evidence: '人物在画面中逐帧变大',
         action: '人物向前走来并抬手示意',
@@ -97,14 +104,14 @@ export function describeMotion(asked: Asked) {
   const offset = countedFromItsStart(start, end) ? start : 0;
   return {
     segments: shotsBetween(start, end, asked.shot_boundaries_ms).map(([from, to]) => ({
-      start_ms: from - offset,
-      end_ms: to - offset,
-      camera_movement: '镜头缓慢推近',
+      start_ms: rounded(from - offset),
+      end_ms: rounded(to - offset),
+      camera_movement: cameraFrom(from),
       subject_movement: '人物向前走来',
       motion_evidence: '背景向四周扩散，人物逐帧变大',
       confidence: 'high',
     })),
-    global_motion_summary: '镜头持续缓慢推近',
+    global_motion_summary: '镜头持续缓慢移动',
   };
 }
 
@@ -112,8 +119,8 @@ export function describePerformance(asked: Asked) {
   const [start, end] = windowOf(asked);
   return {
     segments: shotsBetween(start, end, asked.shot_boundaries_ms).map(([from, to]) => ({
-      start_ms: from,
-      end_ms: to,
+      start_ms: rounded(from),
+      end_ms: rounded(to),
       facial_expression: '神情平静，嘴角微微上扬',
       eyes_and_gaze: '目光看向镜头',
       mouth: '随说话自然开合',

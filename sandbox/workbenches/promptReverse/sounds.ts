@@ -5,6 +5,8 @@ import { bytesOf } from './colours';
 import type { Asked } from './questions';
 
 const toMs = (seconds: number) => Math.round(seconds * 1000);
+/** A model that listens tells its times in tenths of a second. */
+const heardMs = (seconds: number) => Math.round(seconds * 10) * 100;
 
 /** The sentences in a sound, just as the transcription service hears them. */
 function sentencesIn(sound: Attachment, spoken: readonly string[]) {
@@ -12,8 +14,8 @@ function sentencesIn(sound: Attachment, spoken: readonly string[]) {
   const sentences = listenTo(heard, spoken).map(({ start, end, text }: Heard) => ({
     type: 'dialogue',
     text,
-    start_ms: toMs(start),
-    end_ms: Math.min(toMs(end), toMs(duration)),
+    start_ms: heardMs(start),
+    end_ms: Math.min(heardMs(end), toMs(duration)),
     speaker: '人物一',
     voice_gender: '女声',
     tone: '平静',

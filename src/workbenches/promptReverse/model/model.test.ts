@@ -44,6 +44,10 @@ it.each([
   ['并非固定镜头，手持跟拍', '手持跟拍'],
   ['', '未识别明确运镜'],
   ['人物走动', '未识别明确运镜'],
+  ['镜头缓慢向右摇', '镜头缓慢向右摇'],
+  ['镜头升起，镜头绕人物旋转半圈', '镜头升起，镜头绕人物旋转半圈'],
+  ['左移', '左移'],
+  ['镜头中人物抬手，身体左右摇摆', '未识别明确运镜'],
 ])('the camera of %j does %j', (said, movement) => expect(normaliseCameraMovement(said)).toBe(movement));
 
 const phase = (camera: string, fields: object = {}) => ({

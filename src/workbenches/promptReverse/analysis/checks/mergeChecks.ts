@@ -1,4 +1,5 @@
 import { isReverseError } from '../../asking/reverseError';
+import { moveToCuts } from '../../model/cutTimes';
 import { shotPerformanceConflict } from '../../model/framing';
 import {
   lowestConfidence,
@@ -19,9 +20,13 @@ const spanOf = ({ start_ms, end_ms }: Fields): [start: number, end: number] => {
   return [start, Math.max(start + 1, timeValue(end_ms) ?? 0)];
 };
 
+/** The stretches that a check has told, with their times at the borders of the shots. */
+const segmentsOf = ({ storyboards }: Analysis, segments: unknown): Fields[] =>
+  moveToCuts(recordsIn(segments), recordsIn(storyboards).flatMap(spanOf));
+
 function mergeMotion(analysis: Analysis, { segments, warnings, global_motion_summary }: Fields): void {
   for (const warning of textsIn(warnings)) addText(analysis, 'warnings', warning);
-  const marked = recordsIn(segments).map(segment => ({
+  const marked = segmentsOf(analysis, segments).map(segment => ({
     ...segment,
     verified: [segment.camera_movement, segment.subject_movement, segment.motion_evidence].every(textOf),
   }));
@@ -56,7 +61,7 @@ const faceText = (phases: readonly Fields[]) =>
     .join('；');
 
 function mergeActing(analysis: Analysis, { segments, global_performance_summary }: Fields): void {
-  const observed = recordsIn(segments)
+  const observed = segmentsOf(analysis, segments)
     .map(segment => {
       const said = performanceFields.flatMap(([field]) => {
         const text = textOf(segment[field]);

@@ -72,11 +72,22 @@ export function applyAudioReview(
   if (!review) return;
 
   const shotsIn = (from: number, to: number) => shots.filter(({ start, end }) => start < to && end > from);
+  /** The shots in which a sentence is spoken. Its times are rough: where it only reaches into a shot, another one speaks. */
+  function shotsSpeaking(from: number, to: number): PlacedShot[] {
+    const heardIn = ({ start, end }: PlacedShot) => Math.min(to, end) - Math.max(from, start);
+    const touched = shotsIn(from, to);
+    const enough = Math.min(
+      from % 1000 === 0 ? 1000 : 500,
+      (to - from) / 2,
+      Math.max(...touched.map(heardIn)),
+    );
+    return touched.filter(shot => heardIn(shot) >= enough);
+  }
   const isVerified = review.status === 'verified';
   for (const segment of isVerified ? recordsIn(audio.segments) : []) {
     if (isBgmOff && isBackgroundSong(segment)) continue;
     const [from, to] = spanOf(segment);
-    const [first, ...later] = shotsIn(from, to);
+    const [first, ...later] = shotsSpeaking(from, to);
     if (first) append(first.shot, 'dialogue_segments', { ...segment, audio_verified: true });
     for (const { shot, end } of later) {
       const until = secondsText(Math.min(to, end));

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { moveToCuts } from '../../model/cutTimes';
 import { mergeMotionPhases, normaliseMotionPhases, storyboardMotionPhases } from '../../model/motionPhases';
 import {
   addSubtitleUncertainty,
@@ -68,6 +69,9 @@ const listFields = [
   'performance_conflicts',
 ];
 
+const clippedLists = ['dialogue_segments', 'action_phases', 'subtitles'];
+const timedLists = [...clippedLists, 'motion_phases'];
+
 function mergeFields(shot: Storyboard, sources: readonly Storyboard[]): void {
   for (const field of textFields) {
     const texts = sources.flatMap(source => listOf(source[field]).map(textOf)).filter(Boolean);
@@ -134,7 +138,7 @@ function buildShot(
   if (subtitlesEnabled && shots.some(({ subtitles }) => subtitles === undefined)) {
     addSubtitleUncertainty(shot, '部分画面窗口未返回字幕观察，字幕分析未完成。');
   }
-  for (const field of ['dialogue_segments', 'action_phases', 'subtitles']) {
+  for (const field of clippedLists) {
     if (Array.isArray(shot[field])) {
       shot[field] = clipEntries(shot[field], start, end, field === 'subtitles');
     }
@@ -147,6 +151,14 @@ function buildShot(
   if (!isEmptyValue(phases)) shot.motion_phases = mergeMotionPhases(phases, start, end);
   return shot;
 }
+
+const withListsAtCuts =
+  (cuts: readonly number[]) =>
+  (shot: Storyboard): Storyboard => {
+    const lists = timedLists.filter(field => Array.isArray(shot[field]));
+    const moved = lists.map(field => [field, moveToCuts(recordsIn(shot[field]), cuts)]);
+    return { ...shot, ...Object.fromEntries(moved) };
+  };
 
 /**
  * Makes one storyboard for each shot between two cuts, from all observations in its time. A film without cuts is a
@@ -162,8 +174,8 @@ export function fitStoryboardsToShots(
   const isFitted = inner.length > 0 || forceDetectedIntervals;
   const shots = recordsIn(analysis.storyboards);
   if (!isFitted || shots.length === 0) return normalizeStoryboardTimeline(analysis, durationMs);
-  const observed = observedIntervals(shots, durationMs);
   const times = [0, ...inner, durationMs];
+  const observed = observedIntervals(moveToCuts(shots, times).map(withListsAtCuts(times)), durationMs);
   analysis.storyboards = times
     .slice(1)
     .map((end, index) => buildShot(observed, [times[index] ?? 0, end], analysis.subtitles_enabled === true));

@@ -52,7 +52,7 @@ const observed = (): Analysis => ({
   storyboards: [
     shot(0, 4000, { scene: '海边', subjects: ['甲'], lighting_profile: { quality: '柔和' } }),
     shot(4000, 9000, { scene: '海边', subjects: ['甲', '乙'], action: '挥手' }),
-    shot(9000, 10_000, { scene: '街道', dialogue_segments: [{ text: '走', start_ms: 8800, end_ms: 9900 }] }),
+    shot(9000, 10_000, { scene: '街道', dialogue_segments: [{ text: '走', start_ms: 8800, end_ms: 9600 }] }),
   ],
 });
 
@@ -73,7 +73,7 @@ it('makes one shot of what was observed between two cuts', () => {
       end_ms: 10_000,
       scene: '海边；街道',
       action: '挥手',
-      dialogue_segments: [{ start_ms: 8800, end_ms: 9900 }],
+      dialogue_segments: [{ start_ms: 8800, end_ms: 9600 }],
     },
   ]);
 });
