@@ -1,3 +1,4 @@
+import { doubt } from './doubt';
 import { textOf } from './values';
 
 const cameraWord = '(?:镜头|机位|摄影机|摄像机)';
@@ -14,7 +15,6 @@ const isMove = new RegExp(
     '|[左右上下][摇移](?![摆头])|^(?:升起|漂移)$',
 );
 const hasSubject = /主体|人物|角色|模特|商品|产品|服装|演员|男人|男性|男孩|女人|女性|女孩|鸟|动物|车辆|物体/;
-const isUncertain = /无法|不能确认|未能|不确定|未识别/;
 
 const unknownCamera = '未识别明确运镜';
 
@@ -26,7 +26,7 @@ export function normaliseCameraMovement(value: unknown): string {
     .split(/[，,；;。]+/)) {
     const piece = part.trim();
     if (piece === '') continue;
-    if (isUncertain.test(piece)) {
+    if (doubt.test(piece)) {
       kept.push(piece);
       continue;
     }

@@ -61,6 +61,11 @@ const phase = (camera: string, fields: object = {}) => ({
   ...fields,
 });
 
+it('takes somebody who fails for an action, not for doubt', () => {
+  const [failing] = normaliseMotionPhases([phase('推近', { subject_movement: '男子无法挣脱绳索' })], 0, 2000);
+  expect(failing?.verified).toBe(true);
+});
+
 it('cuts phases to their span, and trusts only whole ones', () => {
   expect(normaliseMotionPhases([phase('推近'), phase('推近'), 3], 500, 1500)).toEqual([
     { ...phase('推近'), start_ms: 500, end_ms: 1500, confidence: 'high' },

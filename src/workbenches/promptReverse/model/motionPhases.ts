@@ -1,5 +1,6 @@
 import { canonicalJson } from '@/common/canonicalJson';
 import type { Confidence, Fields, MotionPhase, Storyboard } from '../records';
+import { doubt } from './doubt';
 import { recordsIn, spanText, textOf, timeValue } from './values';
 
 type MotionField = 'camera_movement' | 'subject_movement' | 'motion_evidence';
@@ -12,9 +13,9 @@ const unusable: Record<MotionField, string> = {
   motion_evidence: '本时段缺少连续帧运动证据',
 };
 
-const isUncertain = (text: string) => /无法|不能确认|未确认|未识别|不确定|证据不足/.test(text);
 /** Whether a text states nothing about the movement. One that only calls the evidence weak still states something. */
-const hasNoView = (text: string) => text === '' || /无法|不能确认|未确认|未识别|不确定/.test(text);
+const hasNoView = (text: string) => text === '' || doubt.test(text);
+const isUncertain = (text: string) => doubt.test(text) || text.includes('证据不足');
 
 const confidences: Confidence[] = ['low', 'medium', 'high'];
 
