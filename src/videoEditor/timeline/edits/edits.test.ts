@@ -1,5 +1,7 @@
 import {
+  audioClip,
   channel,
+  graphicClip,
   imageClip,
   mediaAsset,
   seconds,
@@ -40,6 +42,26 @@ test('the first film gives the cut its size and rate, which undo leaves; an empt
     originalCanvasSize: { height: 1280 },
     fps: { numerator: 25 },
   });
+});
+
+test('the first film also gives its format to a cut that has music and a shape, but not to one whose size was chosen', () => {
+  const assets = [mediaAsset('film', { width: 1080, height: 1920, fps: 24 })];
+  const shape = graphicClip('shape', { params: { 'transform.positionX': 320 } });
+  const cut = { assets, overlay: [track('shapes', [shape])], audio: [track('music', [audioClip('song')])] };
+  const editor = openCut(cut);
+  const before = { settings: editor.project.getActive().settings, tracks: tracksOf(editor) };
+  editor.timeline.insertElement({ element: videoClip('a'), placement: { mode: 'auto' } });
+  const after = { settings: editor.project.getActive().settings, tracks: tracksOf(editor) };
+  expect(after.settings).toMatchObject({ canvasSize: { width: 1080 }, fps: { numerator: 24 } });
+  expect(after.tracks.overlay[0]?.elements[0]?.params['transform.positionX']).toBeLessThan(320);
+  editor.command.undo();
+  expect({ settings: editor.project.getActive().settings, tracks: tracksOf(editor) }).toEqual(before);
+  editor.command.redo();
+  expect({ settings: editor.project.getActive().settings, tracks: tracksOf(editor) }).toEqual(after);
+
+  const square = openCut({ ...cut, settings: { canvasSize: { width: 1080, height: 1080 } } });
+  square.timeline.insertElement({ element: videoClip('a'), placement: { mode: 'auto' } });
+  expect(square.project.getActive().settings.canvasSize.height).toBe(1080);
 });
 
 test('an emptied cut that got another film comes back in its own format', () => {

@@ -2,8 +2,8 @@ import type { CommandResult } from '../../core/commands/Command';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
 import { graphicRegistry } from '../../graphics/graphicRegistry';
 import { editorLog } from '../../log';
-import { DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
-import { isMediaBacked, type TimelineElement } from '../../model/elements';
+import { DEFAULT_CANVAS_SIZE, DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
+import { isCroppableElement, isMediaBacked, type TimelineElement } from '../../model/elements';
 import { fitEncoder } from '../../model/encodableSize';
 import { frameRateFromNumber } from '../../model/frames';
 import { generateUUID } from '../../model/ids';
@@ -11,7 +11,8 @@ import type { MediaAsset } from '../../model/media';
 import type { ProjectSettings } from '../../model/project';
 import { selectOnly } from '../../model/selection';
 import { ZERO_TIME } from '../../model/time';
-import { findTrack, listTracks, type SceneTracks } from '../../model/tracks';
+import { findTrack, listElements, type SceneTracks } from '../../model/tracks';
+import { sameCanvasSize } from '../../panels/settings/canvasPresets';
 import {
   applyPlacement,
   type ElementPlacement,
@@ -94,8 +95,8 @@ export class InsertElementCommand extends TracksCommand {
   }
 
   override undo(): void {
-    super.undo();
     this.setFormat(this.formatChange?.before);
+    super.undo();
   }
 
   override redo(): CommandResult | undefined {
@@ -115,13 +116,15 @@ export class InsertElementCommand extends TracksCommand {
       this.editor.project.getActive().settings.canvasSize,
     );
     const fault = findFault(element) ?? findPlacementFault(tracks, element, this.input.placement);
-    const placed = fault ? null : this.place(tracks, element);
+    const isPlaceable = !fault && this.place(tracks, element);
+    if (isPlaceable) this.adoptFormatOf(element, tracks);
+    // The texts that lie there have been fitted to the format.
+    const placed = isPlaceable && this.place(this.editor.timeline.getTracks() ?? tracks, element);
     if (!placed) {
       editorLog.error(fault ?? 'The track is locked or has no room for the element');
       return undefined;
     }
     this.trackId = placed.targetTrackId;
-    if (listTracks({ tracks }).every(track => track.elements.length === 0)) this.adoptFormatOf(element);
     return {
       tracks: placed.updatedTracks,
       selection: selectOnly([{ trackId: this.trackId, elementId: this.elementId }]),
@@ -151,19 +154,26 @@ export class InsertElementCommand extends TracksCommand {
   }
 
   /**
-   * The first picture on an empty timeline gives the cut its size and rate. Undo leaves them, unless the cut had pictures
-   * before: those may come back with the next undo, and need the format that they had.
+   * The first picture gives the cut its size and rate, unless the size was chosen by hand. Undo leaves them on a timeline
+   * that has always been empty. Else what lies there, or comes back with the next undo, needs the format that it had.
    */
-  private adoptFormatOf(element: TimelineElement): void {
-    if (element.type !== 'video' && element.type !== 'image') return;
+  private adoptFormatOf(element: TimelineElement, tracks: SceneTracks): void {
+    if (!isCroppableElement(element)) return;
     const { media, project } = this.editor;
     const asset = media.getAsset({ id: element.mediaId });
     const settings = project.getActiveOrNull()?.settings;
     if (!asset || !settings) return;
     const { canvasSize, fps, originalCanvasSize } = settings;
+    const others = listElements({ tracks });
+    const hasOwnFormat =
+      originalCanvasSize ||
+      !sameCanvasSize(canvasSize, DEFAULT_CANVAS_SIZE) ||
+      others.some(other => isCroppableElement(other.element));
+    if (others.length > 0 && hasOwnFormat) return;
     const after = settingsFromPicture(asset, settings);
-    if (originalCanvasSize) this.formatChange = { before: { canvasSize, fps }, after };
-    else this.setFormat(after);
+    if (originalCanvasSize || others.length > 0)
+      this.formatChange = { before: { canvasSize, fps, originalCanvasSize }, after };
+    this.setFormat(after);
   }
 
   private setFormat(settings: Partial<ProjectSettings> | undefined): void {
