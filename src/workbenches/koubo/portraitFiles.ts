@@ -1,9 +1,10 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
+import { mapTexts } from '@/canvas/model/workbenchFields';
 import { isAssetReference } from '@/common/assetUrl';
 import { isWebAddress } from '@/models/media/loadMedia';
-import { readKoubo, withPresentFingerprints } from './model/state';
+import { readKoubo } from './model/state';
 import { patchKoubo } from './workbench/kouboState';
 
 function takeFile({ id, data }: CanvasNode): void {
@@ -15,10 +16,8 @@ function takeFile({ id, data }: CanvasNode): void {
   if (!link || !isWebAddress(link) || isOrdered) return;
   const picture = openDocument.nodes.find(node => node.data.sourceUrl === link)?.data.image;
   if (typeof picture !== 'string' || !isAssetReference(picture)) return;
-  // The file is the same picture: films that were made from it don't turn stale.
-  patchKoubo(id, state =>
-    withPresentFingerprints({ ...state, materials: { ...state.materials, portraitImage: picture } }),
-  );
+  // The file is the same picture, also for what was made from it.
+  patchKoubo(id, state => mapTexts(state, text => (text === link ? picture : text)));
 }
 
 /**

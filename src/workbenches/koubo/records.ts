@@ -90,7 +90,27 @@ export interface KouboParams {
   final: KouboFinalParams;
 }
 
-/** The output of each stage. */
+/** What each stage is made from. Media stand under names by which packages and the cloud find them. */
+export interface KouboInputs {
+  script: null;
+  voice: Partial<KouboVoiceParams> & { text?: string | null; uploadedAudio?: string };
+  avatar: {
+    audioUrl: string | null;
+    portraitImage?: string | null;
+    sourceVideo?: string | null;
+    faceId?: string;
+  };
+  subtitle: { audioUrl: string | null; scriptText: string | null };
+  final: {
+    videoUrl: string | null;
+    srt: string | null;
+    overlays: KouboOverlay[];
+    params: KouboFinalParams;
+  };
+  cover: { title: string | null; styleId: string; modelId?: string };
+}
+
+/** The output of each stage. `madeFrom` is missing in what earlier versions have made. */
 export interface KouboOutputs {
   script: {
     text: string;
@@ -100,14 +120,24 @@ export interface KouboOutputs {
     titleAuto?: boolean;
     /** The share link that the text came from. */
     sourceUrl?: string;
+    madeFrom?: KouboInputs['script'];
   };
   /** A length of 0 couldn't be measured. */
-  voice: { audioUrl: string; origin: KouboVoiceParams['origin']; durationSec: number };
+  voice: {
+    audioUrl: string;
+    origin: KouboVoiceParams['origin'];
+    durationSec: number;
+    madeFrom?: KouboInputs['voice'];
+  };
   avatar: {
     videoUrl: string;
     kind: KouboRoute;
     faceId?: string;
     videoSec?: number;
+    madeFrom?: KouboInputs['avatar'];
+    /** The digital human in the film, and the faces among which the speaking one was chosen. */
+    avatarRef?: KouboState['avatarRef'];
+    faces?: KouboFaces;
     /** The words and the voice in the film. Films of earlier versions don't tell. */
     spoken?: KouboSpoken;
   };
@@ -121,9 +151,10 @@ export interface KouboOutputs {
     /** The user has changed lines or their times. */
     isCorrected?: true;
     sourceDurationSec?: number;
+    madeFrom?: KouboInputs['subtitle'];
   };
-  final: { videoUrl: string };
-  cover: { image: string };
+  final: { videoUrl: string; madeFrom?: KouboInputs['final'] };
+  cover: { image: string; madeFrom?: KouboInputs['cover'] };
 }
 
 /** A voice with what it was made from, and what was heard in it. */
@@ -132,7 +163,7 @@ export interface KouboSpoken {
   voiceParams: KouboVoiceParams;
   voice: KouboOutputs['voice'];
   subtitle?: KouboOutputs['subtitle'];
-  /** The script or the parameters were changed after it was spoken. */
+  /** Of a voice without `madeFrom`: the script or the parameters were changed after it was spoken. */
   isOutdated?: true;
 }
 
@@ -169,8 +200,10 @@ export interface KouboStage<Name extends KouboStageName = KouboStageName>
   extends Partial<Omit<StoredTask, 'startedAt'>>,
     Ordered {
   status: KouboStageStatus;
-  /** Of the inputs with which `output`, or the running task, was ordered; empty before the first run. */
+  /** Of the inputs of the last run, by which its order is known; empty before the first run. */
   fingerprint: string;
+  /** Those inputs while it runs. */
+  inputs?: KouboInputs[Name];
   updatedAt: number;
   startedAt?: number;
   error?: string;
@@ -181,12 +214,23 @@ export interface KouboStage<Name extends KouboStageName = KouboStageName>
 
 export type KouboStages = { [Name in KouboStageName]: KouboStage<Name> };
 
-export type KouboAvatarHistoryEntry = KouboOutputs['avatar'] & {
+/** An earlier product that can come back. */
+export interface KouboVersion {
   id: string;
-  /** The avatar stage's at that time. */
-  fingerprint: string;
   createdAt: number;
-};
+}
+
+export type KouboAvatarHistoryEntry = KouboVersion &
+  KouboOutputs['avatar'] & {
+    /** The avatar stage's at that time. */
+    fingerprint: string;
+  };
+
+export interface KouboVoiceHistoryEntry extends KouboVersion {
+  spoken: KouboSpoken;
+}
+
+export type KouboCoverHistoryEntry = KouboVersion & KouboOutputs['cover'];
 
 /** Everything about one talking-head film, from its script to the finished file. */
 export interface KouboState {
@@ -199,10 +243,10 @@ export interface KouboState {
   presets: Record<string, unknown>;
   stages: KouboStages;
   lipsyncMode?: 'serial' | 'parallel';
-  /** The newest first. */
+  /** Each with the newest first. */
   avatarHistory?: KouboAvatarHistoryEntry[];
-  /** The words that a restored film has replaced, where no film of the history says them. */
-  spokenAside?: KouboSpoken;
+  voiceHistory?: KouboVoiceHistoryEntry[];
+  coverHistory?: KouboCoverHistoryEntry[];
   /** The digital human that was picked from the library. */
   avatarRef?: { avatarId: string; name: string; coverUrl: string };
 }

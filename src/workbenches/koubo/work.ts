@@ -2,7 +2,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { isOfOtherAccount, shouldAdoptTask } from '@/models/tasks/storedTask';
 import { orderBook } from '@/orders/services';
 import type { NodeWorkKind, SettledNode } from '@/projects/nodeWork';
-import { changedKoubo, kouboFields, readKoubo, withPresentFingerprints } from './model/state';
+import { changedKoubo, kouboFields, readKoubo } from './model/state';
 import { type KouboStageName, type KouboState, kouboStageNames } from './records';
 import { type KouboOutcome, mergeKouboOutcome } from './stages/outcome';
 
@@ -51,10 +51,9 @@ export const kouboWork: NodeWorkKind<KouboOutcome> = {
 
   settle(data: CanvasNodeData, { projectId, nodeId, isRunning }) {
     if (data.nodeKind !== 'koubo') return undefined;
-    const stored = readKoubo(data);
-    const state = withPresentFingerprints(stored);
+    const state = readKoubo(data);
     const left = kouboStageNames.filter(name => state.stages[name].status === 'running' && !isRunning(name));
     if (left.length > 0) void resumeStages({ projectId, nodeId }, state, left).catch(() => {});
-    return state === stored ? undefined : { ...kouboFields({ ...state, rev: stored.rev + 1 }) };
+    return undefined;
   },
 };

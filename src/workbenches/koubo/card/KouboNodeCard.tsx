@@ -9,9 +9,9 @@ import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { OpenWorkbenchButton, WorkbenchCard } from '@/workbenches/frame/card/WorkbenchCard';
 import '../events';
 import { stageNames } from '../model/stageNames';
-import { untitledKoubo } from '../model/state';
+import { readKoubo, summarizeKoubo, untitledKoubo } from '../model/state';
 import { stageLabels } from '../model/statusTexts';
-import { type KouboSummary, kouboStageNames } from '../records';
+import { kouboStageNames } from '../records';
 import styles from './card.module.css';
 
 const Running = ({ stage, since }: { stage: keyof typeof stageNames; since: number | undefined }) => (
@@ -22,13 +22,13 @@ const Running = ({ stage, since }: { stage: keyof typeof stageNames; since: numb
 export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
   const {
     kouboTitle,
-    kouboStatus = 'idle',
-    kouboDoneCount = 0,
+    kouboStatus,
+    kouboDoneCount,
     kouboCoverImage,
     kouboFinalVideo,
     kouboRunningStage: stage,
     kouboRunningSince,
-  } = data as Partial<KouboSummary>;
+  } = summarizeKoubo(readKoubo(data));
   const cover = useSmallPicture(kouboCoverImage);
   // The summary knows nothing between not begun and all done. Who wants no cover is done with the film.
   const status = kouboStatus === 'idle' && kouboFinalVideo ? 'done' : kouboStatus;

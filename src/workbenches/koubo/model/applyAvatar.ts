@@ -11,12 +11,16 @@ export interface KouboPresenter {
   videoSec?: number;
 }
 
-/** The patch that lets a digital human speak. The other route's material stays, for whoever goes back to it. */
+/**
+ * The patch that lets a digital human speak. A voice that is made already stays, and so does the other route's material,
+ * for whoever goes back to it.
+ */
 export function applyAvatarToKoubo(
-  { materials, params }: KouboState,
+  { materials, params, stages }: KouboState,
   { id, name, imageUrl, voiceId, sourceKind, videoUrl, videoSec }: KouboPresenter,
 ): Pick<KouboState, 'materials' | 'params' | 'avatarRef'> {
   const isFilm = sourceKind === 'video' && Boolean(videoUrl);
+  const hasVoice = stages.voice.output || stages.voice.status === 'running';
   return {
     avatarRef: { avatarId: id, name, coverUrl: imageUrl },
     materials: isFilm
@@ -24,7 +28,7 @@ export function applyAvatarToKoubo(
       : { ...materials, portraitImage: imageUrl },
     params: {
       ...params,
-      voice: { ...params.voice, voiceId },
+      ...(!hasVoice && { voice: { ...params.voice, voiceId } }),
       avatar: { ...params.avatar, route: isFilm ? 'lipsync' : 'infinitetalk' },
     },
   };

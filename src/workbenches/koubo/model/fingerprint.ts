@@ -1,10 +1,9 @@
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
-import type { KouboStageName, KouboState } from '../records';
+import type { KouboInputs, KouboStageName, KouboState } from '../records';
 import { kouboAvatarRoute } from './predicates';
 
-/** All that a stage is made from. */
-function inputsOf(state: KouboState, stage: KouboStageName): unknown {
+function inputsOf(state: KouboState, stage: KouboStageName): KouboInputs[KouboStageName] {
   const { materials, params, stages } = state;
   const audioUrl = stages.voice.output?.audioUrl ?? null;
   switch (stage) {
@@ -41,6 +40,10 @@ function inputsOf(state: KouboState, stage: KouboStageName): unknown {
       throw new Error(`未处理的格子: ${stage satisfies never}`);
   }
 }
+
+/** All that a stage is made from. */
+export const kouboInputs = <Name extends KouboStageName>(state: KouboState, stage: Name) =>
+  inputsOf(state, stage) as KouboInputs[Name];
 
 /** Eight digits that change with whatever the stage is made from. */
 export function kouboStageFingerprint(state: KouboState, stage: KouboStageName): string {

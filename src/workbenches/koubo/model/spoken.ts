@@ -1,22 +1,16 @@
-import { mapList } from '@/canvas/model/lists';
-import type {
-  KouboAvatarHistoryEntry,
-  KouboOutputs,
-  KouboSpoken,
-  KouboStageName,
-  KouboState,
-} from '../records';
-import { kouboStageFingerprint } from './fingerprint';
-import { createKouboState, withStage } from './state';
+import type { KouboOutputs, KouboSpoken, KouboStageName, KouboState } from '../records';
+import { kouboInputs, kouboStageFingerprint } from './fingerprint';
+import { createKouboState } from './state';
 
-/** The state with a stage done by this output, as if it had just made it. */
+/** The state with a stage done by this output: made from the present inputs, unless it says otherwise. */
 export function withDone<Name extends KouboStageName>(
   state: KouboState,
   stage: Name,
   output: KouboOutputs[Name],
 ): KouboState {
   const fingerprint = kouboStageFingerprint(state, stage);
-  const done = { status: 'done', fingerprint, updatedAt: Date.now(), output } as const;
+  const made = { madeFrom: kouboInputs(state, stage), ...output };
+  const done = { status: 'done', fingerprint, updatedAt: Date.now(), output: made } as const;
   // The stage keeps nothing of an earlier run: neither how long it took nor its order.
   return { ...state, stages: { ...state.stages, [stage]: done } };
 }
@@ -29,7 +23,6 @@ export function spokenOf({ params, stages }: KouboState): KouboSpoken | undefine
     ...(script && { script }),
     voice,
     voiceParams: params.voice,
-    ...(stages.voice.status !== 'done' && { isOutdated: true }),
     ...(subtitle?.asrAudioUrl === voice.audioUrl && { subtitle }),
   };
 }
@@ -40,44 +33,14 @@ export function withSpoken(
   { script, voice, voiceParams, subtitle, isOutdated }: KouboSpoken,
 ): KouboState {
   let next: KouboState = { ...state, params: { ...state.params, voice: voiceParams } };
-  if (voice.origin === 'upload' && !isOutdated)
-    next = { ...next, materials: { ...next.materials, uploadedAudio: voice.audioUrl } };
+  if (voice.origin === 'upload') {
+    const { uploadedAudio = voice.audioUrl } = voice.madeFrom ?? {};
+    next = { ...next, materials: { ...next.materials, uploadedAudio } };
+  }
   if (script) next = withDone(next, 'script', script);
-  next = withDone(next, 'voice', voice);
-  if (isOutdated)
-    next = { ...next, stages: withStage(next.stages, 'voice', { status: 'stale', fingerprint: '' }) };
+  next = withDone(next, 'voice', isOutdated ? { madeFrom: {}, ...voice } : voice);
   if (subtitle) return withDone(next, 'subtitle', subtitle);
   const isForeign = next.stages.subtitle.output?.asrAudioUrl !== voice.audioUrl;
   const { subtitle: none } = createKouboState().stages;
   return isForeign ? { ...next, stages: { ...next.stages, subtitle: none } } : next;
-}
-
-const says = ({ spoken }: KouboAvatarHistoryEntry, audioUrl: string | undefined) =>
-  audioUrl !== undefined && spoken?.voice.audioUrl === audioUrl;
-
-/** The films with the present captions, for those that say the same: these may be corrected or replaced since. */
-export function withCaptionsInHistory({
-  stages,
-  avatarHistory,
-}: Pick<KouboState, 'stages' | 'avatarHistory'>) {
-  const subtitle = stages.subtitle.output;
-  return (
-    avatarHistory &&
-    mapList(avatarHistory, entry =>
-      entry.spoken && subtitle && says(entry, subtitle.asrAudioUrl)
-        ? { ...entry, spoken: { ...entry.spoken, subtitle } }
-        : entry,
-    )
-  );
-}
-
-/** Lets an earlier film's words take the place of the present ones. Those stay with their film, or are put aside. */
-export function replaceSpoken(state: KouboState, spoken: KouboSpoken): KouboState {
-  const present = spokenOf(state);
-  const avatarHistory = withCaptionsInHistory(state);
-  const isKept = avatarHistory?.some(
-    entry => says(entry, present?.voice.audioUrl) && entry.spoken?.script?.text === present?.script?.text,
-  );
-  const spokenAside = present && !isKept ? present : state.spokenAside;
-  return withSpoken({ ...state, avatarHistory, spokenAside }, spoken);
 }

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
+import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
-import { restoreAvatarFromHistory } from '../stages/avatar/history';
 import { mergeKouboOutcome } from '../stages/outcome';
 import { kouboStageFingerprint } from './fingerprint';
+import { earlierVoices, restoreAvatarFromHistory } from './history';
 import { createKouboNodeData } from './nodeData';
 import { kouboStageBlocker } from './readiness';
 import { spokenOf } from './spoken';
-import { changedKoubo, createKouboState, kouboFields, updateKouboState, withStage } from './state';
+import { changedKoubo, createKouboState, kouboFields, readKoubo, updateKouboState, withStage } from './state';
 import { kouboSegmentFailureNote, kouboStageBadge } from './statusTexts';
 import { titleOfScript } from './title';
 
@@ -73,13 +74,15 @@ test('what was made from other inputs turns stale, and all that follows from it 
   });
 });
 
-test('a reopened production is what it was: stored and read again, its stages stay done', () => {
-  const done = madeUntil('cover', {
-    materials: { ...film, portraitImage: undefined },
-    params: { ...createKouboState().params, avatar: { route: 'lipsync', lipsync: undefined } },
-  });
-  const reopened: KouboState = JSON.parse(JSON.stringify(done));
-  expect(changedKoubo(reopened, { title: '改' }).stages).toEqual(reopened.stages);
+test('a finished production is finished on another computer too, also one of an earlier version', () => {
+  const done = kouboFields(madeUntil('cover', { materials: { ...film, portraitImage: undefined } }));
+  const anew = kouboFields(readKoubo(done));
+  expect(anew.koubo.stages.avatar.output).toHaveProperty('madeFrom');
+  for (const data of [done, anew]) {
+    const stored = { nodeKind: 'koubo', ...JSON.parse(JSON.stringify(data)) };
+    const packed = mapWorkbenchMedia(stored, url => url.replace('asset://', 'corvane-package://'));
+    expect(updateKouboState(packed, { title: '改' })).toMatchObject({ kouboStatus: 'done' });
+  }
 });
 
 test('runs of two stages change only their own, and a film that is replaced is kept', () => {
@@ -182,11 +185,10 @@ test('a restored film comes with its own voice and corrected captions, and the n
   expect(shown()).toBe('a,asset://a.wav,A,a!');
   restore('B');
   expect(shown()).toBe('b,asset://b.wav,B,b');
-  expect(state.spokenAside).toBeUndefined();
   speak('c');
   restore('A');
   expect(shown()).toBe('a,asset://a.wav,A,a!');
-  expect(state.spokenAside).toMatchObject({ script: { text: 'c' }, subtitle: { srt: 'c' } });
+  expect(earlierVoices(state).map(({ spoken }) => spoken.subtitle?.srt)).toEqual(['c', 'b']);
   for (const own of ['asset://d.wav', 'asset://e.wav']) {
     state = changedKoubo(state, { materials: { ...state.materials, uploadedAudio: own } });
     land('voice', { ...outputs.voice, origin: 'upload', audioUrl: own });

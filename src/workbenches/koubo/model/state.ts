@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { isMadeFrom } from '@/generation/results/isMadeFrom';
 import {
   type KouboStage,
   type KouboStageName,
@@ -7,7 +8,7 @@ import {
   type KouboSummary,
   kouboStageNames,
 } from '../records';
-import { kouboStageFingerprint } from './fingerprint';
+import { kouboInputs, kouboStageFingerprint } from './fingerprint';
 
 export const untitledKoubo = '未命名口播';
 
@@ -41,9 +42,13 @@ function checkedKoubo(stored: Record<string, unknown>): KouboState {
   const params = recordOr(stored.params, emptyKoubo.params);
   const materials = recordOr(stored.materials, emptyKoubo.materials);
   const stages = recordOr(stored.stages, emptyKoubo.stages);
+  // Earlier versions kept one voice aside, when a restored film had replaced it.
+  const { spokenAside: spoken, ...fields } = stored;
+  const createdAt = stages.voice?.updatedAt;
   return {
     ...emptyKoubo,
-    ...stored,
+    ...(isRecord(spoken) && { voiceHistory: [{ id: 'aside', createdAt, spoken } as never] }),
+    ...fields,
     materials: { ...materials, overlays: Array.isArray(materials.overlays) ? materials.overlays : [] },
     params: {
       ...params,
@@ -64,7 +69,7 @@ export function readKoubo(data: object | undefined): KouboState {
   if (!isRecord(stored)) return emptyKoubo;
   let state = readStates.get(stored);
   if (!state) {
-    state = checkedKoubo(stored);
+    state = withFits(checkedKoubo(stored), true);
     readStates.set(stored, state);
   }
   return state;
@@ -118,24 +123,36 @@ export const withStage = <Name extends KouboStageName>(
   change: Partial<KouboStage<Name>>,
 ): KouboStages => ({ ...stages, [name]: { ...stages[name], ...change } });
 
-/** Marks finished stages as outdated that were made from other inputs than the present ones. They can still be used. */
-function withStaleStages(state: KouboState): KouboState {
-  const outdated = kouboStageNames.filter(
-    name =>
-      state.stages[name].status === 'done' &&
-      state.stages[name].fingerprint !== kouboStageFingerprint(state, name),
-  );
-  if (outdated.length === 0) return state;
-  const stages = outdated.reduce<KouboStages>(
-    (all, name) => withStage(all, name, { status: 'stale' }),
-    state.stages,
-  );
-  return { ...state, stages };
+/** Whether a stage's output was made from other inputs than the present ones, whatever has become of its last run. */
+export function isOutdated(state: KouboState, name: KouboStageName): boolean {
+  const { output } = state.stages[name];
+  return output !== undefined && !isMadeFrom(output.madeFrom, kouboInputs(state, name));
 }
 
-/** The production after whatever changes it: stages that were made from something else turn stale. */
+/**
+ * The production, with each finished stage done or outdated by what its output was made from. Earlier versions have kept
+ * only a fingerprint of that; where they have said "done", as `isStored`, it was so.
+ */
+function withFits(state: KouboState, isStored = false): KouboState {
+  let { stages } = state;
+  for (const name of kouboStageNames) {
+    const { status, output, fingerprint } = stages[name];
+    if (!output || (status !== 'done' && status !== 'stale')) continue;
+    const fitted =
+      (isStored && status === 'done') || fingerprint === kouboStageFingerprint(state, name)
+        ? kouboInputs(state, name)
+        : undefined;
+    if (output.madeFrom === undefined && fitted !== undefined)
+      stages = withStage(stages, name, { output: { ...output, madeFrom: fitted } as never });
+    const present = isOutdated({ ...state, stages }, name) ? 'stale' : 'done';
+    if (present !== status) stages = withStage(stages, name, { status: present });
+  }
+  return stages === state.stages ? state : { ...state, stages };
+}
+
+/** The production after whatever changes it: finished stages that were made from something else are outdated. */
 export const changedKoubo = (state: KouboState, patch: KouboPatch): KouboState => ({
-  ...withStaleStages({ ...state, ...patch }),
+  ...withFits({ ...state, ...patch }),
   rev: state.rev + 1,
 });
 
@@ -144,22 +161,3 @@ export const updateKouboState = <Data extends object>(data: Data, patch: KouboPa
   ...data,
   ...kouboFields(changedKoubo(readKoubo(data), patch)),
 });
-
-/**
- * A project that was packed or synced has its files under other names, and its finished stages were made from the same
- * inputs all the same: they matched when they were stored.
- */
-export function withPresentFingerprints(state: KouboState): KouboState {
-  let { stages, avatarHistory } = state;
-  for (const name of kouboStageNames) {
-    const { status, fingerprint } = stages[name];
-    const present = status === 'done' ? kouboStageFingerprint(state, name) : fingerprint;
-    if (present === fingerprint) continue;
-    stages = withStage(stages, name, { fingerprint: present });
-    if (name !== 'avatar') continue;
-    avatarHistory = avatarHistory?.map(entry =>
-      entry.fingerprint === fingerprint ? { ...entry, fingerprint: present } : entry,
-    );
-  }
-  return stages === state.stages ? state : { ...state, stages, avatarHistory };
-}

@@ -1,6 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { withCaptionsInHistory } from '../model/spoken';
+import { historiesAfter } from '../model/history';
 import type { KouboPatch } from '../model/state';
 import type {
   KouboFaces,
@@ -10,7 +10,6 @@ import type {
   KouboStageName,
   KouboState,
 } from '../records';
-import { withAvatarInHistory } from './avatar/history';
 
 /** Fields of a record with their new values; null takes one away, and survives being stored. */
 type Changes<Fields> = { [Field in keyof Fields]?: Fields[Field] | null };
@@ -64,13 +63,5 @@ export function mergeKouboOutcome(
   let after = changed(before, write ?? {}) as KouboStage;
   if (segment && after.segments) after = { ...after, segments: withSegment(after.segments, segment) };
   patch.stages = { ...state.stages, [stage]: after };
-  if (stage === 'subtitle' && write?.output) patch.avatarHistory = withCaptionsInHistory(state);
-  // The history keeps the film that is replaced, and also the new one.
-  if (stage === 'avatar' && write?.output) {
-    patch.avatarHistory = withAvatarInHistory({
-      stages: patch.stages,
-      avatarHistory: withAvatarInHistory(state),
-    });
-  }
-  return patch;
+  return write?.output ? { ...patch, ...historiesAfter(state, patch.stages, stage) } : patch;
 }

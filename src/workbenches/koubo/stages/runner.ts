@@ -7,7 +7,7 @@ import type { Book } from '@/orders/createBook';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import type { OrderRun, Wish } from '@/orders/run';
 import { orderBook } from '@/orders/services';
-import { kouboStageFingerprint } from '../model/fingerprint';
+import { kouboInputs, kouboStageFingerprint } from '../model/fingerprint';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
 import type { KouboOutcome } from './outcome';
 import { startStageTelemetry } from './telemetry';
@@ -67,8 +67,10 @@ export async function runKouboStage<Name extends KouboStageName>(
     run.land({ stage, write: { ...write, updatedAt: Date.now() } } as KouboOutcome);
   const earlier = state.stages[stage];
   // A composition orders nothing: it goes on with what is there by now.
-  const fingerprint =
-    isResumed && stage !== 'final' ? earlier.fingerprint : kouboStageFingerprint(state, stage);
+  const { fingerprint, inputs } =
+    isResumed && stage !== 'final'
+      ? earlier
+      : { fingerprint: kouboStageFingerprint(state, stage), inputs: kouboInputs(state, stage) };
   const isOrdered = earlier.taskId !== undefined && earlier.fingerprint === fingerprint;
   const startedAt = (isResumed && earlier.startedAt) || Date.now();
   const settleTelemetry = startStageTelemetry(place.id, stage, modelId);
@@ -101,6 +103,7 @@ export async function runKouboStage<Name extends KouboStageName>(
   await land({
     status: 'running',
     fingerprint,
+    inputs,
     error: null,
     startedAt,
     // The owner is noted even without a task, so that another device leaves the run to this one.
@@ -108,8 +111,9 @@ export async function runKouboStage<Name extends KouboStageName>(
   });
   try {
     await book.during({ ...place, part: stage }, { signal, isResumed }, async orders => {
-      const output = await untilAborted(signal, body(taskOf(orders)));
-      await land({ status: 'done', fingerprint, error: null, ...noTask, output });
+      const product = await untilAborted(signal, body(taskOf(orders)));
+      const output = { ...product, madeFrom: inputs };
+      await land({ status: 'done', fingerprint, inputs: null, error: null, ...noTask, output });
     });
     settleTelemetry(true);
     await Promise.allSettled(tidying.map(tidy => tidy()));

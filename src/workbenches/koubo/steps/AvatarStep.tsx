@@ -1,6 +1,5 @@
 import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { formatUnixTime } from '@/account/wallet/dates';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -12,6 +11,7 @@ import { Spinner } from '@/kit/status/Loading';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { infiniteTalkModel } from '@/models/video/infiniteTalk';
 import { klingLipSyncModels } from '@/models/video/upstreamModels';
+import { canRestoreSpoken, restoreAvatarFromHistory } from '../model/history';
 import {
   isLongVoice,
   kouboChosenRoute,
@@ -22,7 +22,6 @@ import {
 import { kouboSegmentFailureNote } from '../model/statusTexts';
 import type { KouboRoute, KouboState } from '../records';
 import { useFaceIdentifyStatus } from '../stages/avatar/faces';
-import { canRestoreAvatar, restoreAvatarFromHistory } from '../stages/avatar/history';
 import { FinalVideoPlayer } from '../workbench/FinalVideoPlayer';
 import {
   patchKoubo,
@@ -39,6 +38,7 @@ import {
 } from './LibraryPresenter';
 import { extractAudioTrack, measureFilm, storeMaterial, storePresenterFilm } from './materials';
 import styles from './steps.module.css';
+import { Versions } from './Versions';
 import {
   EarlierVoice,
   KouboErrorBanner,
@@ -233,33 +233,6 @@ function Running({ state }: { state: KouboState }) {
   );
 }
 
-function History({ state }: { state: KouboState }) {
-  const nodeId = useKouboNode();
-  const shown = state.stages.avatar.output?.videoUrl;
-  const earlier = (state.avatarHistory ?? []).filter(({ videoUrl }) => videoUrl !== shown);
-  if (earlier.length === 0) return null;
-  return (
-    <Section title={`之前的版本 · ${earlier.length}`}>
-      <div className={styles.history}>
-        {earlier.map(({ id, videoUrl, createdAt }) => (
-          <figure key={id}>
-            <FinalVideoPlayer url={videoUrl} />
-            <figcaption>{formatUnixTime(createdAt / 1000)}</figcaption>
-            <Button
-              variant="secondary"
-              size="sm"
-              disabled={!canRestoreAvatar(state)}
-              onClick={() => patchKoubo(nodeId, newest => restoreAvatarFromHistory(newest, id))}
-            >
-              恢复这一版
-            </Button>
-          </figure>
-        ))}
-      </div>
-    </Section>
-  );
-}
-
 /** Who speaks, and how his film is made. */
 export function KouboAvatarStep() {
   const nodeId = useKouboNode();
@@ -325,7 +298,13 @@ export function KouboAvatarStep() {
           </div>
         </Section>
       )}
-      <History state={state} />
+      <Versions
+        versions={state.avatarHistory?.filter(({ videoUrl }) => videoUrl !== output?.videoUrl)}
+        canRestore={canRestoreSpoken(state)}
+        restore={restoreAvatarFromHistory}
+      >
+        {({ videoUrl }) => <FinalVideoPlayer url={videoUrl} />}
+      </Versions>
     </>
   );
 }

@@ -1,16 +1,25 @@
 import { Select } from '@/kit/overlays/Select';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { restoreCover } from '../model/history';
 import { coverImageModel, listCoverImageModels } from '../stages/coverModel';
 import { coverStyles } from '../stages/coverStyles';
 import { patchParams, useKoubo, useKouboNode } from '../workbench/kouboState';
 import styles from './steps.module.css';
+import { Versions } from './Versions';
 import { KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
+
+const Cover = ({ image, label }: { image: string; label: string }) => (
+  <img src={useDisplayMediaUrl(image)} alt={label} className={styles.cover} />
+);
 
 /** The picture under which the film is published. */
 export function KouboCoverStep() {
   const nodeId = useKouboNode();
   const { styleId, modelId } = useKoubo(({ params }) => params.cover);
-  const image = useDisplayMediaUrl(useKoubo(({ stages }) => stages.cover.output?.image));
+  const { status, output } = useKoubo(({ stages }) => stages.cover);
+  const earlier = useKoubo(({ coverHistory }) => coverHistory)?.filter(
+    ({ image }) => image !== output?.image,
+  );
   return (
     <>
       <KouboStepHeader stage="cover" title="封面" sub="发布视频时使用的封面图" />
@@ -51,11 +60,14 @@ export function KouboCoverStep() {
           price={{ modelId: coverImageModel(modelId), taskType: 'TXT2IMG' }}
         />
       </Section>
-      {image && (
+      {output && (
         <Section title="当前封面">
-          <img src={image} alt="当前封面" className={styles.cover} />
+          <Cover image={output.image} label="当前封面" />
         </Section>
       )}
+      <Versions versions={earlier} canRestore={status !== 'running'} restore={restoreCover}>
+        {({ image }) => <Cover image={image} label="之前的封面" />}
+      </Versions>
     </>
   );
 }

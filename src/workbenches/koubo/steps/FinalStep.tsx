@@ -11,6 +11,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { isOutdated } from '../model/state';
 import type { KouboOverlay } from '../records';
 import { patchFinal, patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { applyFinalPreset, buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
@@ -295,8 +296,9 @@ export function KouboFinalStep() {
   const nodeId = useKouboNode();
   const isRunning = useKoubo(({ stages }) => stages.final.status === 'running');
   const presetKey = useKoubo(({ presets }) => presets.finalPresetKey);
-  const presenter = useKoubo(({ stages }) => stages.avatar.status);
-  const subtitles = useKoubo(({ stages }) => stages.subtitle.status);
+  const hasOldFilm = useKoubo(state => isOutdated(state, 'avatar'));
+  const hasOldSubtitles = useKoubo(state => isOutdated(state, 'subtitle'));
+  const subtitles = useKoubo(({ stages }) => stages.subtitle);
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).finalPresets);
 
   const choosePreset = (key: string) =>
@@ -327,17 +329,22 @@ export function KouboFinalStep() {
       </Section>
       <Frame />
       <Overlays />
-      {presenter === 'stale' && (
+      {hasOldFilm && (
         <small role="status" className={styles.warning}>
           数字人视频可能还是旧配音的，合成不会更新它。需要时请先在「数字人」里重新生成。
         </small>
       )}
-      {subtitles === 'stale' && (
+      {subtitles.status === 'error' && !subtitles.output && (
+        <small role="status" className={styles.warning}>
+          字幕识别失败，成片里不会有字幕。需要时请先在「字幕」里重新识别。
+        </small>
+      )}
+      {hasOldSubtitles && subtitles.status !== 'running' && (
         <small role="status" className={styles.warning}>
           字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。
         </small>
       )}
-      {subtitles === 'running' && (
+      {subtitles.status === 'running' && (
         <small role="status" className={styles.warning}>
           字幕正在识别。请等它完成再合成，否则成片里没有新字幕。
         </small>

@@ -11,15 +11,14 @@ import { dubbingNameFromText } from '@/library/saving/saveToLibrary';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { libraryManager } from '@/storage/services';
 import { PlaceButton } from '../canvasExport/PlaceButton';
-import { replaceSpoken } from '../model/spoken';
-import type { KouboState } from '../records';
-import { canRestoreAvatar } from '../stages/avatar/history';
+import { canRestoreSpoken, earlierVoices, restoreVoice } from '../model/history';
 import { kouboVoiceModel } from '../stages/services';
-import { patchKoubo, patchMaterials, patchParams, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { patchMaterials, patchParams, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
 import { KouboAudioPlayer } from './MediaPreview';
 import { storeVoice } from './materials';
 import { UnsavedScript, useScriptDraft } from './ScriptStep';
 import styles from './steps.module.css';
+import { Versions } from './Versions';
 import {
   KouboErrorBanner,
   KouboMediaField,
@@ -207,37 +206,12 @@ function OwnVoice() {
   );
 }
 
-/** The words that gave way to those of a restored film. */
-function VoiceAside() {
-  const nodeId = useKouboNode();
-  const aside = useKoubo(({ spokenAside }) => spokenAside);
-  const canChange = useKoubo(canRestoreAvatar);
-  if (!aside) return null;
-  const takeBack = (state: KouboState) =>
-    state.spokenAside && replaceSpoken({ ...state, spokenAside: undefined }, state.spokenAside);
-  return (
-    <Section title="恢复旧版视频前的配音">
-      {aside.script && <small>{aside.script.text}</small>}
-      <KouboAudioPlayer src={aside.voice.audioUrl} />
-      <div className={styles.row}>
-        <Button
-          variant="secondary"
-          size="sm"
-          disabled={!canChange}
-          onClick={() => patchKoubo(nodeId, takeBack)}
-        >
-          换回这段配音
-        </Button>
-      </div>
-    </Section>
-  );
-}
-
 /** The sound of the film: spoken from the script, or the user's own. */
 export function KouboVoiceStep() {
   const nodeId = useKouboNode();
-  const origin = useKoubo(({ params }) => params.voice.origin);
-  const output = useKoubo(({ stages }) => stages.voice.output);
+  const state = useKoubo(wholeKoubo);
+  const { origin } = state.params.voice;
+  const { output } = state.stages.voice;
   return (
     <>
       <KouboStepHeader stage="voice" title="配音" sub="AI 合成配音，或上传自有音频" />
@@ -268,7 +242,14 @@ export function KouboVoiceStep() {
           <KouboAudioPlayer src={output.audioUrl} />
         </Section>
       )}
-      <VoiceAside />
+      <Versions versions={earlierVoices(state)} canRestore={canRestoreSpoken(state)} restore={restoreVoice}>
+        {({ spoken: { script, voice } }) => (
+          <>
+            <KouboAudioPlayer src={voice.audioUrl} />
+            {voice.origin === 'tts' && script && <span className={styles.words}>{script.text}</span>}
+          </>
+        )}
+      </Versions>
     </>
   );
 }

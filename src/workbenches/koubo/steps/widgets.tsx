@@ -18,6 +18,7 @@ import { useOrderNote } from '@/orders/notes';
 import { useOpenProject } from '@/projects/open/openProject';
 import { kouboStageBlocker } from '../model/readiness';
 import { stageNames, stageOrder } from '../model/stageNames';
+import { isOutdated } from '../model/state';
 import { kouboStageBadge } from '../model/statusTexts';
 import type { KouboStageName } from '../records';
 import { composeFailureReport } from '../reports/stageReport';
@@ -120,8 +121,7 @@ export function StaleNotice({ stage, what, kept }: { stage: KouboStageName; what
 
 /** Stands where the voice is used for something that is paid for. */
 export function EarlierVoice() {
-  const { status, output } = useKoubo(({ stages }) => stages.voice);
-  if (!output || (status !== 'stale' && status !== 'error')) return null;
+  if (!useKoubo(state => isOutdated(state, 'voice'))) return null;
   return (
     <small role="status" className={styles.warning}>
       这一步会用上一次的配音。文案、音色或音频有改动时，请先在「配音」里重新生成。

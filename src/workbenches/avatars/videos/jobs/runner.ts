@@ -341,17 +341,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       });
       quietly(lock(usersOf(id), () => closed, 'shared').then(() => collect(id)));
     },
-    /** A voice that was made already isn't replaced by that of the new presenter. */
     switchAvatar: (id: string, avatar: AvatarRecord): void =>
-      change(
-        id,
-        state => {
-          const patch = applyAvatarToKoubo(state, presenterOf(avatar));
-          const hasVoice = state.stages.voice.output !== undefined;
-          return hasVoice ? { ...patch, params: { ...patch.params, voice: state.params.voice } } : patch;
-        },
-        { avatarId: avatar.id },
-      ),
+      change(id, state => applyAvatarToKoubo(state, presenterOf(avatar)), { avatarId: avatar.id }),
     pickVoice,
     setScriptModel: (id: string, modelId: string): void =>
       change(id, ({ params }) => ({ params: { ...params, script: { ...params.script, modelId } } })),

@@ -134,7 +134,10 @@ export function runKouboAvatarStage(
     // A run that goes on may find another voice than it has begun with.
     const isBegunWith =
       !isResumed || state.stages.avatar.fingerprint === kouboStageFingerprint(state, 'avatar');
-    return withoutUndefined({ ...film, videoSec, spoken: isBegunWith ? spokenOf(state) : undefined });
+    if (!isBegunWith) return withoutUndefined({ ...film, videoSec });
+    const { avatarRef, params } = state;
+    const faces = params.avatar?.lipsync;
+    return withoutUndefined({ ...film, videoSec, spoken: spokenOf(state), avatarRef, faces });
   }
 
   return runKouboStage('avatar', run, body, {
