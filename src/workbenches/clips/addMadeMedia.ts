@@ -46,8 +46,8 @@ function revealAll(nodes: readonly ContentNode[]) {
 
 /**
  * Adds nodes for media made on this machine, beside their source and connected with the nodes that they were made from.
- * They appear when they are ready, so they are no undo step. Answers the new nodes' ids: none when the source is gone
- * or the canvas is read-only.
+ * They are an undo step when they are ready. Answers the new nodes' ids: none when the source is gone or the canvas is
+ * read-only.
  */
 export function addMadeMedia(
   sourceId: string,
@@ -82,8 +82,7 @@ export function addMadeMedia(
   }
   const now = Date.now();
   const connections = added.flatMap(({ id }) => makers.map(maker => buildConnection(maker.id, id, now)));
-  if (!addToCanvas({ nodes: added, connections, select: select && selectsItself(), comesWith: sourceId }))
-    return [];
+  if (!addToCanvas({ nodes: added, connections, select: select && selectsItself(), byTool: true })) return [];
   if (hidden.length > 0) revealAll(hidden);
   return added.map(({ id }) => id);
 }

@@ -47,10 +47,12 @@ export interface Addition {
   /** The new nodes become the selection, as far as they are seen. */
   select?: boolean;
   /**
-   * The node that the new ones come with by themselves. They are no step of the user's: only undoing this node's
-   * creation takes them away.
+   * The node that was ordered together with the new ones, or whose drafts they are. They are no step of the user's: only
+   * undoing this node's creation takes them away.
    */
   comesWith?: string;
+  /** A tool adds them, maybe long after the press that has started it: what can be redone still can. */
+  byTool?: boolean;
 }
 
 /** Puts new nodes that lie in a group's frame into that group, so that they move with it. */
@@ -62,10 +64,12 @@ function joinGroups(added: CanvasNode[]): CanvasNode[] {
 }
 
 /** Puts nodes and connections on the canvas as one undo step. False, after telling why, when it is read-only. */
-export function addToCanvas({ nodes: given = [], connections = [], select, comesWith }: Addition): boolean {
+export function addToCanvas(addition: Addition): boolean {
+  const { nodes: given = [], connections = [], select, comesWith, byTool } = addition;
   if (isCanvasReadonly()) return false;
   const nodes = joinGroups(given);
-  if (comesWith === undefined) {
+  if (byTool) undoRouter.recordCanvasAddition({ nodes, connections });
+  else if (comesWith === undefined) {
     undoRouter.recordCanvasNodeMutationHistory({
       beforeNodes: [],
       afterNodes: nodes,

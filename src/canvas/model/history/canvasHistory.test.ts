@@ -39,7 +39,7 @@ describe('the history', () => {
     canvas.remove(['frame', 'out']);
     expect(canvas.find('inside').parentId).toBeNull();
     canvas.undo();
-    expect(idsOf(canvas)).toEqual(['frame', 'inside', 'last', 'out']);
+    expect(idsOf(canvas)).toEqual(['frame', 'inside', 'out', 'last']);
     expect(canvas.find('inside').parentId).toBe('frame');
     expect(canvas.document.connections).toHaveLength(1);
     canvas.redo();
@@ -197,14 +197,14 @@ it('what is under way stays, and the steps before it can be undone', () => {
   const canvas = openCanvas([node('text')]);
   canvas.edit('text', { name: 'x' });
   const film = canvas.place({ status: 'loading', loadingStartedAt: 3 });
-  expect(canvas.undo()).toBe(true);
+  expect(canvas.undo()).toBeDefined();
   expect(canvas.find('text').data).not.toHaveProperty('name');
-  expect(canvas.undo()).toBe(false);
+  expect(canvas.undo()).toBeUndefined();
   canvas.receive(film, { status: 'success', video: 'asset://made' });
-  expect(canvas.undo()).toBe(true);
+  expect(canvas.undo()).toBeDefined();
   expect(idsOf(canvas)).toEqual(['text']);
   canvas.place({ status: 'loading', loadingStartedAt: 4, importProgress: 0 });
-  expect(canvas.undo()).toBe(true);
+  expect(canvas.undo()).toBeDefined();
   expect(idsOf(canvas)).toEqual(['text']);
 });
 

@@ -3,16 +3,24 @@ import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
 import { nodesById } from '../nodeIndex';
 import type { CanvasNode } from '../records';
-import { type DeleteEntry, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
+import { withRetouchDrafts } from '../retouchDrafts';
+import {
+  type Circumstances,
+  type DeleteEntry,
+  type HistoryEntry,
+  type NodeMutationEntry,
+  nodesIn,
+} from './entries';
+import { hasLaterWork } from './laterWork';
 import { ownMovesBetween } from './ownMoves';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
 import { isSameEntry } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
-import { afterOlderUndo, type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
+import { afterOlderUndo, type CanvasLists, holdsRuns, takeStep } from './steps';
 import { restoreNode, storeNode } from './storedNodes';
-import { withCompanions } from './withCompanions';
-import { withoutNode } from './withoutNode';
+import { withCompanions, withPresent } from './withCompanions';
+import { withoutMaking, withoutNode } from './withoutNode';
 
 export interface CanvasHistory {
   /** Oldest first. */
@@ -28,16 +36,25 @@ export interface CanvasHistory {
 
   /** Records the whole canvas. Like every recording, it comes before the change that it protects. */
   recordHistory(): void;
-  recordDeleteHistory(change: Omit<DeleteEntry, 'kind' | 'order'>): void;
-  recordNodeMutationHistory(change: Omit<NodeMutationEntry, 'kind' | 'order'>): void;
+  recordDeleteHistory(change: Omit<DeleteEntry, 'kind' | keyof Circumstances>): void;
+  recordNodeMutationHistory(change: Omit<NodeMutationEntry, 'kind' | keyof Circumstances>): void;
+  /** Records what a tool adds to the canvas. What can be redone still can. */
+  recordAddition(added: CanvasLists): void;
   /** Records where every node stands: for moves, and for folding. */
   recordPositionHistory(): void;
   /** Records the whole canvas, unless a batch upload runs, and then runs the action. */
   performAction(action: () => void): void;
 
-  /** False when all that could be undone has to wait for runs that are under way. */
-  handleUndo(): boolean;
+  /**
+   * Lets a node stay that the next undo would take away, although something has been made in it since: that no undo could
+   * bring back. Answers the node, if there is such a one.
+   */
+  keepLaterWork(): CanvasNode | undefined;
+  /** Answers the entry that it has taken back; nothing when all have to wait for runs that are under way. */
+  handleUndo(): HistoryEntry | undefined;
   handleRedo(): void;
+  /** Puts nodes that a step has taken away back as they were, with their connections: as a new step. */
+  bringBack(lost: CanvasLists): void;
 
   /**
    * Counts what has just been added as made together with an earlier node: one undo takes all of it away, and undoing
@@ -55,7 +72,7 @@ export interface CanvasHistory {
 }
 
 export interface CanvasHistoryOptions {
-  document: Pick<DocumentStore, 'nodes' | 'connections' | 'change'>;
+  document: Pick<DocumentStore, 'nodes' | 'nodeIds' | 'connections' | 'selectedNodeIds' | 'node' | 'change'>;
   isBatchUploading?: () => boolean;
   /** Hears of every change of what can be undone or redone. */
   onChange?: () => void;
@@ -107,10 +124,33 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     }
   }
 
-  function step(entry: HistoryEntry, direction: Direction): HistoryEntry {
-    const { nodes, connections, opposite } = takeStep(entry, document, direction);
-    document.change({ nodes, connections });
-    return opposite;
+  const circumstances = (): Circumstances => ({
+    order: document.connections,
+    nodeOrder: document.nodeIds,
+    selected: document.selectedNodeIds,
+  });
+
+  const mutationOf = (change: Omit<NodeMutationEntry, 'kind' | keyof Circumstances>): NodeMutationEntry => ({
+    kind: 'node-mutation',
+    ...circumstances(),
+    ...change,
+    beforeNodes: change.beforeNodes.map(storeNode),
+    afterNodes: change.afterNodes.map(storeNode),
+  });
+
+  /** A step that has begun what is still under way waits; those before it don't. */
+  function nextUndo() {
+    for (let place = history.length - 1; place >= undoFloor; place--) {
+      const entry = history[place] as HistoryEntry;
+      const { opposite, ...canvas } = takeStep(entry, document, 'undo');
+      const { nodes, connections } = canvas;
+      const byId = nodesById(document.nodes);
+      const isSame =
+        nodes.length === document.nodes.length && nodes.every(node => byId.get(node.id) === node);
+      const isHeld = isSame && connections === document.connections && holdsRuns(nodes);
+      if (!isHeld) return { place, entry, canvas, opposite };
+    }
+    return undefined;
   }
 
   return {
@@ -137,7 +177,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }) {
       record({
         kind: 'delete',
-        order: document.connections,
+        ...circumstances(),
         deletedNodes: deletedNodes.map(storeNode),
         deletedConnections,
         affectedNodes: affectedNodes.map(({ before, after }) => ({
@@ -146,15 +186,14 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
         })),
       });
     },
-    recordNodeMutationHistory({ beforeNodes, afterNodes, beforeConnections, afterConnections }) {
-      record({
-        kind: 'node-mutation',
-        order: document.connections,
-        beforeNodes: beforeNodes.map(storeNode),
-        afterNodes: afterNodes.map(storeNode),
-        beforeConnections,
-        afterConnections,
-      });
+    recordNodeMutationHistory(change) {
+      record(mutationOf(change));
+    },
+    recordAddition(added) {
+      const { nodes: afterNodes, connections: afterConnections } = added;
+      append(mutationOf({ beforeNodes: [], afterNodes, beforeConnections: [], afterConnections }));
+      future = future.map(entry => withPresent(entry, added));
+      onChange();
     },
     recordPositionHistory() {
       const earlier = history.findLast(entry => entry.kind === 'positions');
@@ -165,33 +204,66 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       action();
     },
 
+    keepLaterWork() {
+      const next = nextUndo();
+      if (next?.entry.kind !== 'node-mutation') return undefined;
+      const { place, entry, canvas } = next;
+      const left = nodesById(canvas.nodes);
+      const kept = entry.afterNodes.flatMap(version => {
+        const node = left.has(version.id) ? undefined : document.node(version.id);
+        return node && hasLaterWork(version, node, document.nodes) ? node : [];
+      });
+      if (kept.length === 0) return undefined;
+      const ids = new Set(
+        withRetouchDrafts(
+          kept.map(({ id }) => id),
+          document.nodes,
+        ),
+      );
+      const staying = {
+        nodes: document.nodes.filter(({ id }) => ids.has(id)),
+        connections: document.connections,
+      };
+      const rest = withoutMaking(entry, ids) ?? [];
+      history = history.flatMap((other, at) => (at === place ? rest : withPresent(other, staying)));
+      onChange();
+      return kept[0];
+    },
     handleUndo() {
-      // A step that has begun what is still under way waits; those before it don't.
-      for (let place = history.length - 1; place >= undoFloor; place--) {
-        const entry = history[place] as HistoryEntry;
-        const { nodes, connections, opposite } = takeStep(entry, document, 'undo');
-        const byId = nodesById(document.nodes);
-        const isSame =
-          nodes.length === document.nodes.length && nodes.every(node => byId.get(node.id) === node);
-        const isHeld = isSame && connections === document.connections && holdsRuns(nodes);
-        if (isHeld) continue;
-        const waiting = history
-          .slice(place + 1)
-          .map(later => afterOlderUndo(later, document.nodes, { nodes, connections }));
-        document.change({ nodes, connections });
-        history = [...history.slice(0, place), ...waiting];
-        future = [...future, opposite];
-        onChange();
-        return true;
-      }
-      return history.length <= undoFloor;
+      const next = nextUndo();
+      if (!next) return undefined;
+      const { place, entry, canvas, opposite } = next;
+      const waiting = history.slice(place + 1).map(later => afterOlderUndo(later, document.nodes, canvas));
+      document.change(canvas);
+      history = [...history.slice(0, place), ...waiting];
+      future = [...future, opposite];
+      onChange();
+      return entry;
     },
     handleRedo() {
       const entry = future.at(-1);
       if (!entry) return;
       future = future.slice(0, -1);
-      append(step(entry, 'redo'));
+      const { opposite, ...canvas } = takeStep(entry, document, 'redo');
+      document.change(canvas);
+      append(opposite);
       onChange();
+    },
+    bringBack({ nodes, connections }) {
+      const ids = new Set(nodes.map(({ id }) => id));
+      const isThere = (id: string) => ids.has(id) || document.node(id) !== undefined;
+      const { opposite, ...canvas } = takeStep(
+        mutationOf({
+          beforeNodes: nodes,
+          afterNodes: document.nodes.filter(({ id }) => ids.has(id)),
+          beforeConnections: connections.filter(({ source, target }) => isThere(source) && isThere(target)),
+          afterConnections: [],
+        }),
+        document,
+        'undo',
+      );
+      record(opposite);
+      document.change(canvas);
     },
 
     joinCreation(nodeId, companions) {

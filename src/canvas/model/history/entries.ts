@@ -7,13 +7,18 @@ export interface FullEntry {
   connections: CanvasConnection[];
 }
 
-/** All connections as they stood when the entry was made, so that those that return find their places. */
-interface Ordered {
+/** How the canvas was when the entry was made. */
+export interface Circumstances {
+  /** All connections, so that those that return find their places. */
   order?: readonly CanvasConnection[];
+  /** The ids of all nodes, the topmost last, for the same. */
+  nodeOrder?: readonly string[];
+  /** What was selected, in its order: what a step adds takes the place of the selection. */
+  selected?: readonly string[];
 }
 
 /** Nodes and connections that were removed together, and nodes that changed because of it. */
-export interface DeleteEntry extends Ordered {
+export interface DeleteEntry extends Circumstances {
   kind: 'delete';
   deletedNodes: CanvasNode[];
   deletedConnections: CanvasConnection[];
@@ -21,7 +26,7 @@ export interface DeleteEntry extends Ordered {
 }
 
 /** A change of some nodes and connections: nothing stands before a creation, and nothing after a removal. */
-export interface NodeMutationEntry extends Ordered {
+export interface NodeMutationEntry extends Circumstances {
   kind: 'node-mutation';
   beforeNodes: CanvasNode[];
   afterNodes: CanvasNode[];

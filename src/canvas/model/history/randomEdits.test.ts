@@ -92,7 +92,7 @@ describe('two hundred mixed edits of a large project', { timeout: 60_000 }, () =
     const check = (step: number, way: string) => {
       const message = `seed ${seed}, ${way} to step ${step}`;
       expect(differences(states[step] as State, state()), message).toEqual([]);
-      const order = ({ connections }: State) => connections.map(({ id }) => id).join();
+      const order = ({ nodes, connections }: State) => [...nodes, ...connections].map(({ id }) => id).join();
       expect(order(state()) === order(states[step] as State), message).toBe(true);
       expect(normalizeParentNodeOrder(canvas.document.nodes), message).toBe(canvas.document.nodes);
     };

@@ -13,6 +13,10 @@ export function createStepOrder() {
       order.undo.push(place);
       order.redo = order.redo.filter(other => other !== place);
     },
+    /** A new step that leaves what can be redone. */
+    add(place: StepPlace): void {
+      order.undo.push(place);
+    },
     /** The place of the latest step that can be taken. */
     next: (direction: Direction, canStep: (place: StepPlace) => boolean): StepPlace | undefined =>
       order[direction].findLast(canStep),

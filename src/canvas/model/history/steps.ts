@@ -151,28 +151,22 @@ function exchange<Item extends { id: string }>(
   return added.size > 0 ? [...replaced, ...added.values()] : replaced;
 }
 
-function exchangeNodes(nodes: CanvasNode[], from: readonly CanvasNode[], to: readonly CanvasNode[]) {
-  return normalizeParentNodeOrder(releaseMembers(exchange(nodes, from, restoreNodes(to, nodes)), nodes));
-}
-
-/** The order of a node's connections is that of its references: the first frame must not come back as the last one. */
-function exchangeConnections(
-  connections: CanvasConnection[],
-  from: readonly CanvasConnection[],
-  to: readonly CanvasConnection[],
-  order: readonly CanvasConnection[] = [],
-): CanvasConnection[] {
-  const next = exchange(connections, from, to);
-  const present = byIds(connections);
+/** Puts the items that return to a list behind those that they stood behind. `order` names all that it held then. */
+function atTheirPlaces<Item extends { id: string }>(
+  items: readonly Item[],
+  next: Item[],
+  order: readonly string[] = [],
+): Item[] {
+  const present = byIds(items);
   const returning = byIds(next.filter(({ id }) => !present.has(id)));
   if (returning.size === 0) return next;
 
   const kept = byIds(next.filter(({ id }) => present.has(id)));
-  /** The connections that return, by the one that each stood behind. */
-  const followers = new Map<string, CanvasConnection[]>();
-  const first: CanvasConnection[] = [];
+  /** The items that return, by the one that each stood behind. */
+  const followers = new Map<string, Item[]>();
+  const first: Item[] = [];
   let row = first;
-  for (const { id } of order) {
+  for (const id of order) {
     const item = returning.get(id);
     if (item) row.push(item);
     else if (kept.has(id)) {
@@ -188,6 +182,30 @@ function exchangeConnections(
   ];
 }
 
+/** What comes later lies on top, so a picture must not come back over the text that lay on it. */
+function exchangeNodes(
+  nodes: CanvasNode[],
+  from: readonly CanvasNode[],
+  to: readonly CanvasNode[],
+  order: readonly string[] | undefined,
+) {
+  const next = releaseMembers(exchange(nodes, from, restoreNodes(to, nodes)), nodes);
+  return normalizeParentNodeOrder(atTheirPlaces(nodes, next, order));
+}
+
+/** The order of a node's connections is that of its references: the first frame must not come back as the last one. */
+const exchangeConnections = (
+  connections: CanvasConnection[],
+  from: readonly CanvasConnection[],
+  to: readonly CanvasConnection[],
+  order: readonly CanvasConnection[] = [],
+) =>
+  atTheirPlaces(
+    connections,
+    exchange(connections, from, to),
+    order.map(({ id }) => id),
+  );
+
 function revertMutation(entry: NodeMutationEntry, { nodes, connections }: CanvasLists): Step {
   const { beforeNodes, beforeConnections, afterConnections } = entry;
   const now = nodesById(nodes);
@@ -201,11 +219,12 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
   const afterNodes = entry.afterNodes.filter(({ id }) => !staying.has(id));
   const goingConnections = afterConnections.filter(touchesNone(staying));
   return {
-    nodes: exchangeNodes(nodes, afterNodes, beforeNodes),
+    nodes: exchangeNodes(nodes, afterNodes, beforeNodes, entry.nodeOrder),
     connections: exchangeConnections(connections, goingConnections, beforeConnections, entry.order),
     opposite: {
       kind: 'node-mutation',
       order: connections,
+      nodeOrder: nodes.map(({ id }) => id),
       beforeNodes: asShown(afterNodes, nodes),
       afterNodes: beforeNodes,
       beforeConnections: goingConnections,
@@ -218,7 +237,7 @@ function undelete(entry: DeleteEntry, { nodes, connections }: CanvasLists): Step
   const before = entry.affectedNodes.map(affected => affected.before);
   const after = entry.affectedNodes.map(affected => affected.after);
   return {
-    nodes: exchangeNodes(nodes, after, [...before, ...entry.deletedNodes]),
+    nodes: exchangeNodes(nodes, after, [...before, ...entry.deletedNodes], entry.nodeOrder),
     connections: exchangeConnections(connections, [], entry.deletedConnections, entry.order),
     opposite: entry,
   };
@@ -229,12 +248,16 @@ function deleteAgain(entry: DeleteEntry, { nodes, connections }: CanvasLists): S
   const after = entry.affectedNodes.map(affected => affected.after);
   const deleted = byIds(entry.deletedNodes);
   const cut = byIds(entry.deletedConnections);
+  const isCut = ({ id, source, target }: CanvasConnection) =>
+    cut.has(id) || deleted.has(source) || deleted.has(target);
   return {
-    nodes: exchangeNodes(nodes, [...before, ...entry.deletedNodes], after),
-    connections: filterList(
-      connections,
-      ({ id, source, target }) => !cut.has(id) && !deleted.has(source) && !deleted.has(target),
-    ),
-    opposite: { ...entry, deletedNodes: asShown(entry.deletedNodes, nodes) },
+    nodes: exchangeNodes(nodes, [...before, ...entry.deletedNodes], after, entry.nodeOrder),
+    connections: filterList(connections, connection => !isCut(connection)),
+    // A tool may have connected its result since.
+    opposite: {
+      ...entry,
+      deletedNodes: asShown(entry.deletedNodes, nodes),
+      deletedConnections: connections.filter(isCut),
+    },
   };
 }

@@ -1,7 +1,8 @@
-import { node } from '@tests/builders/canvas';
+import { connect, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { createDocumentStore } from '../documentStore';
+import { withData } from '../nodeData';
 import { selectExactly } from '../selection';
 import type { LayerHistory } from './layerSteps';
 import { createUndoRouter } from './undoRouter';
@@ -106,6 +107,48 @@ describe('one undo for the user', () => {
     router.handleUndo();
     expect(document.selectedNodeIds).toEqual(['a', 'layers']);
     expect(document.nodes.map(({ selected }) => selected)).toEqual([true, true]);
+  });
+
+  it('brings back the selection that a step has replaced, in its order', () => {
+    const { document, router } = open();
+    const select = (...ids: string[]) =>
+      document.change({ nodes: nodes => selectExactly(nodes, ids), selectedNodeIds: ids });
+    select('layers', 'a');
+    const [nodes, nothing] = [document.nodes, { beforeConnections: [], afterConnections: [] }];
+    router.recordCanvasNodeMutationHistory({ beforeNodes: [], afterNodes: [node('pasted')], ...nothing });
+    document.setNodes([...nodes, node('pasted')]);
+    select('pasted');
+    router.handleUndo();
+    expect(document.selectedNodeIds).toEqual(['layers', 'a']);
+    router.recordCanvasDeleteHistory({
+      deletedNodes: document.nodes,
+      deletedConnections: [],
+      affectedNodes: [],
+    });
+    document.change({ nodes: [], selectedNodeIds: [] });
+    router.handleUndo();
+    expect(document.selectedNodeIds).toEqual(['layers', 'a']);
+  });
+
+  it('offers a generated result that it has taken away, and brings it back after other steps too', () => {
+    const { document, router, rename } = open();
+    const heard = vi.fn();
+    onWindowEvent('global-toast', heard);
+    const film = node('film', { status: 'loading', loadingStartedAt: 1 });
+    const change = { beforeNodes: [], afterNodes: [film], beforeConnections: [] };
+    const lines = [connect('a', 'film'), connect('layers', 'film')];
+    router.recordCanvasNodeMutationHistory({ ...change, afterConnections: lines });
+    const made = withData(film, { status: 'success', video: 'film.mp4' });
+    document.change({ nodes: [...document.nodes, made], connections: lines });
+    router.handleUndo();
+    rename('one');
+    document.setNodes(nodes => nodes.filter(({ id }) => id !== 'layers'));
+    expect(heard).toHaveBeenCalledOnce();
+    heard.mock.calls[0]?.[0].wayOut.go();
+    expect([document.node('film')?.data, document.connections]).toEqual([made.data, lines.slice(0, 1)]);
+    router.handleUndo();
+    expect([document.node('film'), document.connections]).toEqual([undefined, []]);
+    expect(document.node('a')?.data.name).toBe('one');
   });
 
   it('tells what can be done in either place, once for each change', () => {

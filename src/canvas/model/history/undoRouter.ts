@@ -3,13 +3,15 @@ import { toast } from '@/kit/dialogs/toast';
 import type { DocumentStore } from '../documentStore';
 import type { UndoAvailability } from '../events';
 import { keepList } from '../lists';
+import { getNodeCaption, workbenchTitleOf } from '../nodeNames';
 import { selectExactly } from '../selection';
 import type { HistoryAction } from './burstHistory';
 import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
 import type { HistoryEntry } from './entries';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
+import { describeLost, holdsResults, lostResults } from './lostResults';
 import { createStepOrder, type StepPlace } from './stepOrder';
-import { type Direction, runIsUnderWay } from './steps';
+import { type CanvasLists, type Direction, runIsUnderWay } from './steps';
 import { withoutNode } from './withoutNode';
 
 /** The functions of later rooms that the router needs while the canvas is open. */
@@ -28,6 +30,7 @@ export interface CanvasUndoRouter {
   recordCanvasHistory: CanvasHistory['recordHistory'];
   recordCanvasDeleteHistory: CanvasHistory['recordDeleteHistory'];
   recordCanvasNodeMutationHistory: CanvasHistory['recordNodeMutationHistory'];
+  recordCanvasAddition: CanvasHistory['recordAddition'];
   recordCanvasPositionHistory: CanvasHistory['recordPositionHistory'];
   performCanvasAction: CanvasHistory['performAction'];
   joinCreation: CanvasHistory['joinCreation'];
@@ -44,7 +47,10 @@ export interface CanvasUndoRouter {
 }
 
 export interface UndoRouterOptions {
-  document: Pick<DocumentStore, 'nodes' | 'connections' | 'selectedNodeIds' | 'node' | 'change' | 'setNodes'>;
+  document: Pick<
+    DocumentStore,
+    'nodes' | 'nodeIds' | 'connections' | 'selectedNodeIds' | 'node' | 'change' | 'setNodes'
+  >;
   isReadonly: () => boolean;
 }
 
@@ -53,6 +59,8 @@ const nothing: UndoAvailability = { canUndo: false, canRedo: false };
 export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): CanvasUndoRouter {
   let neighbours: UndoNeighbours = {};
   const order = createStepOrder();
+  /** Another one for each canvas that is opened. */
+  let openCanvas = {};
   let isStepping = false;
   let consoleStack = nothing;
   let availability = nothing;
@@ -62,6 +70,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     isBatchUploading: () => neighbours.isBatchUploading?.() ?? false,
     onChange: publish,
   });
+
+  const bringBack = recording(history.bringBack);
 
   const canStepCanvas = (direction: Direction) => (direction === 'undo' ? history.canUndo : history.canRedo);
   const canStepConsole = (direction: Direction) =>
@@ -92,11 +102,11 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     publish();
   }
 
-  function recording<Arguments extends unknown[]>(record: (...values: Arguments) => void) {
+  function recording<Arguments extends unknown[]>(record: (...values: Arguments) => void, note = order.note) {
     return (...values: Arguments) => {
       const latest = history.history.at(-1);
       record(...values);
-      if (history.history.at(-1) !== latest) order.note('canvas');
+      if (history.history.at(-1) !== latest) note('canvas');
     };
   }
 
@@ -116,11 +126,42 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     }
     if (place !== 'canvas')
       return !neighbours.layerHistory || stepLayers(place, direction, neighbours.layerHistory);
-    const selected = new Set(document.selectedNodeIds);
-    const isTaken = direction === 'redo' || history.handleUndo();
-    if (direction === 'redo') history.handleRedo();
-    syncSelection(selected);
-    return isTaken;
+    const { nodes, connections, selectedNodeIds } = document;
+    if (direction === 'redo') {
+      history.handleRedo();
+      syncSelection(selectedNodeIds);
+      return true;
+    }
+    const entry = history.handleUndo();
+    syncSelection(selectedNodeIds, entry && 'selected' in entry ? entry.selected : undefined);
+    offerResults({ nodes, connections });
+    return entry !== undefined;
+  }
+
+  /** A node stays in which something has been made since the step that would take it away. The user reads why. */
+  function keepLaterWork(): boolean {
+    const { length } = history.history;
+    const node = history.keepLaterWork();
+    if (!node) return false;
+    if (history.history.length < length) order.forget('canvas', 'undo', [true]);
+    const name = getNodeCaption(node.data) || workbenchTitleOf(node.data) || '节点';
+    toast.info(`「${name}」里已有内容，撤销不会移走它；不需要时请删除`, { duration: 5000 });
+    return true;
+  }
+
+  /** Generated results that an undo has taken off the canvas come back by a press, whatever is done meanwhile. */
+  function offerResults(before: CanvasLists) {
+    const lost = lostResults(before, document.nodes);
+    if (lost.nodes.length === 0) return;
+    const canvas = openCanvas;
+    function go() {
+      if (canvas !== openCanvas || isReadonly()) return;
+      if (nextPlace('redo') === 'canvas' && holdsResults(history.future.at(-1), lost)) return step('redo');
+      const { selectedNodeIds } = document;
+      bringBack(lost);
+      syncSelection(selectedNodeIds);
+    }
+    toast.info(describeLost(lost), { wayOut: { label: '恢复', go }, duration: 10_000 });
   }
 
   function step(direction: Direction) {
@@ -128,23 +169,30 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     if (!place) return;
     isStepping = true;
     try {
+      if (direction === 'undo' && place === 'canvas' && keepLaterWork()) return;
       if (stepIn(place, direction)) order.take(place, direction);
       else toast.info(runIsUnderWay);
     } finally {
       isStepping = false;
+      publish();
     }
-    publish();
   }
 
   /**
    * Nodes that a step brings back selected become the whole selection: if the user's later selection stayed too, the
-   * next Delete would take both. Without such nodes the selection stays.
+   * next Delete would take both. Without such nodes the selection stays. Where it has gone with what the step had added,
+   * the one from before the step is back.
    */
-  function syncSelection(before: ReadonlySet<string>) {
+  function syncSelection(before: readonly string[], earlier: readonly string[] = []) {
     const shown = document.nodes.filter(({ hidden }) => !hidden);
-    const returned = shown.filter(({ id, selected }) => selected && !before.has(id));
-    const staying = new Set((returned.length > 0 ? returned : shown).map(({ id }) => id));
-    const ids = returned.length > 0 ? [...staying] : [...before].filter(id => staying.has(id));
+    const isShown = new Set(shown.map(({ id }) => id));
+    const wasSelected = new Set(before);
+    const returned = new Set(
+      shown.flatMap(({ id, selected }) => (selected && !wasSelected.has(id) ? id : [])),
+    );
+    let ids = before.filter(id => isShown.has(id));
+    if (returned.size > 0) ids = [...new Set([...earlier.filter(id => returned.has(id)), ...returned])];
+    else if (ids.length === 0 && before.length > 0) ids = earlier.filter(id => isShown.has(id));
     document.change({
       nodes: nodes => selectExactly(nodes, ids),
       selectedNodeIds: selected => keepList(selected, ids),
@@ -162,6 +210,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     recordCanvasHistory: recording(history.recordHistory),
     recordCanvasDeleteHistory: recording(history.recordDeleteHistory),
     recordCanvasNodeMutationHistory: recording(history.recordNodeMutationHistory),
+    recordCanvasAddition: recording(history.recordAddition, order.add),
     recordCanvasPositionHistory: recording(history.recordPositionHistory),
     performCanvasAction: recording(history.performAction),
     joinCreation: history.joinCreation,
@@ -173,6 +222,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
       history.forgetNode(nodeId);
     },
     clearHistory() {
+      openCanvas = {};
       order.clear();
       history.clearHistory();
     },

@@ -29,8 +29,6 @@ interface BesideOptions {
   /** The nodes that feed the new one; the source when left out. */
   fedBy?: readonly string[];
   select?: boolean;
-  /** Adding the node is no undo step of its own: it comes and goes with its source. */
-  comesByItself?: boolean;
 }
 
 /** Adds a node next to the one that it comes from. Answers its id; nothing when the source is gone or the canvas read-only. */
@@ -39,14 +37,7 @@ export function addBesideSource(
   data: CanvasNodeData,
   options: BesideOptions,
 ): string | undefined {
-  const {
-    feature,
-    id,
-    size = newNodeSize,
-    fedBy = [sourceId],
-    select = selectsItself(),
-    comesByItself,
-  } = options;
+  const { feature, id, size = newNodeSize, fedBy = [sourceId], select = selectsItself() } = options;
   const source = contentNode(sourceId);
   if (!source || isCanvasReadonly()) return undefined;
   const { position, reveal } = placeNearAnchor({ anchorId: sourceId, block: size });
@@ -55,7 +46,7 @@ export function addBesideSource(
   const connections = [...new Set(fedBy)]
     .filter(contentNode)
     .map(from => buildConnection(from, node.id, now));
-  addToCanvas({ nodes: [node], connections, select, comesWith: comesByItself ? sourceId : undefined });
+  addToCanvas({ nodes: [node], connections, select, byTool: true });
   if (select || reveal) revealRect({ ...size, ...position });
   return node.id;
 }

@@ -52,7 +52,7 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
     const isAdded = addBesideSource(
       sourceNodeId,
       { mode: 'VIDEO', ...madeFrom(source ? [source] : [], film, id), prompt, status: 'success' },
-      { id, feature: '转MP4', size, fedBy: [], select: false, comesByItself: true },
+      { id, feature: '转MP4', size, fedBy: [], select: false },
     );
     if (isAdded) toast.success(`视频已生成：\n${outputPath}`);
     else toast.warning(`原图已不在画布上，视频只存为文件：\n${outputPath}`);

@@ -77,7 +77,6 @@ export async function keepSourceAudio(nodeId: string): Promise<void> {
     feature: '保留原音轨',
     size: nodeDisplaySize(generated),
     select: false,
-    comesByItself: true,
   };
   const isAdded = addBesideSource(nodeId, madeFrom([generated], film, id), options) !== undefined;
   recordOpSettle({ ...operation, status: 'success' });
