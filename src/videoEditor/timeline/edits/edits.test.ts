@@ -115,6 +115,16 @@ test('a split shares out source time, keeps the outer fades and holds a faded-ou
 });
 
 test.each([
+  ['left', 4],
+  ['right', 2],
+] as const)('a clip of which the %s side is kept has both its fades', (retainSide, splitTime) => {
+  const fades = { fadeIn: seconds(1), fadeOut: seconds(2) };
+  const editor = openCut({ main: [videoClip('a', { length: 6, ...fades })] });
+  editor.timeline.splitElements({ elements: [a], splitTime: seconds(splitTime), retainSide });
+  expect(tracksOf(editor).main.elements).toMatchObject([{ duration: seconds(4), ...fades }]);
+});
+
+test.each([
   ['both', 7, ['a 0-5', 'b 5-7', 'b 7-10', 'c 10-15'], 2],
   ['left', 7, ['a 0-5', 'b 5-7', 'c 7-12'], 2],
   ['right', 7, ['a 0-5', 'b 5-8', 'c 8-13'], 2],

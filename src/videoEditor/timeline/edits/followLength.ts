@@ -6,7 +6,7 @@ import type { MediaTime } from '../../model/time';
 // What else changes with an element's length: keyframes stay with the pictures that they were set on.
 
 /** Fades keep their seconds. Where a shortened clip has no room for them, they share what there is. */
-function fitFades(element: TimelineElement, duration: MediaTime): ElementPatch {
+export function fitFades(element: TimelineElement, duration: MediaTime): ElementPatch {
   if (!isAudibleElement(element) || duration >= element.duration) return {};
   const { fadeIn, fadeOut } = shareFades({ ...elementFades({ element }), duration });
   return { fadeIn: fadeIn || undefined, fadeOut: fadeOut || undefined };

@@ -13,6 +13,7 @@ import {
 import { shiftElementsFrom } from '../placement/mainTrack';
 import { displace } from '../placement/overlaps';
 import { groupByTrackId } from './elementRefs';
+import { fitFades } from './followLength';
 import { classifySplitTime, type SplitSide, splitElement } from './splitElement';
 
 export type RetainSide = SplitSide | 'both';
@@ -113,7 +114,9 @@ export class SplitElementsCommand extends TracksCommand {
       const place = classifySplitTime({ element, splitTime, frameLength });
       if (place !== 'inside') return place === emptyingEdge ? [] : element;
       const { left, right } = splitElement({ element, splitTime });
-      const pieces = { left: [left], right: [right], both: [left, right] }[retainSide];
+      // The fades go at a cut between two pieces only.
+      const alone = (piece: TimelineElement) => [{ ...piece, ...fitFades(element, piece.duration) }];
+      const pieces = { left: alone(left), right: alone(right), both: [left, right] }[retainSide];
       piecesById.set(element.id, pieces);
       if (retainSide !== 'left') this.rightSide.push({ trackId: track.id, elementId: right.id });
       return pieces;
