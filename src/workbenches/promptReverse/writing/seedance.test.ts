@@ -60,7 +60,7 @@ const analysisOf = (fields: Analysis = {}): Analysis => ({
 
 const { signal } = new AbortController();
 
-const build = (analysis = analysisOf()) =>
+const build = (analysis = analysisOf(), sceneMode: PromptReverseOptions['sceneMode'] = 'general') =>
   orderDevice()
     .openPage()
     .book.during({ id: 'film' }, { signal }, orders =>
@@ -68,7 +68,7 @@ const build = (analysis = analysisOf()) =>
         {
           analysis,
           references,
-          options,
+          options: { ...options, sceneMode },
           signal,
           orders,
           cfg: buildPromptReverseConfig({ options }),
@@ -98,6 +98,18 @@ it('writes both versions from the analysis, and takes only the bindings from the
   const asked = JSON.stringify(await (await fetch(`${gateways.address}/_sandbox/questions`)).json());
   expect(asked).toContain('参考图2');
   expect(asked).not.toContain('base64');
+});
+
+it('keeps the places to fill in of a template, and composes the rest', async () => {
+  const { prompts } = await build(analysisOf(), 'template');
+  const [, shot = ''] = prompts.referenced.displayText.split(/分镜 \d+｜.*\n/);
+  expect(shot.split('\n').slice(0, 3)).toEqual([
+    '景别与视角：中景。',
+    '运镜：镜头缓慢推近；主体运动：挥手。',
+    expect.stringMatching(/^参考 @【参考图1】.*画面主体为［人物：短发女孩，微笑］，挥手/),
+  ]);
+  expect(shot.match(/BGM|渲染与滤镜/g)).toHaveLength(2);
+  expect(prompts.pure.displayText).toContain('［人物：');
 });
 
 it.each([

@@ -43,8 +43,9 @@ async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<
     );
     checkAgainstAnalysis(versions.pure, analysis);
     checkAgainstAnalysis(versions.referenced, analysis);
-    composeStoryboardPrompts(versions.pure, analysis, videoPrompts);
-    composeStoryboardPrompts(versions.referenced, analysis, videoPrompts);
+    const texts = { ...videoPrompts, isTemplate: options.sceneMode === 'template' };
+    composeStoryboardPrompts(versions.pure, analysis, texts);
+    composeStoryboardPrompts(versions.referenced, analysis, texts);
     checkBoth(versions, input);
     return versions;
   }

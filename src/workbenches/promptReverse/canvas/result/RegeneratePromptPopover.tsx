@@ -4,7 +4,7 @@ import { Popover } from '@/kit/overlays/Popover';
 import type { PromptReverseResult } from '../../records';
 import { GoalFields } from '../panel/GoalFields';
 import styles from '../panel/panel.module.css';
-import { regeneratePromptReverse } from '../runs/regenerate';
+import { canReword, regeneratePromptReverse } from '../runs/regenerate';
 
 interface RegeneratePromptPopoverProps {
   nodeId: string;
@@ -17,6 +17,7 @@ interface RegeneratePromptPopoverProps {
 export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: RegeneratePromptPopoverProps) {
   const { mediaKind, options } = result;
   const [goal, setGoal] = useState({ sceneMode: options.sceneMode, targetModel: options.targetModel });
+  const isOffered = canReword(result, goal.sceneMode);
 
   function start() {
     const { sceneMode, targetModel } = goal;
@@ -34,8 +35,12 @@ export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: Reg
       >
         <GoalFields mediaKind={mediaKind} goal={goal} onChange={change => setGoal({ ...goal, ...change })} />
         <footer className={styles.footer}>
-          <p>沿用已有的画面分析，只重写提示词（调用一次模型）；新结果放在旁边的新节点，原结果保留。</p>
-          <Button onClick={start}>生成</Button>
+          <p>
+            {isOffered
+              ? '沿用已有的画面分析，只重写提示词（调用一次模型）；新结果放在旁边的新节点，原结果保留。'
+              : '视频的提示词由已有的画面分析写成，按这个方向重写不会有变化。'}
+          </p>
+          {isOffered && <Button onClick={start}>生成</Button>}
         </footer>
       </div>
     </Popover>

@@ -16,6 +16,15 @@ test.each([
   });
 });
 
+test('a part of a film becomes as long as the shots that are left in its text', () => {
+  const analysis = { duration_ms: 30_000, storyboards: [{}, {}, {}, {}] };
+  const displayText = '【原片规格】原片总时长 30 秒\n分镜 01｜预估 4.5 秒\n海边\n分镜 02｜预估 4 秒\n街道';
+  expect(videoReverseParams({ analysis, displayText })).toMatchObject({
+    durationSeconds: 9,
+    overLimit: false,
+  });
+});
+
 test('a result hands over its key frames by name, and refuses when one is gone', () => {
   const references = ['k1', 'k2'].map((nodeId, index) => ({ name: `参考图${index + 1}`, nodeId }));
   const promptReverse = JSON.stringify({

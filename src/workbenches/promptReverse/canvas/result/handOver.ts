@@ -8,7 +8,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { promptReverseVideoModel } from '@/generation/launch/reuse/recipeEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { readReverseResult } from '../../model/checkpoint';
-import { numberOr } from '../../model/values';
+import { numberOr, recordsIn } from '../../model/values';
 import type { Analysis } from '../../records';
 
 const shortestSeconds = 4;
@@ -33,7 +33,9 @@ export function videoReverseParams({ analysis, displayText }: { analysis: Analys
   const told = [...displayText.matchAll(/分镜\s*\d+｜预估\s*([\d.]+)\s*秒/g)];
   const sum = told.reduce((total, [, seconds]) => total + Number(seconds), 0);
   const duration = Math.round(numberOr(analysis.duration_ms, 0)) / 1000;
-  const seconds = duration > 0 ? duration : Math.round(sum * 100) / 100;
+  // The user may have left a part of the shots in the text.
+  const isWhole = told.length === 0 || told.length >= recordsIn(analysis.storyboards).length;
+  const seconds = duration > 0 && isWhole ? duration : Math.round(sum * 100) / 100;
   const wanted = seconds > 0 ? Math.max(shortestSeconds, Math.ceil(seconds)) : 5;
   return {
     durationSeconds: Math.min(wanted, longestSeconds),

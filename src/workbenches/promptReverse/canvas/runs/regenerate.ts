@@ -25,6 +25,17 @@ export interface RegenerateRequest {
 
 const waitingText = '正在重新生成提示词';
 
+/**
+ * Whether new prompts can differ from those of a result. A film's are composed from its analysis, which stays: only a
+ * template has words of the model's own.
+ */
+export function canReword({ mediaKind, options, analysis }: PromptReverseResult, sceneMode: string): boolean {
+  if (mediaKind === 'image' || [options.sceneMode, sceneMode].includes('template')) return true;
+  return textsIn(analysis.warnings).includes(
+    buildPromptReverseConfig({ options }).videoPrompts.fallbackWarning,
+  );
+}
+
 type StageInput = Omit<ImageStageInput, 'analysis'>;
 
 async function writeFilmPrompts(record: VideoReverseResult, variant: unknown, input: StageInput) {

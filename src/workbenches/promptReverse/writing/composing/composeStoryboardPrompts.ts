@@ -6,13 +6,15 @@ import { subtitleLine } from '../captions/subtitles';
 import { normalisePhrases } from '../phrases';
 import { removeBgmClauses } from '../sound/bgmText';
 import { audioText } from './audioText';
-import { contentText } from './contentText';
+import { contentText, templateText } from './contentText';
 import { motionText } from './motionText';
 import { renderFilterText } from './renderFilterText';
 
-export interface CompositionTexts {
+interface Composition {
   bgmOff: string;
   bgmMixingGuidance: string;
+  /** Whether the prompts were written as templates. Their places to fill in aren't in the analysis. */
+  isTemplate?: boolean;
 }
 
 const plainRender = '保留素材原有材质、光影与自然色彩，不添加额外滤镜';
@@ -21,13 +23,13 @@ function sectionsOf(
   prompt: PromptStoryboard,
   shot: Storyboard,
   analysis: Analysis,
-  texts: CompositionTexts,
+  texts: Composition,
 ): string {
   const framing = [shot.shot_type, shot.view_angle].map(normalisePhrases).filter(Boolean).join('/');
   const sections = [
     `景别与视角：${framing}`,
     motionText(shot),
-    contentText(prompt, shot),
+    (texts.isTemplate && templateText(prompt)) || contentText(prompt, shot),
     `渲染与滤镜：${renderFilterText(shot, analysis) || plainRender}`,
     audioText(shot, texts),
   ];
@@ -47,7 +49,7 @@ const withoutDoubledMarks = (text: string) =>
 export function composeStoryboardPrompts(
   prompts: readonly unknown[],
   analysis: Analysis,
-  texts: CompositionTexts,
+  texts: Composition,
 ): void {
   const shots = Array.isArray(analysis.storyboards) ? analysis.storyboards : [];
   const hasBgm = analysis.bgm_enabled !== false;

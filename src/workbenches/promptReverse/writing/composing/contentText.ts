@@ -4,6 +4,7 @@ import { numberOr, recordsIn, spanText, textOf } from '../../model/values';
 import type { Fields, PromptStoryboard, Storyboard } from '../../records';
 import { isCaptionText } from '../captions/captionTexts';
 import { normalisePhrases } from '../phrases';
+import { editAroundQuotes } from '../quotes';
 
 function phaseTimes({ start_ms, end_ms }: Fields): [number, number] {
   const start = Math.max(0, Math.round(numberOr(start_ms, 0)));
@@ -66,6 +67,19 @@ function visibleText(shot: Storyboard): string {
     });
   return entries.length > 0 ? `画面文字：${entries.join('；')}。` : '';
 }
+
+/** The sections of a shot that are composed in any case. */
+const composedSection =
+  /^\s*(?:景别|视角|机位|运镜|镜头|光线|光影|色彩|调色|渲染|滤镜|声音|音频|音效|环境声|BGM|背景音乐|对白|旁白|字幕)[^，。；;：:]{0,8}[：:]/i;
+
+/** The model's own words on people, action and scene: in a template, they hold the places to fill in. */
+export const templateText = ({ prompt }: PromptStoryboard): string =>
+  editAroundQuotes(textOf(prompt), 'TEMPLATEQUOTE', text =>
+    text
+      .split(/(?<=[。；;\n])/)
+      .filter(piece => !composedSection.test(piece))
+      .join(''),
+  ).trim();
 
 /** Describes the people and things in a shot. Only the sentences on cited pictures are the model's own. */
 export function contentText(prompt: PromptStoryboard, shot: Storyboard): string {
