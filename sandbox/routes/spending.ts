@@ -3,6 +3,7 @@ import type { SandboxContext } from '../context';
 import type { SandboxRequest } from '../router';
 import { forUser, pageOf, succeed } from '../site/access';
 import { adminFailure, createAdminAccess } from '../site/adminAccess';
+import { logRows, type SpendingRow } from '../site/billing';
 import { addRebate } from '../site/rewards';
 import type { SiteUser } from '../site/state';
 
@@ -32,12 +33,16 @@ const isLike = (name: string, pattern: string) =>
 /** An account's spending on generations, and the studio's report about each of them. */
 export function addSpendingRoutes({ router, site, market }: SandboxContext): void {
   /** The rows that a request asks for, the newest first. */
-  function rowsOf(user: SiteUser, { query }: SandboxRequest) {
+  function rowsOf<Row extends Omit<SpendingRow, 'type'> & { type: number }>(
+    rows: readonly Row[],
+    user: SiteUser,
+    { query }: SandboxRequest,
+  ) {
     const from = Number(query.get('start_timestamp'));
     const until = Number(query.get('end_timestamp')) || Infinity;
     const fits = (name: string, value: string | number) =>
       ['', '0', String(value)].includes(query.get(name) ?? '');
-    return site.spending
+    return rows
       .filter(row => row.userId === user.id && row.created_at >= from && row.created_at <= until)
       .filter(
         row =>
@@ -51,10 +56,15 @@ export function addSpendingRoutes({ router, site, market }: SandboxContext): voi
   const on = (path: string, answer: (rows: ReturnType<typeof rowsOf>, query: URLSearchParams) => unknown) =>
     router.on(
       `GET ${path}`,
-      forUser(site, (user, request) => succeed(answer(rowsOf(user, request), request.query))),
+      forUser(site, (user, request) => succeed(answer(rowsOf(site.spending, user, request), request.query))),
     );
 
-  on('/api/log/self', pageOf);
+  router.on(
+    'GET /api/log/self',
+    forUser(site, (user, request) =>
+      succeed(pageOf(rowsOf(logRows(site.spending), user, request), request.query)),
+    ),
+  );
   on('/api/log/self/stat', rows => ({
     quota: rows.reduce((sum, row) => sum + row.quota, 0),
     rpm: rows.filter(row => row.created_at > Date.now() / 1000 - 60).length,

@@ -17,6 +17,8 @@ export interface SpendingRow {
   prompt_tokens: number;
   completion_tokens: number;
   use_time: number;
+  /** What was given back of it. The log has a row of its own for that. */
+  creditedBack?: number;
 }
 
 const keptRows = 1000;
@@ -68,5 +70,14 @@ export function giveBack(site: SiteState, { userId, row: id, taken }: Receipt): 
   if (!user || !row?.quota) return;
   user.quota += taken;
   user.used_quota -= row.quota;
-  Object.assign(row, { quota: 0, content: '任务失败，已退回' });
+  Object.assign(row, { quota: 0, creditedBack: row.quota });
 }
+
+/** The log as the site shows it: what a failed run has cost stays, and is credited back. */
+export const logRows = (spending: readonly SpendingRow[]) =>
+  spending.flatMap(({ creditedBack = 0, ...row }) => {
+    const charged = { ...row, quota: row.quota + creditedBack };
+    return creditedBack
+      ? [charged, { ...row, id: -row.id, type: 6, quota: creditedBack, content: '任务失败，已退回' }]
+      : [charged];
+  });

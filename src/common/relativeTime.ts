@@ -9,7 +9,8 @@ export function formatRelativeTime(time: number, now: number): string {
   if (minutes < 60) return `${minutes} 分钟前`;
   const hours = Math.floor(minutes / 60);
   if (hours < 24) return `${hours} 小时前`;
-  const days = Math.floor(hours / 24);
+  // Yesterday ends at midnight. A day on which the clocks change is no whole one.
+  const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(time).setHours(0, 0, 0, 0)) / day);
   if (days === 1) return '昨天';
   if (days < 7) return `${days} 天前`;
   if (days < 14) return '上周';

@@ -1,4 +1,5 @@
 import { Coins, Gavel, Gift, Images, LibraryBig, Megaphone, UserPlus } from 'lucide-react';
+import { useEffect } from 'react';
 import { AccountHub, type AccountHubProps } from '@/account/hub/AccountHub';
 import type { HubSection } from '@/account/hub/sections';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
@@ -10,6 +11,7 @@ import { MyWorksTab } from './trade/hub/MyWorksTab';
 import { TradesTabs } from './trade/hub/TradesTabs';
 import { EarningsView } from './trade/wallet/EarningsView';
 import { RebateCreditsView } from './trade/wallet/RebateCreditsView';
+import { workUsed } from './using/workUsed';
 
 const plazaSections: HubSection[] = [
   { id: 'works', label: '我的作品', icon: <Images />, Page: MyWorksTab },
@@ -27,6 +29,9 @@ const referralSections: HubSection[] = [
 /** The account's hub with what the marketplace adds to it. */
 export function MarketHub(props: AccountHubProps) {
   const hasPlaza = useFeature('template.plaza.enabled');
+  const { onClose } = props;
+  // The plaza was opened from here, and the canvas lies under both.
+  useEffect(() => workUsed.add(onClose), [onClose]);
   return (
     <AccountHub
       {...props}

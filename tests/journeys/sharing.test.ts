@@ -121,6 +121,14 @@ test('a result is shared with all that it was made with, and used again by its f
     .poll(async () => (await readDocument(studio)).nodes[0]?.data)
     .toMatchObject({ mktSubmission: { reviewStatus: 'pending', kind: 'share' } });
 
+  // Whoever corrects a slip finds what he has written.
+  await nodeOnCanvas(studio, 'made').click({ button: 'right', position: { x: 40, y: 20 } });
+  await menuRow(studio, '分享到广场（免费）').click();
+  await expect.poll(() => publishing.getByLabel('标题').inputValue()).toBe('雾中灯塔');
+  expect(await intro.inputValue()).toBe('海边拍的 #夜景');
+  await publishing.getByText('场景 / 自然').waitFor();
+  await button(studio, '取消').click();
+
   await fetch(`${studio.sandbox.address}/_sandbox/reviews`, { method: 'POST' });
   await button(studio, '创作广场').click();
   await searchPlaza(studio, '雾中灯塔');

@@ -5,6 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { currentProject } from '@/projects/open/openProject';
+import { workUsed } from '../using/workUsed';
 import '../detailParts';
 import { openTarget } from '../recipes/placeTemplate';
 import type { PlazaStyleItem } from '../requests/styles';
@@ -105,6 +106,7 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
           onBack={() => setWork(undefined)}
           onUsed={() => {
             onClose();
+            workUsed.call();
             toast.success('已加入画布');
           }}
           onTagClick={showTopic}

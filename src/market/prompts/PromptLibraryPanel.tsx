@@ -109,6 +109,8 @@ export function PromptLibraryPanel() {
   const [isWide, setWide] = useSwitch(settingsKeys.promptPanelWide);
   const [isFull, setFull] = useSwitch(settingsKeys.promptPanelFullInsert);
   const [newId, setNewId] = useState<string>();
+  /** What is half written may not match the search, and stays all the same. */
+  const [writtenId, setWrittenId] = useState<string>();
   const [shared, setShared] = useState<PromptEntry>();
   const { panel, startDrag, keepSize } = usePanelBox(isWide ? 'wide' : 'narrow');
   const own = useOwnPrompts();
@@ -122,7 +124,8 @@ export function PromptLibraryPanel() {
 
   const asked = query.trim().toLowerCase();
   const found = prompts.filter(
-    ({ id, title, body }) => id === newId || `${title}\n${body}`.toLowerCase().includes(asked),
+    ({ id, title, body }) =>
+      id === newId || id === writtenId || `${title}\n${body}`.toLowerCase().includes(asked),
   );
   const waiting = prompts.filter(isShareable).length;
   const shownTab = hasPlaza ? tab : 'own';
@@ -200,6 +203,7 @@ export function PromptLibraryPanel() {
                 review={reviews?.find(({ id }) => id === entry.sharedTemplateId)}
                 onInsert={texts => insertPrompt({ id: entry.id, ...texts }, isFull)}
                 onShare={setShared}
+                onWriting={setWrittenId}
               />
             ))}
           </ul>

@@ -36,7 +36,7 @@ interface PromptTexts {
  * What is typed is saved after a pause, and at once when the user leaves the field or the row goes. Only
  * that: the other text may be changed elsewhere meanwhile.
  */
-function usePromptDraft(entry: PromptEntry) {
+function usePromptDraft(entry: PromptEntry, onWriting: (id: string | undefined) => void) {
   const [draft, setDraft] = useState<Partial<PromptTexts>>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const waiting = useRef<Partial<PromptTexts>>(undefined);
@@ -48,6 +48,7 @@ function usePromptDraft(entry: PromptEntry) {
     waiting.current = undefined;
   }
   function write(patch: Partial<PromptTexts>) {
+    onWriting(entry.id);
     setDraft(last => ({ ...last, ...patch }));
     waiting.current = { ...waiting.current, ...patch };
     clearTimeout(timer.current);
@@ -61,6 +62,7 @@ function usePromptDraft(entry: PromptEntry) {
     leave() {
       save();
       setDraft(undefined);
+      onWriting(undefined);
     },
   };
 }
@@ -94,12 +96,23 @@ interface PromptRowProps {
   /** The plaza is there for this user. */
   hasPlaza: boolean;
   review: PlazaWork | undefined;
+  /** Hears in which row the user is writing, and when he has left it. */
+  onWriting(id: string | undefined): void;
   onInsert(texts: PromptTexts): void;
   onShare(entry: PromptEntry): void;
 }
 
-export function PromptRow({ entry, isWide, isNew, hasPlaza, review, onInsert, onShare }: PromptRowProps) {
-  const { texts, write, leave } = usePromptDraft(entry);
+export function PromptRow({
+  entry,
+  isWide,
+  isNew,
+  hasPlaza,
+  review,
+  onInsert,
+  onShare,
+  onWriting,
+}: PromptRowProps) {
+  const { texts, write, leave } = usePromptDraft(entry, onWriting);
   const [isNaming, setNaming] = useState(isNew);
   // Where there is nothing to insert yet, the user comes to write.
   const [isWriting] = useState(isNew || !entry.body.trim());

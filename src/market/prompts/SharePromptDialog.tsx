@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -12,7 +12,7 @@ import type { PromptEntry } from '@/storage/library/promptLibrary';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
 import { TopicChips } from '../publish/topics/TopicChips';
 import { TopicEditor } from '../publish/topics/TopicEditor';
-import { fetchWorkDetail } from '../requests/browse';
+import { useEarlierWork } from '../publish/useEarlierWork';
 import { analyseTopics } from '../topics';
 import styles from './prompts.module.css';
 import { sharePrompt } from './usePrompts';
@@ -25,16 +25,10 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
   const [titleError, setTitleError] = useState<string>();
   const [error, setError] = useState<string>();
   const [isSending, setSending] = useState(false);
-  // Read first: empty fields would replace the work's introduction and topics.
-  const { sharedTemplateId } = entry;
-  const [isReading, setReading] = useState(isAgain);
-  useEffect(() => {
-    if (!sharedTemplateId) return;
-    fetchWorkDetail(sharedTemplateId)
-      .then(({ intro: earlier }) => setIntro(text => text || (earlier ?? '')))
-      .catch(failure => setError(errorMessage(failure, '上次的项目介绍读取失败，重新提交会覆盖它')))
-      .finally(() => setReading(false));
-  }, [sharedTemplateId]);
+  const earlier = useEarlierWork(entry.sharedTemplateId, work => {
+    setTitle(text => (text === entry.title ? work.title : text));
+    setIntro(text => text || (work.intro ?? ''));
+  });
   const titleField = useRef<HTMLInputElement>(null);
   const limits = topicLimits(useMktClientConfig());
 
@@ -73,7 +67,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
           </Button>
           <Button
             loading={isSending}
-            disabled={isReading || analyseTopics(intro, limits).overLimit.length > 0}
+            disabled={earlier.isReading || analyseTopics(intro, limits).overLimit.length > 0}
             onClick={send}
           >
             {isAgain ? '重新提交' : '提交审核'}
@@ -116,7 +110,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
         <Field label="正文（只读，要改请回列表里改）">
           <p className={styles.text}>{entry.body}</p>
         </Field>
-        {error && <Banner variant="err">{error}</Banner>}
+        {(error ?? earlier.error) && <Banner variant="err">{error ?? earlier.error}</Banner>}
       </div>
     </Modal>
   );

@@ -24,6 +24,7 @@ import { readMktSubmission } from './submissionState';
 import { submittedNode } from './submittedNode';
 import { TopicChips } from './topics/TopicChips';
 import { TopicEditor } from './topics/TopicEditor';
+import { useEarlierWork } from './useEarlierWork';
 import { type PublishedWork, useSubmission } from './useSubmission';
 
 interface PublishDialogProps {
@@ -83,6 +84,16 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
   });
   const change = (patch: Partial<SubmissionForm>) => setForm(now => ({ ...now, ...patch }));
   const { created, error, isSubmitting, submit } = useSubmission(work, settle);
+  // A buyer's work becomes a new one.
+  const earlier = useEarlierWork(work.earlier?.transferred ? undefined : work.earlier?.templateId, found =>
+    setForm(now => ({
+      ...now,
+      title: now.title || found.title,
+      categoryId: now.categoryId ?? found.category_id ?? null,
+      authorNote: now.authorNote || (found.author_note ?? ''),
+      intro: now.intro || (found.intro ?? ''),
+    })),
+  );
   const limits = topicLimits(useMktClientConfig());
   const { missing, softWarnings } = getSubmissionGaps(form);
   const hasTooManyTopics = analyseTopics(form.intro, limits).overLimit.length > 0;
@@ -111,7 +122,7 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
             {isSubmitting ? '在后台继续' : '取消'}
           </Button>
           <Button
-            disabled={missing.length > 0 || hasTooManyTopics}
+            disabled={earlier.isReading || missing.length > 0 || hasTooManyTopics}
             loading={isSubmitting}
             onClick={() => submit(form)}
           >
@@ -170,7 +181,7 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
               {warning}
             </p>
           ))}
-          {error && <Banner variant="err">{error}</Banner>}
+          {(error ?? earlier.error) && <Banner variant="err">{error ?? earlier.error}</Banner>}
         </div>
       </div>
     </Modal>

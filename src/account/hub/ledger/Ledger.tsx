@@ -1,4 +1,4 @@
-import { CalendarCheck, Gift, Sparkles, Wallet } from 'lucide-react';
+import { CalendarCheck, Gift, Sparkles, Undo2, Wallet } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -20,6 +20,7 @@ const sources = {
   rebate: { name: '返佣记录', icon: <Gift /> },
   topup: { name: '充值记录', icon: <Wallet /> },
   consume: { name: '消费记录', icon: <Sparkles /> },
+  credit: { name: '退回记录', icon: <Undo2 /> },
 };
 
 function useLedger(batchSize: number): LedgerState {

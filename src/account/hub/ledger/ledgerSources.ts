@@ -2,7 +2,7 @@ import { quotaOf } from '../../wallet/checkin/awards';
 import { checkinApi } from '../../wallet/checkin/checkinApi';
 import { endOfDay, monthKeyOf } from '../../wallet/dates';
 import { fetchShareRebates, secondsOf } from '../../wallet/rebates/rebateApi';
-import { accountUsageClient, logTypes, rowsPerPage } from '../usageClient';
+import { accountUsageClient, type LogRow, logTypes, rowsPerPage } from '../usageClient';
 import { type LedgerEntry, type LedgerSourceSpec, pageSignature } from './mergePagedSources';
 
 const site = { getCheckins: checkinApi.getStatus, fetchShareRebates, ...accountUsageClient };
@@ -82,23 +82,39 @@ function topupSource({ getTopupHistory }: Site): LedgerSourceSpec {
   return { source: 'topup', fetchPage };
 }
 
-function consumeSource({ getConsumptionLog }: Site): LedgerSourceSpec {
-  async function fetchPage(p: number): Promise<LedgerEntry[]> {
-    const { items } = await getConsumptionLog({ p, page_size: rowsPerPage, type: logTypes.spent });
-    return items
-      .filter(row => row.type === logTypes.spent)
-      .map(row => ({
-        id: `consume:${row.id}`,
-        ts: row.created_at,
-        source: 'consume',
-        quota: -row.quota,
-        label: '生成消费',
-        detail: tidy(row.channel_name),
-      }));
-  }
-  return { source: 'consume', fetchPage };
-}
+/** Rows of one type of the site's log. What a failed generation has cost is credited back by a row of its own. */
+const logSource =
+  (
+    source: 'consume' | 'credit',
+    type: number,
+    describe: (row: LogRow) => Pick<LedgerEntry, 'quota' | 'label'>,
+  ) =>
+  ({ getConsumptionLog }: Site): LedgerSourceSpec => ({
+    source,
+    async fetchPage(p) {
+      const { items } = await getConsumptionLog({ p, page_size: rowsPerPage, type });
+      return items
+        .filter(row => row.type === type)
+        .map(row => ({
+          id: `${source}:${row.id}`,
+          ts: row.created_at,
+          source,
+          detail: tidy(row.channel_name),
+          ...describe(row),
+        }));
+    },
+  });
+const consumeSource = logSource('consume', logTypes.spent, ({ quota }) => ({
+  quota: -quota,
+  label: '生成消费',
+}));
+const creditSource = logSource('credit', logTypes.creditedBack, ({ quota }) => ({
+  quota: Math.abs(quota),
+  label: '退回',
+}));
 
 /** The ledger's sources for one reading from the top: they remember how far they have come. */
 export const buildLedgerSources = (given: Partial<Site> = {}): LedgerSourceSpec[] =>
-  [checkinSource, rebateSource, topupSource, consumeSource].map(source => source({ ...site, ...given }));
+  [checkinSource, rebateSource, topupSource, consumeSource, creditSource].map(source =>
+    source({ ...site, ...given }),
+  );

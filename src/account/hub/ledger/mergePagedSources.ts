@@ -1,6 +1,6 @@
 import { errorMessage } from '@/common/errors';
 
-export type LedgerSource = 'checkin' | 'rebate' | 'topup' | 'consume';
+export type LedgerSource = 'checkin' | 'rebate' | 'topup' | 'consume' | 'credit';
 
 export interface LedgerEntry {
   /** The source, ":" and the source's own id. */

@@ -39,7 +39,10 @@ export function TopicChips({ value, onChange, limits }: TopicChipsProps) {
             key={id}
             selected={isIn}
             disabled={!isIn && keys.length >= limits.maxTopics}
-            onSelect={() => onChange((isIn ? removeTopic : appendTopic)(value, name, limits))}
+            // What is written on must not become a part of the topic.
+            onSelect={() =>
+              onChange(isIn ? removeTopic(value, name, limits) : `${appendTopic(value, name, limits)} `)
+            }
           >
             #{name}
           </Chip>

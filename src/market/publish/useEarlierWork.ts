@@ -1,0 +1,22 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { errorMessage } from '@/common/errors';
+import type { MktWorkDetail } from '../records';
+import { fetchWorkDetail } from '../requests/browse';
+
+/**
+ * Reads what was written about a work when it was handed in before: sent with empty fields, it would lose that. Nothing
+ * is handed in until it has been read, or can't be.
+ */
+export function useEarlierWork(templateId: string | undefined, fill: (earlier: MktWorkDetail) => void) {
+  const [isReading, setReading] = useState(templateId !== undefined);
+  const [error, setError] = useState<string>();
+  const onRead = useEffectEvent(fill);
+  useEffect(() => {
+    if (!templateId) return;
+    fetchWorkDetail(templateId)
+      .then(onRead)
+      .catch(failure => setError(errorMessage(failure, '上次填写的内容读取失败，重新提交会覆盖它')))
+      .finally(() => setReading(false));
+  }, [templateId]);
+  return { isReading, error };
+}

@@ -1,0 +1,4 @@
+import { createListeners } from '@/common/listeners';
+
+/** A work of the plaza has gone onto the canvas. */
+export const workUsed = createListeners();
