@@ -318,3 +318,12 @@ test('bookmarks are addressed by frame, refuse a taken one, and stay in reach un
     normalizeStoredBookmarks({ raw: [2.5, { time: 3, note: 'n', color: 1 }, { note: 'x' }, 'text', null] }),
   ).toEqual([{ time: 3 }, { time: 3, note: 'n' }]);
 });
+
+test('a shot that is copied to the end of the film stays in the film, also below a logo', () => {
+  const logo = track('logo', [imageClip('logo', { length: 15 })]);
+  const editor = openCut({ overlay: [logo], main: threeClips, assets: [mediaAsset('film')] });
+  editor.selection.setSelectedElements({ elements: [a] });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(15) });
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'b 5-10', 'c 10-15', 'a 15-20']);
+});

@@ -163,12 +163,17 @@ export function resolveTrackPlacement({
       return placeOnFirstAvailable(request) ?? newTrackAtEdge(request);
     case 'preferIndex':
       return placeNearIndex(request, strategy);
-    case 'aboveSource':
+    case 'aboveSource': {
+      const { sourceTrackIndex } = strategy;
+      const isFromMain = sourceTrackIndex === request.tracks.overlay.length;
       return (
-        existingTrackPlacement(request, strategy.sourceTrackIndex - 1) ??
+        // Above the film, a shot leaves black where the others end.
+        (isFromMain ? existingTrackPlacement(request, sourceTrackIndex) : null) ??
+        existingTrackPlacement(request, sourceTrackIndex - 1) ??
         placeOnFirstAvailable({ ...request, mainTrackMagnet: false }) ??
         newTrackAtEdge(request)
       );
+    }
     case 'alwaysNew':
       return newTrackAtEdge(request);
   }
