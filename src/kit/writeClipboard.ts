@@ -11,10 +11,13 @@ export async function writeClipboard(content: string | ClipboardItem): Promise<v
 /** The windows, and the pages within them, share the system's clipboard, so only the latest of their copies counts. */
 const copiesElsewhere = new BroadcastChannel('tavrel-copies');
 
-/** For what is copied within a page, and never reaches the system's clipboard: whatever was copied before is older now. */
-export function outdateClipboards(): void {
+/**
+ * For what is copied within a page: whatever was copied before is older now. Other programs, which can't take it, get its
+ * words, if it has any.
+ */
+export function outdateClipboards(words = ''): void {
   copiesElsewhere.postMessage(null);
-  void globalThis.navigator?.clipboard?.writeText('').catch(() => {});
+  void globalThis.navigator?.clipboard?.writeText(words).catch(() => {});
 }
 
 /** Hears of what is copied within another page. */

@@ -46,7 +46,10 @@ const editorFor = (markdown: string) =>
     register: registerMarkdownLimits,
   });
 
-/** Edits a node's `prompt`. All that happens between entering and leaving is one undo step of the canvas. */
+/** What is written without such a pause is one undo step of the canvas. */
+const pauseMs = 3000;
+
+/** Edits a node's `prompt`. */
 export function TextEditor(props: TextEditorProps) {
   const [extension] = useState(() => editorFor(props.node.data.prompt ?? ''));
   return (
@@ -59,12 +62,13 @@ export function TextEditor(props: TextEditorProps) {
 function EditingSession({ node, caretAt, onExit }: TextEditorProps) {
   const [editor] = useLexicalComposerContext();
   const toolbar = useRef<HTMLDivElement>(null);
-  const isRecorded = useRef(false);
+  const changedAt = useRef(Number.NEGATIVE_INFINITY);
 
   function change(data: Partial<CanvasNodeData>) {
     if (isCanvasReadonly()) return onExit();
-    if (!isRecorded.current) undoRouter.recordCanvasHistory();
-    isRecorded.current = true;
+    const now = performance.now();
+    if (now > changedAt.current + pauseMs) undoRouter.recordCanvasHistory();
+    changedAt.current = now;
     patchNode(node.id, { data, isRecorded: true });
   }
 

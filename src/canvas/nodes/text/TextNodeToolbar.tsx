@@ -5,6 +5,7 @@ import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { IconButton, type IconButtonProps } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
 import { useFlash } from '@/kit/useFlash';
+import { writeClipboard } from '@/kit/writeClipboard';
 import { FloatingBar } from '../toolbar/barPieces';
 import { BackgroundPalette } from './BackgroundPalette';
 import { $editorMarkdown } from './editorContent';
@@ -42,9 +43,9 @@ export function TextNodeToolbar({ nodeId, backgroundColor, onChange, ref }: Text
 
   function copy() {
     if (isCopied) return;
-    navigator.clipboard
-      .writeText(editor.read($editorMarkdown))
-      .then(flashCopied, () => toast.error('复制失败，请手动选中文本复制'));
+    writeClipboard(editor.read($editorMarkdown)).then(flashCopied, () =>
+      toast.error('复制失败，请手动选中文本复制'),
+    );
   }
 
   function save() {

@@ -50,6 +50,8 @@ test('so does any jumble of marks', () => {
     ' ',
     '字',
     '```',
+    '60',
+    'cm',
     mention,
     capsule,
   ];
@@ -63,6 +65,15 @@ test('so does any jumble of marks', () => {
     expect(throughEditor(text)).toBe(text);
   }
 });
+
+test.each([
+  ['外箱 60*40*35cm，毛重 12kg', [{ text: '外箱 60*40*35cm，毛重 12kg' }]],
+  ['60cm*40cm*35cm', [{ text: '60cm*40cm*35cm' }]],
+  ['120*60cm，**承重 50kg**', [{ text: '120*60cm，' }, { text: '承重 50kg', bold: true }]],
+  ['*约 60*40cm*大', [{ text: '约 60*40cm', italic: true }, { text: '大' }]],
+])('%s keeps the stars that multiply', (text, runs) =>
+  expect(readMarkdown(text)).toMatchObject([{ kind: 'paragraph', runs }]),
+);
 
 test('what the toolbar makes is read back as formats, and ids stay out of sight', () => {
   const runs = [

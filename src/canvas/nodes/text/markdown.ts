@@ -54,7 +54,12 @@ function writeRuns(runs: TextRun[]): string {
     .join('');
 }
 
-const emphasisPattern = /(\*{1,3})([^*\s](?:[^*]*[^*\s])?)\1/g;
+/** A star as in 60*40*35 or 60cm*40cm multiplies: it stands in a text, and neither begins nor ends an emphasis. */
+const times = String.raw`(?<=[a-z\d])\*(?=\d)`;
+const emphasisPattern = new RegExp(
+  String.raw`(?!${times})(\*{1,3})([^*\s](?:(?:[^*]|${times})*[^*\s])?)(?!${times})\1`,
+  'gi',
+);
 
 function readEmphasis(line: string): TextRun[] {
   const runs: TextRun[] = [];

@@ -3,7 +3,12 @@ import { extensionOf } from '@/common/mediaTypes';
 import { markOperation } from '@/common/recentOperations';
 import { isTypingTarget } from '@/kit/keys';
 import { mediaExtensionForType } from '@/storage/assets/persistMedia';
-import { handlePaste, hasCopiedNodes, resolvePasteSource } from '../commands/clipboard/nodeClipboard';
+import {
+  foreignWords,
+  handlePaste,
+  hasCopiedNodes,
+  resolvePasteSource,
+} from '../commands/clipboard/nodeClipboard';
 import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { importFiles } from './importFiles';
 import { pastePoint } from './importPlaces';
@@ -48,7 +53,7 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
 
 function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = holdsText(clipboardData) ? [] : [...clipboardData.files];
-  const text = pastedText(clipboardData);
+  const text = foreignWords(pastedText(clipboardData));
   if (files.length === 0 && !text) {
     // The user has been elsewhere since the nodes were copied, but has brought nothing along.
     if (hasCopiedNodes()) void handlePaste();

@@ -6,6 +6,7 @@ import { platformHost } from '@/platform/platformHost';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { mediaExtensionForType, mediaExtensionOf } from '@/storage/assets/persistMedia';
 import { bytesToBlob, readAddressBlob } from '@/storage/media/assetBytes';
+import { foreignWords } from '../commands/clipboard/nodeClipboard';
 import { importFiles } from './importFiles';
 import { pastePoint } from './importPlaces';
 import { importText } from './importText';
@@ -67,7 +68,7 @@ async function readClipboardItem(): Promise<{ picture?: File; text: string; isFo
   const picture = await read('image/png');
   return {
     picture: picture && new File([picture], `pasted-image-${Date.now()}.png`, { type: picture.type }),
-    text: (await (await read('text/plain'))?.text())?.trim() ?? '',
+    text: foreignWords((await (await read('text/plain'))?.text()) ?? ''),
     isFormatted: item?.types.includes('text/html') ?? false,
   };
 }

@@ -43,7 +43,7 @@ export function gradingToCssFilter(adjust: Partial<AdjustParams>): string {
   const { temperature, tint, sharpen, clarity, glow } = rest;
   const hue = 0.35 * temperature + 0.45 * tint;
   /** Each filter works on what those before it have made. */
-  const by = (name: string, change: number) => `${name}(${(1 + change).toFixed(3)})`;
+  const by = (name: string, change: number) => `${name}(${Math.max(0, 1 + change).toFixed(3)})`;
   return [
     by('brightness', 0.004 * light + 0.006 * exposure),
     by('contrast', 0.012 * contrast + 0.004 * clarity),

@@ -1,3 +1,4 @@
+import { seededRandom } from '@tests/builders/seededRandom';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { clampAdjustValue, gradingToCssFilter, hasAdjustments, neutralAdjustParams } from './grading';
 import { drawImagePlan } from './imagePlan';
@@ -48,6 +49,17 @@ test.each([
     'brightness(1.000) contrast(1.000) saturate(1.000) hue-rotate(80.0deg) contrast(1.300) brightness(1.300) saturate(1.200)',
   ],
 ])('%o is the filter %s', (adjust, filter) => expect(gradingToCssFilter(adjust)).toBe(filter));
+
+test('the browser takes the filter of any sliders, as it would drop a whole one for a negative value', () => {
+  const random = seededRandom(1);
+  const value = () => Math.round(random() * 200 - 100);
+  for (let round = 0; round < 1000; round++) {
+    const adjust = Object.fromEntries(Object.keys(neutralAdjustParams).map(key => [key, value()]));
+    const filter = gradingToCssFilter(adjust);
+    expect(CSS.supports('filter', filter), filter).toBe(true);
+  }
+  expect(gradingToCssFilter({ saturation: -100 })).toContain('saturate(0.000)');
+});
 
 test('what was typed or stored counts as a number within the limits', () => {
   expect(['abc', undefined, Number.NaN, 101, -200, '12.5'].map(clampAdjustValue)).toEqual([

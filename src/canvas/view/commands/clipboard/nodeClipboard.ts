@@ -3,10 +3,12 @@ import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/
 import { boundsOfBlock, expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import type { CanvasConnection, CanvasNode, Point } from '@/canvas/model/records';
+import { type CanvasConnection, type CanvasNode, isContent, type Point } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { onCopiedElsewhere, outdateClipboards } from '@/kit/writeClipboard';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
@@ -21,6 +23,9 @@ interface NodeClipboard {
   /** The whole canvas at that time: it tells where a member stood, also once its group has moved or gone. */
   origin: CanvasNode[];
   sourceProjectId: string | undefined;
+  /** What the text nodes say, for other programs and for prompts. */
+  words: string;
+  withoutReferences: number;
 }
 
 /** Lives in the page only, through every project that is opened. */
@@ -40,7 +45,33 @@ export function noteExternalCopy(): void {
 
 export const hasCopiedNodes = () => clipboard !== undefined;
 
+/** The words on the system's clipboard, unless they only stand for the copied nodes. */
+export function foreignWords(text: string): string {
+  const words = text.replaceAll('\r\n', '\n').trim();
+  return words === clipboard?.words ? '' : words;
+}
+
 export const resolvePasteSource = () => (clipboard && !mayBeOutdated ? 'node' : 'external');
+
+const wordsOf = (nodes: readonly CanvasNode[]) =>
+  nodes
+    .flatMap(node => (isContent(node) && node.data.mode === 'TEXT' ? (node.data.prompt ?? '') : []))
+    .map(prompt => readablePromptText(prompt).replaceAll('\r\n', '\n').trim())
+    .filter(Boolean)
+    .join('\n\n');
+
+/**
+ * How many copies will be run without the references that their originals have: cards that haven't run, and the members of
+ * a group, which runs as a whole.
+ */
+function countWithoutReferences(copied: ReadonlySet<string>): number {
+  const runsAgain = (node: CanvasNode | undefined) =>
+    node && isContent(node) && (copied.has(node.parentId ?? '') || !hasNodeContent(node.data));
+  const lacking = openDocument.connections.filter(
+    ({ source, target }) => copied.has(target) && !copied.has(source) && runsAgain(openDocument.node(target)),
+  );
+  return new Set(lacking.map(({ target }) => target)).size;
+}
 
 export function handleCopy(): void {
   const { nodes: origin, selectedNodeIds } = openDocument;
@@ -50,10 +81,12 @@ export function handleCopy(): void {
   const connections = openDocument.connections.filter(
     ({ source, target }) => copied.has(source) && copied.has(target),
   );
-  clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id };
+  const words = wordsOf(nodes);
+  const withoutReferences = countWithoutReferences(copied);
+  clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id, words, withoutReferences };
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
-  outdateClipboards();
+  outdateClipboards(words);
   // These events also count while the home shows: the user may copy something elsewhere on the way to another project.
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
@@ -87,9 +120,14 @@ export async function handlePaste(point?: Point): Promise<void> {
     { isSameProject },
   );
   const { connections } = copies;
+  const { withoutReferences } = clipboard;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
   const ready = isSameProject ? placed : await bringMedia(placed);
   if (leftOriginProject(projectId)) return;
-  if (addToCanvas({ nodes: ready, connections, select: true })) revealRect(boundsOfBlock(ready));
+  if (!addToCanvas({ nodes: ready, connections, select: true })) return;
+  revealRect(boundsOfBlock(ready));
+  if (withoutReferences === 0) return;
+  const wayOut = isSameProject ? '，「创建副本」会保留引用' : '';
+  toast.info(`${withoutReferences} 个节点引用的素材没有一起复制${wayOut}`, { duration: 6000 });
 }
