@@ -150,6 +150,8 @@ export interface KouboOutputs {
     asrAudioUrl: string;
     /** The user has changed lines or their times. */
     isCorrected?: true;
+    /** The script isn't what was said: the lines are as they were heard. */
+    isOtherText?: true;
     sourceDurationSec?: number;
     madeFrom?: KouboInputs['subtitle'];
   };

@@ -125,9 +125,11 @@ function boundariesOf(text: string, script: readonly Word[], lines: readonly (re
     const [end, heardEnd] = pairs[next] ?? [script.length, heard.length];
     const first = last + 1;
     const [before, after] = [begin - lastHeard - 1, heardEnd - begin];
-    const middle = first + Math.round((before / (before + after || 1)) * (end - first));
+    // The text may have ended before: in the silence behind it, thanks and the like are heard.
+    const isOver = end === script.length && before >= end - first;
+    const middle = isOver ? end : first + Math.round((before / (before + after || 1)) * (end - first));
     // Where heard words are unmatched on one side only, all unmatched written ones belong to that side.
-    const isKnown = before === 0 ? after > 0 : after === 0;
+    const isKnown = isOver || (before === 0 ? after > 0 : after === 0);
     const [pause] = Array.from({ length: isKnown ? 0 : end - first + 1 }, (_, step) => first + step)
       .filter(at => Math.abs(at - middle) <= pauseRadius && isPause(text, script, at))
       .toSorted((a, b) => Math.abs(a - middle) - Math.abs(b - middle));
@@ -155,31 +157,43 @@ const inOneLine = (text: string): string =>
     })
     .trim();
 
+/** Why a script can't be what was said; nothing when it can. */
+function mismatchOf(written: readonly string[], heard: readonly string[]): Alignment['reason'] {
+  const ratio = written.length / heard.length;
+  if (ratio < 0.8 || ratio > 1.25) return 'length-mismatch';
+  return textSimilarity(written, heard) < 0.6 ? 'low-similarity' : undefined;
+}
+
 /**
  * The recognised lines with the script's own words: what was written is right, when it was said is heard. A script that
- * isn't what was said stays out.
+ * isn't what was said stays out. Of a synthesised voice the words are known: `said` then takes the script's place, and a
+ * line that has none of them was never said.
  */
-export function alignSubtitlesToScript(recognised: readonly KouboCaption[], text: string): Alignment {
+export function alignSubtitlesToScript(
+  recognised: readonly KouboCaption[],
+  script: string,
+  said?: string,
+): Alignment {
   const unaligned = (reason: Alignment['reason']): Alignment => ({
     segments: recognised.map(segment => ({ ...segment })),
     aligned: false,
     reason,
   });
   if (recognised.length === 0) return unaligned('empty-asr');
+  const text = said && mismatchOf(charactersOf(script), charactersOf(said)) ? said : script;
   const written = charactersOf(text);
   if (written.length === 0) return unaligned('empty-script');
   const heard = recognised.flatMap(segment => charactersOf(segment.text));
   if (heard.length === 0) return unaligned('empty-asr');
-  const ratio = written.length / heard.length;
-  if (ratio < 0.8 || ratio > 1.25) return unaligned('length-mismatch');
-  if (textSimilarity(written, heard) < 0.6) return unaligned('low-similarity');
+  const mismatch = said ? undefined : mismatchOf(written, heard);
+  if (mismatch) return unaligned(mismatch);
 
-  const script = wordsOf(text);
+  const words = wordsOf(text);
   const lines = recognised.map(segment => wordsOf(segment.text));
-  const offsets = boundariesOf(text, script, lines).map(at => offsetOf(text, script, at));
-  const segments = recognised.map((segment, index) => ({
-    ...segment,
-    text: inOneLine(text.slice(offsets[index], offsets[index + 1])) || segment.text,
-  }));
+  const offsets = boundariesOf(text, words, lines).map(at => offsetOf(text, words, at));
+  const segments = recognised.flatMap((segment, index) => {
+    const line = inOneLine(text.slice(offsets[index], offsets[index + 1]));
+    return line || !said ? { ...segment, text: line || segment.text } : [];
+  });
   return { segments, aligned: true };
 }

@@ -2,9 +2,11 @@ import { production } from '@tests/builders/kouboProduction';
 import { expect, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { changedKoubo, createKouboState, withStage } from '../model/state';
+import { clampSubtitleEdit } from '../steps/clampSubtitleEdit';
 import { alignSubtitlesToScript } from './alignSubtitles';
 import { planVoiceSegments } from './avatar/segments';
 import { runKouboStage } from './runner';
+import { runKouboSubtitleStage } from './subtitleStage';
 import { runKouboVoiceStage } from './voiceStage';
 
 const script = { text: '第一句。第二句。', title: '第一句', source: 'manual' } as const;
@@ -152,4 +154,47 @@ test.each([
   ['low-similarity', heard('一二三四五六'), '甲乙丙丁戊己'],
 ])('a script that was not said stays out: %s', (reason, recognised, text) => {
   expect(alignSubtitlesToScript(recognised, text)).toEqual({ segments: recognised, aligned: false, reason });
+});
+
+const closing = { start: 20, end: 23, text: '谢谢观看' };
+
+test.each([
+  ['dates', '2026年12月29日上午10:30开播', '二零二六年十二月二十九日上午十点半开播'],
+  ['traditional characters', '这款电饭锅让饭变得松软', '這款電飯鍋讓飯變得鬆軟'],
+  ['a last word that is misheard', '想要的朋友马上下单', '想要的朋友馬上下蛋'],
+  [
+    'an other script by now',
+    '想要的朋友马上下单',
+    '想要的朋友马上下单',
+    '一段完全不一样的新文案，还没有配音。',
+  ],
+])(
+  'a synthesised voice has its own words as captions, and no others: %s',
+  (_name, words, spoken, other = '') => {
+    const said = `大家好！${words}。`;
+    const { segments } = alignSubtitlesToScript([...heard('大家好', spoken), closing], other || said, said);
+    expect(segments.map(({ text }) => text)).toEqual(['大家好！', `${words}。`]);
+  },
+);
+
+test('lines of a recording that run into each other are shown one after the other, and keep their times', async () => {
+  const recorded = { audioUrl: 'asset://me.mp3', origin: 'upload', durationSec: 9 } as const;
+  const node = production(
+    changedKoubo(createKouboState(), {
+      stages: withStage(written().stages, 'voice', { status: 'done', output: recorded }),
+    }),
+  );
+  const spoken = [
+    { start: 0, end: 5, text: '这里说的完全是别的事情' },
+    { start: 3.5, end: 12, text: '谢谢观看' },
+  ];
+  const transcribe = async () => ({ segments: spoken }) as never;
+  await runKouboSubtitleStage(node.run(), { read: async () => new Blob(), transcribe });
+  const { segments = [], isOtherText } = node.state.stages.subtitle.output ?? {};
+  expect(segments.map(({ start, end }) => [start, end])).toEqual([
+    [0, 3.5],
+    [3.5, 9],
+  ]);
+  expect(isOtherText).toBe(true);
+  expect(clampSubtitleEdit(spoken, 1, { text: '再见' }, 9)[1]).toEqual({ ...spoken[1], text: '再见' });
 });

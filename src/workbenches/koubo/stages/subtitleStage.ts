@@ -1,4 +1,5 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { cutLongLine } from '@/common/subtitleLines';
 import { transcribeInParts } from '@/models/transcription/transcribeInParts';
 import { buildSrt } from '@/models/transcription/transcript';
 import type { OrderKind } from '@/orders/records';
@@ -12,15 +13,18 @@ export const asrModel = 'whisper-large';
 
 type SubtitleServices = Pick<KouboServices, 'read'> & { transcribe: typeof transcribeInParts };
 
-/** Cuts captions to the voice: nothing is heard before it begins or after it has ended. */
+/**
+ * Cuts captions to the voice, and each to the next one: nothing is heard before it begins or after it has ended, and a
+ * recogniser's line may end late.
+ */
 function fitToVoice(segments: readonly KouboCaption[], seconds: number): KouboCaption[] {
   const end = seconds > 0 ? seconds : Infinity;
   return segments
-    .map(segment => ({
-      ...segment,
-      start: Math.min(Math.max(0, segment.start), end),
-      end: Math.min(segment.end, end),
-    }))
+    .map((segment, index) => {
+      const start = Math.min(Math.max(0, segment.start), end);
+      const { start: next = end } = segments[index + 1] ?? {};
+      return { ...segment, start, end: Math.min(segment.end, end, next > start ? next : end) };
+    })
     .filter(segment => segment.end > segment.start);
 }
 
@@ -41,7 +45,7 @@ async function makeSubtitles(
   task: StageTask,
   { read, transcribe }: SubtitleServices,
 ): Promise<KouboOutputs['subtitle']> {
-  const { audioUrl, durationSec = 0 } = stages.voice.output ?? {};
+  const { audioUrl, durationSec = 0, madeFrom } = stages.voice.output ?? {};
   if (!audioUrl) throw new Error('尚未完成配音，无法识别字幕');
   const rawSegments =
     heardBefore(stages) ??
@@ -52,11 +56,18 @@ async function makeSubtitles(
         return (await transcribe({ ...payment, audio, name: 'koubo-voice' })).segments;
       },
     }));
-  const { segments } = alignSubtitlesToScript(
+  const { segments, reason } = alignSubtitlesToScript(
     fitToVoice(rawSegments, durationSec),
     stages.script.output?.text ?? '',
+    madeFrom?.text ?? undefined,
   );
-  return { ...subtitlesOf(segments), rawSegments, asrAudioUrl: audioUrl };
+  const isOtherText = reason === 'length-mismatch' || reason === 'low-similarity';
+  return {
+    ...subtitlesOf(segments.flatMap(cutLongLine)),
+    rawSegments,
+    asrAudioUrl: audioUrl,
+    ...(isOtherText && { isOtherText }),
+  };
 }
 
 /** Hears when each sentence is said. A voice that was heard before is only aligned anew, which costs nothing. */

@@ -55,7 +55,7 @@ const mayReplace = () =>
 export function KouboSubtitleStep() {
   const nodeId = useKouboNode();
   const segments = useKoubo(({ stages }) => stages.subtitle.output?.segments) ?? [];
-  const isCorrected = useKoubo(({ stages }) => stages.subtitle.output?.isCorrected);
+  const { isCorrected, isOtherText } = useKoubo(({ stages }) => stages.subtitle.output) ?? {};
   const isPaid = useKoubo(({ stages }) => !heardBefore(stages));
 
   const edit = (index: number, change: Partial<KouboCaption>) =>
@@ -91,6 +91,11 @@ export function KouboSubtitleStep() {
       </Section>
       {segments.length > 0 && (
         <Section title={`识别结果 · ${segments.length} 段`}>
+          {isOtherText && (
+            <small role="status" className={styles.warning}>
+              文案和这段配音对不上，所以没有采用文案：下面是识别出的文字，请核对。
+            </small>
+          )}
           <ol className={styles.lines}>
             {segments.map((line, index) => (
               <Line key={index} line={line} index={index} change={change => edit(index, change)} />

@@ -2,7 +2,7 @@ import type { KouboCaption } from '../records';
 
 const shortest = 0.05;
 
-/** The lines after a change of one, which stays between its neighbours. */
+/** The lines after a change of one. Where its times change, it stays between its neighbours. */
 export function clampSubtitleEdit(
   segments: KouboCaption[],
   index: number,
@@ -11,6 +11,8 @@ export function clampSubtitleEdit(
 ): KouboCaption[] {
   const line = segments[index];
   if (!line) return segments;
+  if (change.start === undefined && change.end === undefined)
+    return segments.with(index, { ...line, ...change });
   const lower = segments[index - 1]?.end ?? 0;
   const upper = segments[index + 1]?.start ?? (voiceSec > 0 ? voiceSec : Infinity);
   const edited = { ...line, ...change };
