@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { musicModels } from '@/workbenches/music/model/engines';
 import type { SandboxContext } from '../../context';
+import { checkMedia, type MediaLimits } from '../../media/limits';
 import { Refusal } from '../../refusal';
 import { json, type SandboxRequest } from '../../router';
 import { priceOf } from './models';
@@ -11,6 +12,19 @@ const address = z.string().min(1);
 const id = z.string().min(1);
 const format = z.literal('mp3');
 const words = z.string().trim().min(1);
+const textOf = (least: number, most: number) =>
+  z.string().refine(text => [...text].length >= least && [...text].length <= most, {
+    message: `must have ${least} to ${most} characters`,
+  });
+/** How many songs an order makes, and bills. */
+const n = z.number().int().min(1).max(3).default(2);
+
+/** The sounds that each model hears. */
+const heard: Record<string, MediaLimits> = {
+  [musicModels.minimaxCover]: { formats: ['mp3', 'wav', 'flac'], megabytes: 50, seconds: [6, 360] },
+  [musicModels.minimaxCoverPreprocess]: { formats: ['mp3', 'wav', 'flac'], megabytes: 50, seconds: [6, 360] },
+  [musicModels.murekaUpload]: { formats: ['mp3', 'm4a'], megabytes: 10, seconds: [30, Infinity] },
+};
 
 const request = z.discriminatedUnion('model', [
   z.strictObject({
@@ -28,8 +42,8 @@ const request = z.discriminatedUnion('model', [
   }),
   z.strictObject({
     model: z.literal(musicModels.minimaxCover),
-    prompt: words,
-    lyrics: words.min(10).optional(),
+    prompt: textOf(10, 300),
+    lyrics: textOf(10, 1000).optional(),
     extra: z.strictObject({ audioUrl: address, format, coverFeatureId: id.optional() }),
   }),
   z.strictObject({
@@ -42,20 +56,20 @@ const request = z.discriminatedUnion('model', [
   }),
   z.strictObject({
     model: z.literal(musicModels.murekaSong),
-    prompt: words,
-    lyrics: words,
-    extra: z.strictObject({ format, referenceId: id.optional(), vocalId: id.optional() }),
+    prompt: words.optional(),
+    lyrics: textOf(1, 3000),
+    extra: z.strictObject({ format, n, referenceId: id.optional(), vocalId: id.optional() }),
   }),
   z.strictObject({
     model: z.literal(musicModels.murekaInstrumental),
     prompt: words.optional(),
-    extra: z.strictObject({ format, instrumentalId: id.optional() }),
+    extra: z.strictObject({ format, n, instrumentalId: id.optional() }),
   }),
 ]);
 
 type MusicBody = z.output<typeof request>;
 
-const soundOf = (body: MusicBody) => ('audioUrl' in body.extra ? body.extra.audioUrl : undefined);
+const soundsOf = (body: MusicBody) => ('audioUrl' in body.extra ? [body.extra.audioUrl] : []);
 
 /** The description and the lyrics in a song's request. */
 function wordsOf(body: MusicBody): { description: string; lyrics: string | undefined } {
@@ -84,6 +98,16 @@ export function addMusicRoutes(context: SandboxContext): void {
       .outcomes()
       .some(outcome => Array.isArray(outcome) && outcome.some(({ file: known }) => known === file));
 
+  function checkTogether(body: MusicBody) {
+    const { extra } = body;
+    if ('lyrics' in body && body.lyrics && 'audioUrl' in extra && !('coverFeatureId' in extra))
+      throw new Refusal('Cover mode requires dtw_result, beat_result, and audio_duration');
+    const goesByPiece = 'referenceId' in extra || 'instrumentalId' in extra;
+    const isDescribed = 'prompt' in body && body.prompt !== undefined;
+    if ('n' in extra && goesByPiece === isDescribed)
+      throw new Refusal('prompt: takes the place of an uploaded piece, and is needed without one');
+  }
+
   function checkFiles({ extra }: MusicBody) {
     for (const [name, file] of Object.entries(extra)) {
       // A price is asked for before there is a file.
@@ -107,15 +131,23 @@ export function addMusicRoutes(context: SandboxContext): void {
     return media.add(origin, 'mp3', 'song', songOf({ ...wordsOf(body), body, tasks }));
   }
 
+  function sing(body: MusicBody, asked: SandboxRequest) {
+    const count = 'n' in body.extra ? body.extra.n : 1;
+    const urls = Array.from({ length: count }, () => songFor(body, asked));
+    return tasks.start(asked.path, body, urls[0] ?? '', { outcome: urls.map(url => ({ url })) });
+  }
+
   addSubmission<MusicBody>('POST /runninghub/v1/text-to-music', {
     schema: request,
-    references: body => [soundOf(body)],
-    price: priceOf,
+    references: soundsOf,
+    inspect: body => checkMedia({ media }, soundsOf(body), heard[body.model] ?? {}),
+    price: body => priceOf(body) * ('n' in body.extra ? body.extra.n : 1),
     answer(body, asked) {
+      checkTogether(body);
       checkFiles(body);
       const isUpload =
         body.model === musicModels.murekaUpload || body.model === musicModels.minimaxCoverPreprocess;
-      const task = isUpload ? upload(body, asked) : tasks.start(asked.path, body, songFor(body, asked));
+      const task = isUpload ? upload(body, asked) : sing(body, asked);
       return json({ data: task.id });
     },
   });

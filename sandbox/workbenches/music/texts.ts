@@ -9,20 +9,27 @@ const firstWords = (question: string) =>
 
 const lyricsFor = (subject: string) =>
   [
-    '[主歌]',
+    '好的，这是根据您的描述创作的歌词：',
+    '',
+    `**《${subject}》**`,
+    '',
+    '**[主歌]**',
     `${subject}落在窗前`,
     '我把名字写在风里面',
     '走过的路慢慢变浅',
     '有人还在原地等春天',
     '',
-    '[副歌]',
+    '**[副歌]**',
     '唱吧 唱给没说完的话',
     '唱吧 唱给不回头的他',
     '天亮之前 我们都不害怕',
     '天亮之后 一起回家',
+    '',
+    '---',
+    '（共 80 字，可按需要调整韵脚。）',
   ].join('\n');
 
-/** Answers a songwriter's questions to a text model, with the flaws of real answers: a title comes in its quotes. */
+/** Answers a songwriter's questions to a text model, with the flaws of real answers: greetings, marks and quotes. */
 export const answerSongwriter: TextRule = ({ system, text }) => {
   if (system.includes('写一首完整的歌词')) return lyricsFor(firstWords(text));
   if (system.includes('润色歌词')) return text.replace(/^([^[\n].*)$/m, '$1 啊');

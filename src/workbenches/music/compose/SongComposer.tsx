@@ -9,9 +9,17 @@ import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/record
 import styles from './composer.module.css';
 import { playPress, showRefusedFields } from './composerMotion';
 import { openComposerDraft } from './draft/composerDraft';
+import { draftForReference } from './draft/prefill';
 import { deriveRemixView } from './draft/remixView';
 import { createWish, remixWish } from './draft/requests';
-import { readStoredDraft, storeDraft } from './draft/songDraft';
+import {
+  changedDraft,
+  type FormPage,
+  readStoredDraft,
+  type SongDraft,
+  shownDraft,
+  storeDraft,
+} from './draft/songDraft';
 import { CreateForm } from './forms/CreateForm';
 import { RemixForm } from './forms/RemixForm';
 import { estimateCreation, estimateRemix } from './price/estimates';
@@ -22,7 +30,7 @@ import { ReferencePicker } from './reference/ReferencePicker';
 import { useReference } from './reference/useReference';
 import { useReferenceBpm } from './reference/useReferenceBpm';
 import { usePrefill } from './usePrefill';
-import { type FormPage, useSongRun } from './useSongRun';
+import { useSongRun } from './useSongRun';
 
 interface SongComposerProps {
   state: MusicWorkbenchState;
@@ -43,8 +51,8 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
   const [composer] = useState(openComposerDraft);
   const [lastReferenceId] = useState(() => readStoredDraft().remixSourceId);
   const { store, histories, writing } = composer;
-  const draft = useStore(store);
   const page = useFormPage(state.page);
+  const draft = shownDraft(useStore(store), page);
   const isRemix = page === 'remix';
   const scroller = useRef<HTMLDivElement>(null);
   const [refusals, setRefusals] = useState(0);
@@ -54,6 +62,7 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
     songs,
     actions,
     lastId: lastReferenceId,
+    onNew: song => store.setState(current => draftForReference(song, current)),
   });
   const { source, crop, rememberedId } = reference;
   const hasNoTempo = useReferenceBpm(isRemix ? source : undefined, reference.patchExternal);
@@ -85,9 +94,9 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
 
   const form = {
     draft,
-    patch: store.setState,
+    patch: (change: Partial<SongDraft>) => store.setState(current => changedDraft(current, change, page)),
     errors: run.errors,
-    histories,
+    histories: histories[page],
     writing,
   };
   const estimate = isRemix

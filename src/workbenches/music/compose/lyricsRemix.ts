@@ -1,6 +1,5 @@
-import { characterCount } from '@/common/characters';
 import { planRemix, shortestCoverLyrics } from '../model/chains';
-import { lyricsLimit } from '../model/engines';
+import { lyricsLength, lyricsLimit, referenceProblem } from '../model/engines';
 import { isPlayable, type MusicWork, type RemixSongInput } from '../model/musicWork';
 import { normalizeRemix, remixEngine } from '../model/remixRules';
 
@@ -24,5 +23,7 @@ export function lyricsObstacle(song: MusicWork, lyrics: string): string | undefi
   const wish = lyricsRemix(song, lyrics);
   if (planRemix(wish).includes('write-lyrics')) return `按新歌词改编需要至少 ${shortestCoverLyrics} 字歌词。`;
   const longest = longestNewLyrics(song);
-  return characterCount(wish.lyrics) > longest ? `按新歌词改编的歌词不能超过 ${longest} 字。` : undefined;
+  if (lyricsLength(wish.lyrics) > longest) return `按新歌词改编的歌词不能超过 ${longest} 字。`;
+  const isWrongLength = referenceProblem(remixEngine({ ...wish, instrumental: false }), song) !== undefined;
+  return isWrongLength ? '只能改编 6 秒至 6 分钟的歌曲：请用「改编此曲」截取一段，再填写新歌词。' : undefined;
 }

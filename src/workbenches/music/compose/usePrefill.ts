@@ -23,7 +23,7 @@ export function usePrefill({ prefill, songs, onExternalSource, onSourceGone, onF
     const source = record.remix && findRemixSource(record.remix, id => songs.find(song => song.id === id));
     if (source && isExternalSongId(source.id)) onExternalSource(source);
     if (record.remix && !source) onSourceGone();
-    onFill(draftFromRecord(record));
+    onFill(draftFromRecord(record, source));
     const missing = missingPart(record, source);
     toast.info(missing ? `已将参数填回作曲区；「${missing}」暂不可用，已移除` : '已将参数填回作曲区');
   }

@@ -11,8 +11,7 @@ import { readChosenTextModel } from './chosenTextModel';
 import type { ComposerDraft } from './draft/composerDraft';
 import type { RemixView } from './draft/remixView';
 import { createWish, type FieldErrors, findErrors, remixWish } from './draft/requests';
-
-export type FormPage = 'create' | 'remix';
+import { type FormPage, shownDraft } from './draft/songDraft';
 
 interface SongRunOptions {
   page: FormPage;
@@ -50,16 +49,18 @@ export function useSongRun({ page, composer, view, source, actions, onRefused }:
 
   useEffect(
     () =>
-      store.subscribe((next, before) => {
+      store.subscribe((changed, old) => {
+        const [next, before] = [shownDraft(changed, page), shownDraft(old, page)];
+        if (next.mode !== before.mode) return setErrors({});
         if (next.prompt !== before.prompt && next.prompt.trim()) setErrors(({ desc, ...others }) => others);
         if (next.lyrics !== before.lyrics) setErrors(({ lyrics, ...others }) => others);
       }),
-    [store],
+    [store, page],
   );
 
   async function submit() {
     if (performance.now() < takenUntil.current || isWriting) return;
-    const draft = store.getState();
+    const draft = shownDraft(store.getState(), page);
     const textModelId = readChosenTextModel();
     const found = findErrors({ page, draft, view, source, textModelId });
     setErrors(found);

@@ -5,6 +5,7 @@ import { humanizeErrorText } from '@/models/errors/errorText';
 import { withWayToGoOn } from '@/models/tasks/schedule';
 import { planCreate, planRemix } from '../model/chains';
 import { randomCover } from '../model/covers';
+import { referenceProblem } from '../model/engines';
 import { stepLabel } from '../model/labels';
 import type {
   CreateSongInput,
@@ -17,7 +18,6 @@ import type {
 import { normalizeRemix, remixEngine, remixLyrics } from '../model/remixRules';
 import { snapshotOf } from '../model/sources';
 import { hasRemoteMedia } from '../model/unfinished';
-import { acceptsUpload } from '../model/uploads';
 import { backfillSong } from './backfill';
 import { isFinished, planRetry, waitAgain } from './retrySteps';
 import {
@@ -201,7 +201,6 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       await store.hydrate();
       const { model, title, instrumental, prompt, style, lyrics, textModelId } = input;
       const voiceRef = input.voiceRef ?? undefined;
-      if (voiceRef && !acceptsUpload(voiceRef.audio)) throw new Error('参考音色格式不支持');
       const facts: SongFacts = {
         kind: 'create',
         title: title.trim(),
@@ -222,7 +221,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       const { instrumental } = source;
       const options = normalizeRemix(input, instrumental);
       const engine = remixEngine({ ...options, instrumental });
-      if (engine === 'mureka-v9' && !acceptsUpload(source.audio)) throw new Error('参考音乐格式不支持');
+      const problem = referenceProblem(engine, source);
+      if (problem) throw new Error(problem);
       const sourceSnapshot = snapshotOf(source);
       const facts: SongFacts = {
         kind: 'remix',

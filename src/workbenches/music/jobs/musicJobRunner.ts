@@ -1,6 +1,6 @@
 import { orderBook } from '@/orders/services';
 import { withJobLock } from '@/storage/jobLock';
-import { persistRemoteAudio, stretchAudio } from '../media/musicFiles';
+import { asMp3, persistRemoteAudio, stretchAudio } from '../media/musicFiles';
 import { analyzeAudio } from '../media/tempo/analyzeAudio';
 import { musicSongStore } from '../model/songs';
 import { createMusicJobRunner } from './createMusicJobRunner';
@@ -11,6 +11,7 @@ import { genLyrics, genTitle, suggestBpm } from './songTexts';
 const api = createMusicGatewayClient();
 const media = {
   persistRemoteAudio: (url: string, kind?: 'midi' | 'archive') => persistRemoteAudio(url, {}, kind),
+  asMp3,
   stretchAudio,
   analyzeAudio,
 };

@@ -1,7 +1,6 @@
 import { planCreate, planRemix } from '../model/chains';
 import type { CreateSongInput, MusicStepName, RemixSongInput } from '../model/musicWork';
-import { normalizeRemix, remixEngine } from '../model/remixRules';
-import { acceptsUpload } from '../model/uploads';
+import { normalizeRemix, remixEngine, remixWords } from '../model/remixRules';
 import {
   buildCoverPreprocessRequest,
   buildCoverRequest,
@@ -31,7 +30,6 @@ const placeholder = {
 /** The paid requests that a new song would send. */
 export function planCreateRequests(input: Omit<CreateSongInput, 'textModelId'>): MusicRequest[] {
   const steps = planCreate(input);
-  if (input.voiceRef && !acceptsUpload(input.voiceRef.audio)) throw new Error('参考音色格式不支持');
   const hasVoice = steps.includes('upload-vocal');
   const sings = steps.includes('write-lyrics') || input.lyrics.trim() !== '';
   return [
@@ -62,18 +60,21 @@ export function planRemixRequests(input: Omit<RemixSongInput, 'textModelId'>): M
   const { instrumental } = source;
   const options = normalizeRemix(input, instrumental);
   const engine = remixEngine({ ...options, instrumental });
-  if (engine === 'mureka-v9' && !acceptsUpload(source.audio)) throw new Error('参考音乐格式不支持');
   const steps = planRemix(input);
   const { prompt, style, lyrics, id, audioUrl } = placeholder;
   const idAfter = (step: MusicStepName) => (steps.includes(step) ? id : undefined);
 
   function songRequest(): MusicRequest {
     if (engine === 'minimax-cover') {
-      const newLyrics = !options.keepLyrics && !instrumental;
       return buildCoverRequest({
         audioUrl,
-        prompt: buildRemixPrompt(options.mode, prompt, style, newLyrics),
-        lyrics: instrumental ? '' : lyrics,
+        prompt: buildRemixPrompt({
+          mode: options.mode,
+          prompt,
+          style,
+          words: remixWords({ ...options, instrumental }),
+        }),
+        lyrics,
         coverFeatureId: idAfter('cover-preprocess'),
       });
     }

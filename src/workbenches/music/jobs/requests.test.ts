@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
-import { createEngines, musicModels } from '../model/engines';
+import { createEngines, fitLyrics, musicModels } from '../model/engines';
 import { createPriceModels, remixPriceModels } from '../model/prices';
 import { remixModes } from '../model/remixRules';
 import { externalSong } from '../model/sources';
@@ -13,7 +13,7 @@ import {
   buildStemsRequest,
   type MusicRequest,
 } from './requests';
-import { plainTitle } from './songTexts';
+import { plainLyrics, plainTitle } from './songTexts';
 
 const wish = { prompt: '', style: '', title: '', lyrics: '', instrumental: false } as const;
 
@@ -22,11 +22,47 @@ test('songs are ordered in the words of their model', () => {
     buildMusicGenerationRequest({ ...wish, model: 'suno-v5', ...changes }).body;
   expect(suno({ prompt: '夜' }).extra).toEqual({ description: '夜', make_instrumental: 'false' });
   expect(suno({ lyrics: '唱' }).extra).toEqual({ title: '未命名', tags: '' });
-  expect(buildRemixPrompt('style', '钢琴', '')).toBe('保留歌曲结构，整体改为：新的风格；钢琴');
+  const full = { prompt: '慢板，不要鼓', style: '流行' };
+  expect(suno({ ...full, lyrics: '唱' }).extra).toMatchObject({ tags: '流行；慢板，不要鼓' });
+  expect(suno(full).extra).toMatchObject({ description: '流行；慢板，不要鼓' });
 
-  const cover = { audioUrl: 'https://cdn.test/a.mp3', prompt: '改', lyrics: '九个字的歌词唱不了' };
+  // Without the song's features the cover model hears its words, and takes no others.
+  const cover = { audioUrl: 'https://cdn.test/a.mp3', prompt: '改', lyrics: '这首歌原来就有的歌词很长' };
   expect(buildCoverRequest(cover).body).not.toHaveProperty('lyrics');
-  expect(() => buildCoverRequest({ ...cover, coverFeatureId: 'f' })).toThrow('换词翻唱需要至少 10 字的歌词');
+  expect(buildCoverRequest({ ...cover, coverFeatureId: 'f' }).body).toMatchObject({ lyrics: cover.lyrics });
+  const short = { ...cover, lyrics: '九个字的歌词唱不了', coverFeatureId: 'f' };
+  expect(() => buildCoverRequest(short)).toThrow('换词翻唱需要至少 10 字的歌词');
+});
+
+test('what a cover is told fits, with the whole style, and asks for a voice only where there is one', () => {
+  const wish = { prompt: '钢'.repeat(500), style: '爵'.repeat(200), words: 'new' } as const;
+  for (const { id: mode } of remixModes) {
+    const told = buildRemixPrompt({ ...wish, mode });
+    expect([[...told].length, told.includes(wish.style)]).toEqual([300, true]);
+  }
+  expect(buildRemixPrompt({ mode: 'style', prompt: '钢琴', style: '', words: 'kept' })).toBe(
+    '保留歌曲结构，整体改为：新的风格；钢琴',
+  );
+  expect(buildRemixPrompt({ mode: 'melody', prompt: '钢琴', style: '', words: 'none' })).toBe(
+    '保留原曲旋律，重新编配：钢琴；纯音乐，不要人声',
+  );
+});
+
+test('section marks reach the models in their words', () => {
+  expect(fitLyrics('[前奏]\n[主歌1]\n词 [笑]\n[预副歌]\n[副歌 二]\n[Outro]', 'minimax-2.6')).toBe(
+    '[Intro]\n[Verse]\n词 [笑]\n[Pre Chorus]\n[Chorus]\n[Outro]',
+  );
+});
+
+test.each([
+  [
+    '好的，这是歌词：\n\n**《雨巷》**\n\n**[主歌]**\n青石板路\n\n---\n（共 210 字，可按需要调整韵脚。）',
+    '[主歌]\n青石板路',
+  ],
+  ['```\n[主歌]\n雨\n---\n[副歌]\n风（啦啦啦）\n```\n（全文 21 字）', '[主歌]\n雨\n[副歌]\n风（啦啦啦）'],
+  ['没有标记的词\n第二行', '没有标记的词\n第二行'],
+])('lyrics lose what models put around them: %j', (answer, lyrics) => {
+  expect(plainLyrics(answer)).toBe(lyrics);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { characterCount, firstCharacters } from '@/common/characters';
 import { upstreamName } from '@/models/contract/upstreamName';
 import { shortestCoverLyrics } from '../model/chains';
-import { fitLyrics, musicModels } from '../model/engines';
+import { fitLyrics, musicModels, promptLimit } from '../model/engines';
 import type { CreateEngine, RemixMode, UploadStepName } from '../model/musicWork';
 
 /** The order of a step: a category of the gateway's task API, and the body of the request. */
@@ -10,14 +10,15 @@ export interface MusicRequest {
   body: Record<string, unknown>;
 }
 
-/** Descriptions are cut to these lengths. */
-const longestPrompt = 2000;
-const longestSunoDescription = 400;
 const longestSunoTags = 1000;
 const longestSunoTitle = 80;
 
 const soundPrompt = (prompt: string, style: string): string =>
   [prompt.trim(), style.trim()].filter(Boolean).join('；风格：');
+
+/** The style stands first, since a short field may cut the end off. */
+const sunoTags = (prompt: string, style: string): string =>
+  [style.trim(), prompt.trim()].filter(Boolean).join('；');
 
 const music = (
   model: string,
@@ -36,7 +37,7 @@ export interface GenerationWish {
 }
 
 function buildMinimaxRequest({ prompt, style, lyrics, instrumental }: GenerationWish): MusicRequest {
-  const description = firstCharacters(soundPrompt(prompt, style), longestPrompt);
+  const description = firstCharacters(soundPrompt(prompt, style), promptLimit('minimax-2.6'));
   if (instrumental) {
     const extra = { isInstrumental: true, format: 'mp3' };
     return music(musicModels.minimaxInstrumental, { prompt: description, extra }, 'text-to-audio');
@@ -52,22 +53,26 @@ function buildSunoRequest({ prompt, style, title, lyrics, instrumental }: Genera
       prompt: words,
       extra: {
         title: firstCharacters(title.trim() || prompt.trim() || '未命名', longestSunoTitle),
-        tags: firstCharacters(style.trim() || prompt.trim(), longestSunoTags),
+        tags: firstCharacters(sunoTags(prompt, style), longestSunoTags),
       },
     });
   }
   const name = firstCharacters(title.trim(), longestSunoTitle);
   return music(musicModels.sunoSingle, {
     extra: {
-      description: firstCharacters(soundPrompt(prompt, style), longestSunoDescription),
+      description: firstCharacters(sunoTags(prompt, style), promptLimit('suno-v5')),
       make_instrumental: String(instrumental),
       ...(name && { title: name }),
     },
   });
 }
 
+/** One song for each order: left to itself, Mureka makes two, and bills both. */
+const murekaExtra = { format: 'mp3', n: 1 };
+
 export interface MurekaSongWish {
   lyrics: string;
+  /** Isn't sent beside a song to go by: the maker takes one or the other. */
   prompt: string;
   /** The ids of uploads: a song to go by, and a voice to sing with. */
   referenceId?: string;
@@ -81,9 +86,9 @@ export const buildMurekaSongRequest = ({
   vocalId,
 }: MurekaSongWish): MusicRequest =>
   music(musicModels.murekaSong, {
-    prompt: firstCharacters(prompt, longestPrompt),
+    ...(!referenceId && { prompt: firstCharacters(prompt, promptLimit('mureka-v9')) }),
     lyrics: fitLyrics(lyrics, 'mureka-v9'),
-    extra: { format: 'mp3', ...(referenceId && { referenceId }), ...(vocalId && { vocalId }) },
+    extra: { ...murekaExtra, ...(referenceId && { referenceId }), ...(vocalId && { vocalId }) },
   });
 
 /** Orders a piece without a voice, after a description or an uploaded song. */
@@ -92,11 +97,11 @@ export const buildMurekaInstrumentalRequest = (
 ): MusicRequest =>
   'prompt' in wish
     ? music(musicModels.murekaInstrumental, {
-        prompt: firstCharacters(wish.prompt, longestPrompt),
-        extra: { format: 'mp3' },
+        prompt: firstCharacters(wish.prompt, promptLimit('mureka-v9')),
+        extra: murekaExtra,
       })
     : music(musicModels.murekaInstrumental, {
-        extra: { format: 'mp3', instrumentalId: wish.instrumentalId },
+        extra: { ...murekaExtra, instrumentalId: wish.instrumentalId },
       });
 
 export type UploadPurpose = 'reference' | 'vocal' | 'instrumental';
@@ -119,35 +124,50 @@ export function buildMusicGenerationRequest(wish: GenerationWish): MusicRequest 
     : buildMurekaSongRequest({ lyrics: wish.lyrics, prompt, vocalId: wish.vocalId });
 }
 
-/** The words that tell a cover model about the change. */
-export function buildRemixPrompt(mode: RemixMode, prompt: string, style: string, newLyrics = false): string {
-  const [wish, look] = [prompt.trim(), style.trim()];
+export interface RemixPromptWish {
+  mode: RemixMode;
+  prompt: string;
+  style: string;
+  /** What is sung: the song's own words, others, or nothing. */
+  words: 'kept' | 'new' | 'none';
+}
+
+function remixSentence({ mode, style, words }: Omit<RemixPromptWish, 'prompt'>, wish: string): string {
+  const look = style.trim();
   const stylePart = look && `；风格：${look}`;
+  const melody = { kept: '保留原曲旋律与歌词', new: '保留原曲旋律，按新歌词演唱', none: '保留原曲旋律' };
   const texts: Record<RemixMode, string> = {
-    melody: `${newLyrics ? '保留原曲旋律，按新歌词演唱' : '保留原曲旋律与歌词'}，重新编配：${wish}${stylePart}`,
+    melody: `${melody[words]}，重新编配：${wish}${stylePart}`,
     style: `保留歌曲结构，整体改为：${look || '新的风格'}；${wish}`,
     tempo: `重点改变节奏与律动、鼓组与律动型：${wish}${stylePart}`,
     free: `自由改编，旋律与编曲可以明显变化：${wish}${stylePart}`,
   };
-  return firstCharacters(texts[mode], longestPrompt);
+  return texts[mode] + (words === 'none' ? '；纯音乐，不要人声' : '');
 }
 
-interface MurekaRemixWish {
-  mode: RemixMode;
-  keepVoice: boolean;
-  prompt: string;
-  style: string;
-}
+/** The characters that a remix leaves for the user's description. */
+export const remixPromptRoom = (wish: Omit<RemixPromptWish, 'prompt'>, limit: number): number =>
+  Math.max(0, limit - characterCount(remixSentence(wish, '')));
 
-export const buildMurekaRemixPrompt = ({ mode, keepVoice, prompt, style }: MurekaRemixWish): string =>
+/** The words that tell a model about the change. Where they are too long, the description gives way. */
+export const buildRemixPrompt = (
+  wish: RemixPromptWish,
+  limit: number = promptLimit('minimax-cover'),
+): string => remixSentence(wish, firstCharacters(wish.prompt.trim(), remixPromptRoom(wish, limit)));
+
+export const buildMurekaRemixPrompt = ({
+  keepVoice,
+  ...wish
+}: Omit<RemixPromptWish, 'words'> & { keepVoice: boolean }): string =>
   firstCharacters(
-    `${keepVoice ? '沿用原唱的音色。' : ''}${buildRemixPrompt(mode, prompt, style, true)}`,
-    longestPrompt,
+    `${keepVoice ? '沿用原唱的音色。' : ''}${buildRemixPrompt({ ...wish, words: 'new' }, promptLimit('mureka-v9'))}`,
+    promptLimit('mureka-v9'),
   );
 
 export interface CoverWish {
   audioUrl: string;
   prompt: string;
+  /** Are sung only with the song's features. Without them the model hears the song's own. */
   lyrics?: string;
   coverFeatureId?: string;
 }
@@ -158,11 +178,11 @@ export function buildCoverRequest({
   lyrics = '',
   coverFeatureId,
 }: CoverWish): MusicRequest {
-  const fitting = fitLyrics(lyrics, 'minimax-cover');
-  const words = characterCount(fitting) >= shortestCoverLyrics ? fitting : '';
-  if (coverFeatureId && !words) throw new Error(`换词翻唱需要至少 ${shortestCoverLyrics} 字的歌词`);
+  const words = coverFeatureId ? fitLyrics(lyrics, 'minimax-cover') : '';
+  if (coverFeatureId && characterCount(words) < shortestCoverLyrics)
+    throw new Error(`换词翻唱需要至少 ${shortestCoverLyrics} 字的歌词`);
   return music(musicModels.minimaxCover, {
-    prompt: firstCharacters(prompt, longestPrompt),
+    prompt: firstCharacters(prompt, promptLimit('minimax-cover')),
     ...(words && { lyrics: words }),
     extra: { audioUrl, format: 'mp3', ...(coverFeatureId && { coverFeatureId }) },
   });

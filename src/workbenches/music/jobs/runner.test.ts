@@ -71,6 +71,7 @@ function openPage(disk: Disk, { wait, submit, ...others }: Partial<MusicGateway 
     },
     media: {
       persistRemoteAudio: async url => ({ assetUrl: `asset://${url.split('/').pop()}`, remoteUrl: url }),
+      asMp3: async audio => audio,
       stretchAudio: async () => ({ assetUrl: 'asset://stretched.mp3' }),
       analyzeAudio: async () => ({ durationSec: 120, bpm: 100 }),
     },
@@ -107,7 +108,7 @@ test('a song gets its words and its name, is ordered once, and is stored as fini
   });
   expect(song(id).job).toBeUndefined();
   expect(ordered).toHaveLength(1);
-  expect(ordered[0]?.body).toMatchObject({ lyrics: '[主歌]\n词', extra: { format: 'mp3' } });
+  expect(ordered[0]?.body).toMatchObject({ lyrics: '[Verse]\n词', extra: { format: 'mp3' } });
 });
 
 test('nothing is ordered for a song that the disk doesn’t take, at the start or later', async () => {
@@ -229,6 +230,7 @@ test('a side file that can’t be had holds up neither the tracks nor what a lat
           if (kind && missing.includes(kind)) throw new Error('HTTP 403');
           return { assetUrl: `asset://${url.split('/').pop()}`, remoteUrl: url };
         },
+        asMp3: forever,
         stretchAudio: forever,
         analyzeAudio: async () => ({ durationSec: 120, bpm: 100 }),
       },

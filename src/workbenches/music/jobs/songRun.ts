@@ -29,6 +29,8 @@ export interface JobCollaborators {
   media: {
     /** Fails where the file can't be had or stored. */
     persistRemoteAudio(url: string, kind?: 'midi' | 'archive'): Promise<MusicAudioRef>;
+    /** The sound as an MP3, which all makers take; with `seconds`, no more than its beginning. */
+    asMp3(audio: MusicAudioRef, durationSec?: number, seconds?: number): Promise<MusicAudioRef>;
     stretchAudio(audio: MusicAudioRef, ratio: number, songId: string): Promise<MusicAudioRef>;
     analyzeAudio(audio: MusicAudioRef): Promise<SoundAnalysis>;
   };

@@ -26,19 +26,35 @@ export async function askMusicTextModel(
 const songWish = (prompt: string, style: string) =>
   `音乐描述：${prompt.trim()}${style.trim() && `\n歌曲风格：${style.trim()}`}`;
 
-export const genLyrics = (
+const sectionMark = /^ *\[[^\]\n]+\]/m;
+
+/** Models greet, put the title above the words and marks around them, and count them below. Nobody is to sing that. */
+export function plainLyrics(answer: string): string {
+  const text = answer.replace(/^ *```.*$|\*+/gm, '');
+  const words = text
+    .slice(Math.max(0, text.search(sectionMark)))
+    .split(/\n *-{3,} *(?=\n|$)/)
+    // Some part the sections with such lines, too.
+    .filter((part, place) => place === 0 || sectionMark.test(part))
+    .join('');
+  return words.replace(/\n\s*[（(][^\n]*\d+ *字[^\n]*[）)]\s*$/, '').trim();
+}
+
+export const genLyrics = async (
   modelId: string,
   prompt: string,
   style: string,
   order: PaidOrder,
 ): Promise<string> =>
-  askMusicTextModel(modelId, {
-    order,
-    system:
-      '你是一位作词人。根据音乐描述写一首完整的歌词：用 [主歌] [副歌] [桥段] 标记段落，每句一行，押韵自然，适合演唱，总共 200 到 400 字。只输出歌词。',
-    user: songWish(prompt, style),
-    answerLength: 1000,
-  });
+  plainLyrics(
+    await askMusicTextModel(modelId, {
+      order,
+      system:
+        '你是一位作词人。根据音乐描述写一首完整的歌词：用 [主歌] [副歌] [桥段] 标记段落，每句一行，押韵自然，适合演唱，总共 200 到 400 字。只输出歌词。',
+      user: songWish(prompt, style),
+      answerLength: 1000,
+    }),
+  );
 
 const longestTitle = 40;
 
@@ -60,21 +76,27 @@ export const genTitle = async (modelId: string, prompt: string, order: PaidOrder
     }),
   );
 
-export const polishPrompt = (modelId: string, prompt: string, order: PaidOrder): Promise<string> =>
+export const polishPrompt = (
+  modelId: string,
+  prompt: string,
+  order: PaidOrder,
+  longest: number,
+): Promise<string> =>
   askMusicTextModel(modelId, {
     order,
-    system:
-      '你是一位音乐制作人。把音乐描述改写得更具体：场景、情绪、乐器、节奏与人声，保留原意，不超过 300 字。只输出改写后的音乐描述。',
+    system: `你是一位音乐制作人。把音乐描述改写得更具体：场景、情绪、乐器、节奏与人声，保留原意，不超过 ${Math.min(300, longest)} 字。只输出改写后的音乐描述。`,
     user: prompt,
   });
 
-export const polishLyrics = (modelId: string, lyrics: string, order: PaidOrder): Promise<string> =>
-  askMusicTextModel(modelId, {
+export async function polishLyrics(modelId: string, lyrics: string, order: PaidOrder): Promise<string> {
+  const answer = await askMusicTextModel(modelId, {
     order,
     system:
       '你是一位作词人。润色歌词：保留段落标记、原意与大致长度，让语句更顺、更押韵。只输出润色后的歌词。',
     user: lyrics,
   });
+  return sectionMark.test(lyrics) ? plainLyrics(answer) : answer;
+}
 
 /** The tempo that suits a remix, in beats per minute; nothing when the model names none that music has. */
 export async function suggestBpm(

@@ -10,9 +10,10 @@ import type {
   MusicWork,
   UploadStepName,
 } from '../model/musicWork';
+import { remixWords } from '../model/remixRules';
 import { findRemixSource } from '../model/sources';
 import { limitTempoRatio, reachableTempo, targetTempo } from '../model/tempoRules';
-import { acceptsUpload, largestUpload } from '../model/uploads';
+import { largestUpload, uploadSeconds } from '../model/uploads';
 import { extractUpstreamFileId } from './fileId';
 import { musicOrders as orders, textOrder } from './orders';
 import {
@@ -36,11 +37,21 @@ export interface StepOutcome {
   step?: Partial<MusicJobStep>;
 }
 
-function publicUrl(run: SongRun, audio: MusicAudioRef, oversizeMessage?: string): Promise<string> {
-  const options = oversizeMessage ? { maxBytes: largestUpload, oversizeMessage } : undefined;
+type Sound = Pick<MusicWork, 'durationSec'> & { audio: MusicAudioRef };
+
+/** Where a maker finds a song to go by, or a voice. `upload` is for a maker that hears only the beginning. */
+function referenceUrl(
+  run: SongRun,
+  { audio, durationSec }: Sound,
+  upload?: { oversizeMessage: string },
+): Promise<string> {
+  async function send() {
+    const { assetUrl } = await run.media.asMp3(audio, durationSec, upload && uploadSeconds);
+    return run.api.toPublicUrl(assetUrl, upload && { maxBytes: largestUpload, ...upload });
+  }
   const known =
     run.publicUrls.get(audio.assetUrl) ??
-    run.api.toPublicUrl(audio.assetUrl, options).catch(error => {
+    send().catch(error => {
       run.publicUrls.delete(audio.assetUrl);
       throw error;
     });
@@ -90,18 +101,20 @@ async function upload(run: SongRun, index: number, name: UploadStepName): Promis
   const task = await orderTask(run, index, orders(run).preparation, async () => {
     const song = checkpoint(run);
     const isRemix = song.remix !== undefined;
-    const audio = isRemix ? requireSource(run, song).audio : song.voiceRef?.audio;
-    if (!audio) throw new Error('参考音色已丢失，请重新选择后再生成');
-    if (!acceptsUpload(audio)) throw new Error(`${isRemix ? '参考音乐' : '参考音色'}格式不支持`);
-    const oversize = isRemix ? '参考音乐超过 10MB，无法用于该改编方式' : '参考音色超过 10MB，请重新选择';
-    return buildMurekaUploadRequest(uploadPurposeOf(name), await publicUrl(run, audio, oversize));
+    const sound = isRemix ? requireSource(run, song) : song.voiceRef;
+    if (!sound) throw new Error('参考音色已丢失，请重新选择后再生成');
+    const oversizeMessage = isRemix
+      ? '参考音乐超过 10MB，无法用于该改编方式'
+      : '参考音色超过 10MB，请重新选择';
+    const url = await referenceUrl(run, sound, { oversizeMessage });
+    return buildMurekaUploadRequest(uploadPurposeOf(name), url);
   });
   return { step: { result: extractUpstreamFileId(task) } };
 }
 
 async function preprocessCover(run: SongRun, index: number): Promise<StepOutcome> {
   const task = await orderTask(run, index, orders(run).preparation, async () =>
-    buildCoverPreprocessRequest(await publicUrl(run, requireSource(run, checkpoint(run)).audio)),
+    buildCoverPreprocessRequest(await referenceUrl(run, requireSource(run, checkpoint(run)))),
   );
   return { step: { result: extractUpstreamFileId(task) } };
 }
@@ -127,8 +140,8 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
   const { mode, keepLyrics, keepVoice } = remix;
   if (engine === 'minimax-cover') {
     return buildCoverRequest({
-      audioUrl: await publicUrl(run, requireSource(run, song).audio),
-      prompt: buildRemixPrompt(mode, prompt, style, !keepLyrics && !instrumental),
+      audioUrl: await referenceUrl(run, requireSource(run, song)),
+      prompt: buildRemixPrompt({ mode, prompt, style, words: remixWords({ keepLyrics, instrumental }) }),
       lyrics,
       coverFeatureId: resultOf('cover-preprocess'),
     });
@@ -162,7 +175,8 @@ async function findTarget(run: SongRun, song: MusicWork, sourceBpm: number): Pro
   const { remix, prompt, style } = song;
   if (remix?.tempo !== 'auto') return remix && targetTempo(remix.tempo, sourceBpm)?.targetBpm;
   const { textModelId } = requireJob(run);
-  if (!textModelId) return undefined;
+  // Only a text tells what would suit it.
+  if (!textModelId || !(prompt + style).trim()) return undefined;
   try {
     const wished = await order(run, textOrder, {
       wish: 'tempo',
@@ -211,7 +225,7 @@ export const splitSong = (run: SongRun): Promise<Pick<MusicStems, 'tracks' | 'mi
   orderTask(run, 0, orders(run).stems, async () => {
     const { audio, stems } = checkpoint(run);
     if (!audio || !stems) throw new Error('作品尚未完成');
-    return buildStemsRequest(await publicUrl(run, audio), stems.mode);
+    return buildStemsRequest(await run.api.toPublicUrl(audio.assetUrl), stems.mode);
   });
 
 /** Runs one step of a song's chain. */

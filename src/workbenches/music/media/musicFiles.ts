@@ -10,6 +10,7 @@ import { bytesToBlob, RefusedMediaError, readAddressBlob } from '@/storage/media
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
+import { songAudioExtension } from '../model/labels';
 import { isRemoteOnly, type MusicAudioRef } from '../model/musicWork';
 
 const log = createLog('music/media');
@@ -102,6 +103,22 @@ export const cropMusicAudio = (
 /** Faster or slower at the same pitch. */
 export const stretchAudio = (audio: MusicAudioRef, tempo: number, songId: string): Promise<MusicAudioRef> =>
   editMusicAudio(audio, { action: '变速', tempo, filenamePrefix: `music-${songId}` });
+
+/** The sound as an MP3; with `seconds`, no more than its beginning. Without a host that could make one, it stays as it is. */
+export async function asMp3(
+  audio: MusicAudioRef,
+  durationSec = 0,
+  seconds = Infinity,
+  { edit = editMusicAudio } = {},
+): Promise<MusicAudioRef> {
+  const isTooLong = durationSec > seconds;
+  if (!platformHost.capabilities.ffmpeg || (songAudioExtension(audio) === 'mp3' && !isTooLong)) return audio;
+  return edit(audio, {
+    action: '准备参考音频',
+    ...(isTooLong && { segments: [{ start: 0, end: seconds }] }),
+    filenamePrefix: 'music-reference',
+  });
+}
 
 /** Saves a song's file where the user wants it. False when the user has thought better of it. */
 export const saveMusicFileAs = async (audio: MusicAudioRef, fileName: string): Promise<boolean> =>

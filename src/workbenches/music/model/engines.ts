@@ -1,5 +1,5 @@
 import { characterCount, firstCharacters } from '@/common/characters';
-import type { CreateEngine, SongEngine } from './musicWork';
+import type { CreateEngine, MusicWork, RemixEngine, SongEngine } from './musicWork';
 
 /** The gateway's names of the models. Prices are looked up by the same names. */
 export const musicModels = {
@@ -20,15 +20,41 @@ interface EngineFacts {
   shortName: string;
   /** In characters, as people count them. */
   lyricsLimit: number;
+  /** The longest description, in characters too. */
+  promptLimit: number;
   /** Whether the model sings only lyrics that it is given. */
   needsLyrics: boolean;
 }
 
 const engines: Record<SongEngine, EngineFacts> = {
-  'minimax-2.6': { name: 'MiniMax Music 2.6', shortName: 'MiniMax', lyricsLimit: 3500, needsLyrics: true },
-  'mureka-v9': { name: 'Mureka V9', shortName: 'Mureka', lyricsLimit: 3000, needsLyrics: true },
-  'suno-v5': { name: 'Suno V5', shortName: 'Suno', lyricsLimit: 5000, needsLyrics: false },
-  'minimax-cover': { name: 'MiniMax 翻唱', shortName: 'MiniMax', lyricsLimit: 1000, needsLyrics: false },
+  'minimax-2.6': {
+    name: 'MiniMax Music 2.6',
+    shortName: 'MiniMax',
+    lyricsLimit: 3500,
+    promptLimit: 2000,
+    needsLyrics: true,
+  },
+  'mureka-v9': {
+    name: 'Mureka V9',
+    shortName: 'Mureka',
+    lyricsLimit: 3000,
+    promptLimit: 2000,
+    needsLyrics: true,
+  },
+  'suno-v5': {
+    name: 'Suno V5',
+    shortName: 'Suno',
+    lyricsLimit: 5000,
+    promptLimit: 400,
+    needsLyrics: false,
+  },
+  'minimax-cover': {
+    name: 'MiniMax 翻唱',
+    shortName: 'MiniMax',
+    lyricsLimit: 1000,
+    promptLimit: 300,
+    needsLyrics: false,
+  },
 };
 
 export const createEngines: readonly CreateEngine[] = ['minimax-2.6', 'mureka-v9', 'suno-v5'];
@@ -38,11 +64,49 @@ export const isCreateEngine = (id: unknown): id is CreateEngine => createEngines
 export const engineName = (id: SongEngine): string => engines[id]?.name ?? id;
 export const engineShortName = (id: SongEngine): string => engines[id]?.shortName ?? id;
 export const lyricsLimit = (id: SongEngine): number => engines[id].lyricsLimit;
+export const promptLimit = (id: SongEngine): number => engines[id].promptLimit;
 export const needsLyrics = (id: SongEngine): boolean => engines[id].needsLyrics;
 
+/** The seconds that a song may last for a model to go by it, and what tells the user so. */
+export const references: Record<RemixEngine, { shortest: number; longest: number; problem: string }> = {
+  'mureka-v9': { shortest: 30, longest: Infinity, problem: '参考音乐至少需要 30 秒' },
+  'minimax-cover': { shortest: 6, longest: 360, problem: '请先截取 6 秒至 6 分钟' },
+};
+
+/** Why the model can't go by the song, in the user's words. A song that nobody has measured passes. */
+export function referenceProblem(
+  id: RemixEngine,
+  { durationSec = 0 }: Pick<MusicWork, 'durationSec'>,
+): string | undefined {
+  const { shortest, longest, problem } = references[id];
+  const seconds = Math.round(durationSec * 10) / 10;
+  return seconds === 0 || (seconds >= shortest && seconds <= longest) ? undefined : problem;
+}
+
+/** The section marks of the forms, and the only ones that the models know. */
+const sections: Record<string, string> = {
+  前奏: 'Intro',
+  主歌: 'Verse',
+  预副歌: 'Pre Chorus',
+  副歌: 'Chorus',
+  间奏: 'Interlude',
+  桥段: 'Bridge',
+  尾奏: 'Outro',
+};
+
+/** The lyrics as they are sent. */
+const marked = (lyrics: string): string =>
+  lyrics.replace(/\[\s*(\p{Script=Han}+?)\s*[\d一二三四五六]*\s*\]/gu, (mark, name: string) =>
+    sections[name] ? `[${sections[name]}]` : mark,
+  );
+
+/** How many characters the lyrics have when they are sent. */
+export const lyricsLength = (lyrics: string): number => characterCount(marked(lyrics));
+
 /** Ends with a whole line, where the text is longer than the engine takes. */
-export function fitLyrics(lyrics: string, id: SongEngine): string {
+export function fitLyrics(text: string, id: SongEngine): string {
   const limit = lyricsLimit(id);
+  const lyrics = marked(text);
   if (characterCount(lyrics) <= limit) return lyrics;
   const cut = firstCharacters(lyrics, limit);
   const lastLine = cut.lastIndexOf('\n');

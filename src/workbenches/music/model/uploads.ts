@@ -1,10 +1,5 @@
-import { songAudioExtension } from './labels';
-import type { MusicAudioRef } from './musicWork';
-
-/** The formats that the makers take for a reference or a voice. */
-const uploadFormats = ['mp3', 'm4a', 'wav'];
-
-export const acceptsUpload = (audio: MusicAudioRef): boolean =>
-  uploadFormats.includes(songAudioExtension(audio));
-
+/** In bytes. */
 export const largestUpload = 10 * 1024 * 1024;
+
+/** Mureka hears the first half minute of an upload: the rest needn't travel, and could make it too large. */
+export const uploadSeconds = 40;

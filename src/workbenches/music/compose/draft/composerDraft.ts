@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import type { TextModelUse } from '@/generation/panels/textModelChoice';
-import { readStoredDraft, type SongDraft, storeDraft } from './songDraft';
+import { type FormPage, readStoredDraft, type SongDraft, storeDraft, type TextFieldName } from './songDraft';
 
 /** The undo history of one text field. */
 export interface FieldHistory {
@@ -12,20 +12,31 @@ export interface FieldHistory {
   step(label: string, write: () => void): void;
 }
 
-export type TextFieldName = 'prompt' | 'style' | 'title' | 'lyrics';
+export type FieldHistories = Readonly<Record<TextFieldName, FieldHistory>>;
 
 export interface ComposerDraft {
   store: StoreApi<SongDraft>;
-  histories: Readonly<Record<TextFieldName, FieldHistory>>;
+  /** Each form undoes what it shows. */
+  histories: Readonly<Record<FormPage, FieldHistories>>;
   /** The texts that models are writing for the draft. Nothing is ordered until they are done. */
   writing: StoreApi<readonly TextModelUse[]>;
 }
 
-function startFieldHistory(store: StoreApi<SongDraft>, names: readonly (keyof SongDraft)[]): FieldHistory {
+function startFieldHistory(store: StoreApi<SongDraft>, name: TextFieldName, page: FormPage): FieldHistory {
   const canUndo = createStore(() => false);
-  const history = startBurstHistory<Partial<SongDraft>>({
-    read: () => Object.fromEntries(names.map(name => [name, store.getState()[name]])),
-    apply: snapshot => store.setState(snapshot),
+  const isRemix = page === 'remix';
+  const history = startBurstHistory({
+    read() {
+      const { [name]: text, keepLyrics, ofReference } = store.getState();
+      // Words of the reference give way to the user's own as soon as these change, and come back with them.
+      return { text, ...(isRemix && { lent: ofReference[name], ...(name === 'lyrics' && { keepLyrics }) }) };
+    },
+    apply: ({ text, lent, ...options }) =>
+      store.setState(({ ofReference: { [name]: _, ...others } }) => ({
+        [name]: text,
+        ...options,
+        ...(isRemix && { ofReference: lent === undefined ? others : { ...others, [name]: lent } }),
+      })),
     armMs: 0,
     onAvailability: availability => canUndo.setState(availability.canUndo, true),
   });
@@ -40,6 +51,13 @@ function startFieldHistory(store: StoreApi<SongDraft>, names: readonly (keyof So
     },
   };
 }
+
+const startHistories = (store: StoreApi<SongDraft>, page: FormPage): FieldHistories => ({
+  prompt: startFieldHistory(store, 'prompt', page),
+  style: startFieldHistory(store, 'style', page),
+  title: startFieldHistory(store, 'title', page),
+  lyrics: startFieldHistory(store, 'lyrics', page),
+});
 
 /** The draft for which a text is still being written, though its workbench may have closed: that text is paid for. */
 let awaited: ComposerDraft | undefined;
@@ -57,13 +75,7 @@ function createComposerDraft(): ComposerDraft {
   const opened: ComposerDraft = {
     store,
     writing,
-    histories: {
-      prompt: startFieldHistory(store, ['prompt']),
-      style: startFieldHistory(store, ['style']),
-      title: startFieldHistory(store, ['title']),
-      // Words of the reference give way to the user's own as soon as these change, and come back with them.
-      lyrics: startFieldHistory(store, ['lyrics', 'keepLyrics']),
-    },
+    histories: { create: startHistories(store, 'create'), remix: startHistories(store, 'remix') },
   };
   return opened;
 }

@@ -2,7 +2,7 @@ import { firstCharacters } from '@/common/characters';
 import { isCreateEngine } from '../../model/engines';
 import { songTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
-import { draftLimits, type SongDraft } from './songDraft';
+import { draftLimits, type SongDraft, textFields } from './songDraft';
 
 const remixMark = '（改编版）';
 
@@ -13,23 +13,37 @@ export function remixTitle(source: Pick<MusicWork, 'title'>): string {
   return firstCharacters(plain, draftLimits.title - remixMark.length) + remixMark;
 }
 
-/** The draft for a remix of a song of the library. */
-export const draftFromSource = (source: MusicWork): Partial<SongDraft> => ({
+const textsOf = (source: MusicWork): SongDraft['ofReference'] => ({
   prompt: source.prompt,
   style: source.style,
   lyrics: source.lyrics,
   title: remixTitle(source),
 });
 
-/** All that a song was ordered with. */
-export function draftFromRecord(record: MusicWork): Partial<SongDraft> {
+/** The draft for a remix of a song of the library. */
+export const draftFromSource = (source: MusicWork): Partial<SongDraft> => ({
+  ofReference: textsOf(source),
+  keepLyrics: true,
+});
+
+/** The draft for another reference: its texts take the place of those that came from the one before. */
+export function draftForReference(source: MusicWork, { ofReference }: SongDraft): Partial<SongDraft> {
+  const texts = Object.entries(textsOf(source)).filter(([name]) => name in ofReference);
+  return { ofReference: Object.fromEntries(texts), keepLyrics: true };
+}
+
+/** All that a song was ordered with. What a remix has from its reference stays the reference's. */
+export function draftFromRecord(record: MusicWork, source?: MusicWork): Partial<SongDraft> {
   const { kind, status, prompt, style, lyrics, title, instrumental, engine, remix } = record;
+  // A song that is being made has a title that nobody chose.
+  const texts = { prompt, style, lyrics, title: status === 'generating' ? '' : title };
+  const lent = source ? textsOf(source) : {};
+  const isLent = (name: keyof typeof texts) => texts[name] === lent[name];
+  const pick = (names: readonly (keyof typeof texts)[]) =>
+    Object.fromEntries(names.map(name => [name, texts[name]]));
   return {
-    prompt,
-    style,
-    lyrics,
-    // A song that is being made has a title that nobody chose.
-    title: status === 'generating' ? '' : title,
+    ...pick(textFields.filter(name => !isLent(name))),
+    ...(remix && { ofReference: pick(textFields.filter(isLent)) }),
     ...(kind === 'create' && { instrumental, ...(isCreateEngine(engine) && { model: engine }) }),
     ...(remix && { mode: remix.mode, keepLyrics: remix.keepLyrics, tempo: remix.tempo }),
   };

@@ -1,9 +1,8 @@
-import { characterCount } from '@/common/characters';
 import { needsWrittenLyrics, planRemix } from '../../model/chains';
-import { lyricsLimit } from '../../model/engines';
+import { lyricsLength, lyricsLimit, referenceProblem } from '../../model/engines';
 import type { CreateSongInput, MusicWork, RemixSongInput } from '../../model/musicWork';
 import type { RemixView } from './remixView';
-import type { SongDraft } from './songDraft';
+import type { FormPage, SongDraft } from './songDraft';
 
 export interface FieldErrors {
   desc?: string;
@@ -32,21 +31,29 @@ export const remixWish = (
 });
 
 interface Run {
-  page: 'create' | 'remix';
+  page: FormPage;
   draft: SongDraft;
   view: RemixView;
   source: MusicWork | undefined;
   textModelId: string | null;
 }
 
-function lyricsProblem({ page, draft, view, source, textModelId }: Run): string | undefined {
+type RemixFacts = Pick<Run, 'draft' | 'view' | 'source'>;
+
+const isRemixWritten = ({ draft, view, source }: RemixFacts) =>
+  source !== undefined && planRemix({ ...remixWish(draft, view), source }).includes('write-lyrics');
+
+/** Mureka goes by the song alone: only new words may need a description. */
+export const needsDescription = (run: RemixFacts): boolean =>
+  run.view.engine !== 'mureka-v9' || (!run.view.keepLyrics && isRemixWritten(run));
+
+function lyricsProblem(run: Run): string | undefined {
+  const { page, draft, view, source, textModelId } = run;
   const isRemix = page === 'remix';
-  const isWritten = isRemix
-    ? source !== undefined && planRemix({ ...remixWish(draft, view), source }).includes('write-lyrics')
-    : needsWrittenLyrics(draft);
+  const isWritten = isRemix ? isRemixWritten(run) : needsWrittenLyrics(draft);
   const isSung = isRemix ? !view.inst && !view.keepLyrics : !draft.instrumental;
   const limit = lyricsLimit(isRemix ? view.engine : draft.model);
-  if (isSung && characterCount(draft.lyrics.trim()) > limit) return `歌词超出 ${limit} 字上限`;
+  if (isSung && lyricsLength(draft.lyrics.trim()) > limit) return `歌词超出 ${limit} 字上限`;
   if (!isWritten) return undefined;
   if (isRemix && view.keepLyrics && !source?.lyrics.trim())
     return '参考音乐没有歌词记录，请在歌词框中填写歌词';
@@ -55,10 +62,13 @@ function lyricsProblem({ page, draft, view, source, textModelId }: Run): string 
 
 /** The problems that keep the draft from being ordered, by field. */
 export function findErrors(run: Run): FieldErrors {
+  const { page, draft, view, source } = run;
+  const isRemix = page === 'remix';
   const lyrics = lyricsProblem(run);
+  const ref = source ? referenceProblem(view.engine, source) : '请选择一首参考音乐';
   return {
-    ...(run.page === 'remix' && !run.source && { ref: '请选择一首参考音乐' }),
-    ...(!run.draft.prompt.trim() && { desc: '请填写音乐描述' }),
+    ...(isRemix && ref && { ref }),
+    ...(!draft.prompt.trim() && (!isRemix || needsDescription(run)) && { desc: '请填写音乐描述' }),
     ...(lyrics && { lyrics }),
   };
 }

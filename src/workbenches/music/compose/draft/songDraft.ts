@@ -7,6 +7,11 @@ import { isRemixMode } from '../../model/remixRules';
 import { isExternalSongId } from '../../model/sources';
 import { isTempoChoice } from '../../model/tempoRules';
 
+export type FormPage = 'create' | 'remix';
+
+export const textFields = ['prompt', 'style', 'title', 'lyrics'] as const;
+export type TextFieldName = (typeof textFields)[number];
+
 /** The user's entries. Both forms share them, so that changing between the forms loses nothing. */
 export interface SongDraft {
   model: CreateEngine;
@@ -18,6 +23,8 @@ export interface SongDraft {
   mode: RemixMode;
   keepLyrics: boolean;
   tempo: TempoChoice;
+  /** Texts of the reference that nobody has changed. Only the remix form has them, in place of the user's own. */
+  ofReference: Partial<Record<TextFieldName, string>>;
   /** The forms don't offer a voice, though the runner knows both fields. */
   keepVoice: false;
   voiceRef: null;
@@ -36,6 +43,7 @@ const emptyDraft: SongDraft = {
   mode: 'melody',
   keepLyrics: true,
   tempo: 'orig',
+  ofReference: {},
   keepVoice: false,
   voiceRef: null,
 };
@@ -60,6 +68,7 @@ export function parseStoredDraft(stored: unknown): StoredDraft {
     return isValid(value) ? value : emptyDraft[key];
   }
   const { remixSourceId } = record;
+  const lent = isRecord(fields.ofReference) ? fields.ofReference : {};
   return {
     draft: {
       ...emptyDraft,
@@ -72,6 +81,9 @@ export function parseStoredDraft(stored: unknown): StoredDraft {
       mode: field('mode', isRemixMode),
       keepLyrics: field('keepLyrics', isFlag),
       tempo: field('tempo', isTempoChoice),
+      ofReference: Object.fromEntries(
+        textFields.flatMap(name => (isText(lent[name]) ? [[name, lent[name]]] : [])),
+      ),
     },
     remixSourceId:
       isText(remixSourceId) && remixSourceId && !isExternalSongId(remixSourceId) ? remixSourceId : null,
@@ -83,4 +95,16 @@ export const readStoredDraft = (): StoredDraft =>
 
 export function storeDraft(change: Partial<StoredDraft>): void {
   writeJsonSetting(settingsKeys.musicDraft, parseStoredDraft({ ...readStoredDraft(), ...change }));
+}
+
+/** The draft as a form shows and orders it. */
+export const shownDraft = (draft: SongDraft, page: FormPage): SongDraft =>
+  page === 'remix' ? { ...draft, ...draft.ofReference } : draft;
+
+/** The draft after a change in a form: what the user writes over a text of the reference is his own. */
+export function changedDraft(draft: SongDraft, change: Partial<SongDraft>, page: FormPage): SongDraft {
+  const changed = { ...draft, ...change };
+  if (page === 'create') return changed;
+  const kept = Object.entries(draft.ofReference).filter(([name]) => !(name in change));
+  return { ...changed, ofReference: Object.fromEntries(kept) };
 }

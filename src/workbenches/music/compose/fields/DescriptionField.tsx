@@ -11,17 +11,26 @@ import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
 import styles from './fields.module.css';
+import { Note } from './Note';
 import type { SongForm } from './songForm';
 import { pickInspiration, songExamples } from './suggestions';
 
-export function DescriptionField({ draft, patch, errors, histories, writing }: SongForm) {
+interface DescriptionFieldProps extends SongForm {
+  isOptional?: boolean;
+  /** In characters. */
+  max?: number;
+  note?: string;
+}
+
+export function DescriptionField(props: DescriptionFieldProps) {
+  const { draft, patch, errors, histories, writing, isOptional, max = draftLimits.prompt, note } = props;
   const { prompt } = draft;
   const field = useRef<HTMLTextAreaElement>(null);
   const setPrompt = (text: string) => patch({ prompt: text });
   return (
     <FormSection
       label="音乐描述"
-      required
+      required={!isOptional}
       error={errors.desc}
       trailing={
         <div className={styles.chips}>
@@ -52,7 +61,7 @@ export function DescriptionField({ draft, patch, errors, histories, writing }: S
           placeholder="描述音乐的场景、情绪与画面，例如：雨后的江南古镇，琵琶与笛声婉转悠远"
           value={prompt}
           onChange={setPrompt}
-          {...limitedText(prompt, draftLimits.prompt, setPrompt)}
+          {...limitedText(prompt, max, setPrompt)}
         />
         <footer>
           <Button
@@ -72,16 +81,17 @@ export function DescriptionField({ draft, patch, errors, histories, writing }: S
             emptyMessage="请先填写音乐描述再优化"
             failureLabel="优化提示词失败"
             successMessage="已优化提示词"
-            ask={(modelId, order) => polishPrompt(modelId, prompt, order)}
+            ask={(modelId, order) => polishPrompt(modelId, prompt, order, max)}
             onResult={text =>
-              histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(text, draftLimits.prompt)))
+              histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(text, max)))
             }
             writing={writing}
           />
           <FieldUndoButton label="音乐描述" name="prompt" history={histories.prompt} />
-          <CharCounter count={characterCount(prompt)} max={draftLimits.prompt} />
+          <CharCounter count={characterCount(prompt)} max={max} />
         </footer>
       </div>
+      {note && <Note>{note}</Note>}
     </FormSection>
   );
 }

@@ -4,7 +4,8 @@ import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import type { FieldHistory, TextFieldName } from '../draft/composerDraft';
+import type { FieldHistory } from '../draft/composerDraft';
+import type { TextFieldName } from '../draft/songDraft';
 
 interface FieldUndoButtonProps {
   /** The field's name as the user reads it. */

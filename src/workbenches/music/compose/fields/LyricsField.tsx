@@ -1,9 +1,9 @@
 import { useStore } from 'zustand';
-import { characterCount } from '@/common/characters';
 import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { genLyrics, polishLyrics } from '../../jobs/songTexts';
+import { lyricsLength } from '../../model/engines';
 import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
 import { FormSection } from './FormSection';
@@ -17,14 +17,18 @@ interface LyricsFieldProps extends SongForm {
   instrumental: boolean;
   /** The reference's words, while the remix keeps them. */
   kept?: string;
+  /** Whether the model is given those words. Others hear them in the song, however many they are. */
+  isKeptSent?: boolean;
   keptPlaceholder?: string;
 }
 
 export function LyricsField(props: LyricsFieldProps) {
-  const { draft, patch, errors, histories, writing, max, instrumental, kept, keptPlaceholder } = props;
+  const { draft, patch, errors, histories, writing, max, instrumental, kept, isKeptSent, keptPlaceholder } =
+    props;
   const uses = useStore(writing);
   const isKept = kept !== undefined;
   const shown = kept ?? draft.lyrics;
+  const count = lyricsLength(shown);
 
   function write(lyrics: string) {
     patch({ lyrics, ...(isKept && { keepLyrics: false }) });
@@ -87,14 +91,12 @@ export function LyricsField(props: LyricsFieldProps) {
               onChange={write}
               {...limitedText(shown, max, write)}
             />
-            <footer>
-              <CharCounter count={characterCount(shown)} max={max} />
-            </footer>
+            <footer>{(!isKept || isKeptSent) && <CharCounter count={count} max={max} />}</footer>
           </div>
           {isKept && (
             <Note>已勾选「保留原歌词」，歌词沿用参考音乐；修改歌词将自动取消勾选，按新歌词改编</Note>
           )}
-          {isKept && characterCount(kept) > max && <Note>原歌词超出 {max} 字，将按上限截断</Note>}
+          {isKeptSent && isKept && count > max && <Note>原歌词超出 {max} 字，将按上限截断</Note>}
         </>
       )}
     </FormSection>

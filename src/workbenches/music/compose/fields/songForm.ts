@@ -1,4 +1,4 @@
-import type { ComposerDraft } from '../draft/composerDraft';
+import type { ComposerDraft, FieldHistories } from '../draft/composerDraft';
 import type { FieldErrors } from '../draft/requests';
 import type { SongDraft } from '../draft/songDraft';
 
@@ -7,6 +7,6 @@ export interface SongForm {
   draft: SongDraft;
   patch(change: Partial<SongDraft>): void;
   errors: FieldErrors;
-  histories: ComposerDraft['histories'];
+  histories: FieldHistories;
   writing: ComposerDraft['writing'];
 }

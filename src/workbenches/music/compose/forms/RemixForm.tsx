@@ -3,11 +3,14 @@ import { Checkbox } from '@/kit/controls/Checkbox';
 import { RadioGroup } from '@/kit/controls/RadioGroup';
 import { Select } from '@/kit/overlays/Select';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { lyricsLimit } from '../../model/engines';
+import { remixPromptRoom } from '../../jobs/requests';
+import { lyricsLimit, promptLimit } from '../../model/engines';
 import type { MusicWork } from '../../model/musicWork';
-import { remixModes } from '../../model/remixRules';
+import { remixModes, remixWords } from '../../model/remixRules';
 import { tempoOptions } from '../../model/tempoRules';
 import { type RemixView, tempoHint } from '../draft/remixView';
+import { needsDescription } from '../draft/requests';
+import { draftLimits } from '../draft/songDraft';
 import { DescriptionField } from '../fields/DescriptionField';
 import { FormSection } from '../fields/FormSection';
 import { LyricsField } from '../fields/LyricsField';
@@ -39,6 +42,9 @@ interface RemixFormProps extends SongForm {
 export function RemixForm({ source, view, reference, ...form }: RemixFormProps) {
   const { draft, patch, errors } = form;
   const hint = tempoHint(view, source);
+  const isFree = view.engine === 'mureka-v9';
+  const words = remixWords({ ...view, instrumental: view.inst });
+  const room = remixPromptRoom({ mode: view.mode, style: draft.style, words }, promptLimit(view.engine));
   return (
     <>
       <FormSection label="参考音乐" required hint="我的音乐、当前画布或资产库" error={errors.ref}>
@@ -78,7 +84,12 @@ export function RemixForm({ source, view, reference, ...form }: RemixFormProps) 
         </div>
         {hint && <Note>{hint}</Note>}
       </FormSection>
-      <DescriptionField {...form} />
+      <DescriptionField
+        {...form}
+        isOptional={!needsDescription({ draft, view, source })}
+        max={Math.min(draftLimits.prompt, room)}
+        note={isFree ? '自由改编只参考原曲，音乐描述和歌曲风格不影响曲子' : undefined}
+      />
       <StyleField {...form} />
       <TitleField {...form} placeholder="留空则命名为「原曲名（改编版）」" />
       <LyricsField
@@ -86,6 +97,7 @@ export function RemixForm({ source, view, reference, ...form }: RemixFormProps) 
         max={lyricsLimit(view.engine)}
         instrumental={view.inst}
         kept={view.keepLyrics ? (source?.lyrics ?? '') : undefined}
+        isKeptSent={isFree}
         keptPlaceholder={
           source ? '参考音乐没有歌词记录，可直接填写新歌词' : '选择参考音乐后显示原歌词，也可直接填写新歌词'
         }

@@ -15,7 +15,7 @@ async function open() {
   const setRemixSource = vi.fn<(id: string | null) => void>();
   const actions = { setRemixSource, closeModal() {} };
   const composer = await renderHook((sourceId: string | null = null) =>
-    useReference({ sourceId, songs: [], actions, lastId: null }),
+    useReference({ sourceId, songs: [], actions, lastId: null, onNew() {} }),
   );
   return { ...composer, setRemixSource };
 }

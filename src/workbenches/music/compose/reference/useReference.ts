@@ -16,12 +16,14 @@ interface ReferenceOptions {
   actions: Pick<MusicWorkbenchActions, 'setRemixSource' | 'closeModal'>;
   /** The last time's song: taken as soon as the library has been read, unless another comes first. */
   lastId: string | null;
+  /** Called with a song that takes another's place, or is the first. */
+  onNew(song: MusicWork): void;
 }
 
 const draftPlace = 'music/reference';
 
 /** The song that a remix starts from: one of the library, or one that only the composer knows. */
-export function useReference({ sourceId, songs, actions, lastId }: ReferenceOptions) {
+export function useReference({ sourceId, songs, actions, lastId, onNew }: ReferenceOptions) {
   const { setRemixSource, closeModal } = actions;
   const [external, setExternal] = useState(() => drafts.read<MusicWork | null>(draftPlace, null));
   const [waitingId, setWaitingId] = useState(lastId ?? external?.id ?? null);
@@ -64,6 +66,8 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
     const turn = ++newestPick.current;
     setPicking(false);
     if (choice.kind === 'song') {
+      const song = songs.find(({ id }) => id === choice.id);
+      if (song && song.id !== crop.base?.id) onNew(song);
       setRemixSource(choice.id);
       return finishPick();
     }
@@ -77,6 +81,7 @@ export function useReference({ sourceId, songs, actions, lastId }: ReferenceOpti
     try {
       const song = await importReferenceSong(candidate);
       if (turn !== newestPick.current) return;
+      onNew(song);
       takeExternal(song);
       finishPick();
     } catch (error) {

@@ -1,11 +1,12 @@
+import { references } from '../../../model/engines';
+
 /** In seconds. */
 export interface CropRange {
   start: number;
   end: number;
 }
 
-const shortest = 6;
-const longest = 360;
+const { shortest, longest } = references['minimax-cover'];
 const usualLength = 30;
 /** Ranges begin and end at tenths of a second. */
 const onGrid = (seconds: number) => Math.round(seconds * 10) / 10;
