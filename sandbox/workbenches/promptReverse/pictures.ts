@@ -81,7 +81,7 @@ export async function describeWindow(asked: Asked, sheet: Attachment) {
         action: '人物向前走来并抬手示意',
         action_phases: [{ ...times, body_pose_and_action: '向前走来并抬手示意' }],
         subjects: [{ appearance: '一位短发人物', clothing: `${colour}外套`, hair: '黑色短发' }],
-        scene: `以${colour}为主的场景`,
+        scene: `以${colour}为主的场景，墙上的牌子写着"出口"`,
         visible_texts: [],
         dialogue_segments: [],
         ...('subtitles' in example && { subtitles: [] }),

@@ -9,6 +9,10 @@ import { describeMusic, reviewSound, transcribe } from './sounds';
 /** A film of an hour asks fewer. */
 const remembered = 60;
 
+/** Models put JSON into a fence, add a remark, and forget to escape quotes. */
+const asModelsWrite = (answer: unknown) =>
+  `好的，结果如下：\n\`\`\`json\n${JSON.stringify(answer).replaceAll('\\"', '"')}\n\`\`\`\n（{} 中的字段均已填写）`;
+
 /** Text models that look at pictures and films, listen, and write the prompts that would make them. */
 export function addPromptReverseRoutes({ router, texts, media, taskSeconds }: SandboxContext): void {
   const questions: (Pick<Question, 'model' | 'text' | 'attachments'> & { kind: QuestionKind })[] = [];
@@ -47,6 +51,6 @@ export function addPromptReverseRoutes({ router, texts, media, taskSeconds }: Sa
     questions.push({ model, kind: read.kind, text, attachments });
     if (questions.length > remembered) questions.shift();
     const answer = await answerTo(read.kind, read.asked, question);
-    return { text: JSON.stringify(answer), seconds: Math.min(1.5, taskSeconds / 4) };
+    return { text: asModelsWrite(answer), seconds: Math.min(1.5, taskSeconds / 4) };
   });
 }

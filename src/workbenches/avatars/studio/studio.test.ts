@@ -265,7 +265,7 @@ test.each([
   ['{"name":"阿水","motion":"点头"}', false, { name: '阿水' }],
   [`{"name":"${'水'.repeat(25)}"}`, true, { name: '水'.repeat(20) }],
   ['阿水', true, undefined],
-  ['{name:阿水}', true, undefined],
+  ['{name:阿水}', true, { name: '阿水' }],
 ])('a name is found in %s', (answer, wantMotion, suggestion) => {
   expect(readSuggestion(answer, wantMotion)).toEqual(suggestion);
 });

@@ -2,6 +2,7 @@ import { getParloEndpoint } from '@/account/apiConfig';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { isRecord } from '@/common/isRecord';
 import { seeingTextModel } from '@/generation/panels/textModelChoice';
+import { listInAnswer } from '@/models/text/answerJson';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
@@ -33,14 +34,8 @@ export function parseDetectedElement(value: unknown): DetectedElement | undefine
 
 /** Reads the list in a model's answer, whatever stands around it. Each name is taken once. */
 export function readElementList(answer: string, cap: number): DetectedElement[] {
-  let list: unknown;
-  try {
-    list = JSON.parse(answer.slice(answer.indexOf('['), answer.lastIndexOf(']') + 1));
-  } catch {
-    return [];
-  }
   const found = new Map<string, DetectedElement>();
-  for (const element of (Array.isArray(list) ? list : []).map(parseDetectedElement)) {
+  for (const element of (listInAnswer(answer) ?? []).map(parseDetectedElement)) {
     const key = element?.name.toLowerCase() ?? '';
     if (element && !found.has(key) && found.size < cap) found.set(key, element);
   }

@@ -1,5 +1,5 @@
-import { isRecord } from '@/common/isRecord';
 import { askTextModel, orderText, type TextModelQuestion } from '@/generation/panels/askTextModel';
+import { objectInAnswer } from '@/models/text/answerJson';
 import { maxMotionLength } from '../../drivers';
 import { maxNameLength, normalizeAvatarName } from '../../names';
 import { maxDescriptionLength } from '../portraits/options';
@@ -18,18 +18,10 @@ export interface NameSuggestion {
   motion?: string;
 }
 
-function parseObject(answer: string): unknown {
-  try {
-    return JSON.parse(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1));
-  } catch {
-    return undefined;
-  }
-}
-
 /** The suggestion in an answer, whatever the model has written around it; nothing when there is none. */
 export function readSuggestion(answer: string, wantMotion: boolean): NameSuggestion | undefined {
-  const given = parseObject(answer);
-  if (!isRecord(given) || typeof given.name !== 'string') return undefined;
+  const given = objectInAnswer(answer);
+  if (typeof given?.name !== 'string') return undefined;
   const name = normalizeAvatarName(given.name.replace(/["'“”‘’「」『』《》]/g, ''))
     .slice(0, maxNameLength)
     .trim();

@@ -3,7 +3,7 @@ import { withoutCodeFence } from '@/common/texts';
 import { askTextModel, orderText } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
-import { parseJson } from '@/models/tasks/readFields';
+import { listInAnswer } from '@/models/text/answerJson';
 
 const scriptRules = [
   '你是资深配音文案编辑。请润色下面的文字，让它适合直接朗读：',
@@ -74,8 +74,8 @@ export async function polishSpeechText({ text, kind, mode, model }: PolishReques
 
 /** The rewritten turns in their order, or nothing when the model has mixed them up. */
 function readTurns(reply: string, count: number): string[] | undefined {
-  const entries = parseJson(withoutCodeFence(reply));
-  if (!Array.isArray(entries) || entries.length !== count) return undefined;
+  const entries = listInAnswer(reply);
+  if (entries?.length !== count) return undefined;
   const texts = entries.flatMap((entry, at) =>
     isRecord(entry) && entry.i === at + 1 && typeof entry.text === 'string' ? entry.text.trim() || [] : [],
   );

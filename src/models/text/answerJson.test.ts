@@ -1,0 +1,60 @@
+import { seededRandom } from '@tests/builders/seededRandom';
+import { expect, it } from 'vitest';
+import { listInAnswer, objectInAnswer } from './answerJson';
+
+const pieces = [
+  '门口的招牌写着"兰州拉面"，灯亮着',
+  '写着"5折"的店',
+  '他说："走吧"',
+  '"出口"在左边',
+  '第一行\n第二行',
+  '一只 {猫} 与 [狗]',
+  '反斜杠 \\ 与\t制表符',
+  '雨夜',
+  '',
+];
+
+/** Writes JSON as models do: quotes and line feeds within a text aren't always escaped, and a comma may be too many. */
+function written(value: unknown, random: () => number): string {
+  const comma = () => (random() < 0.1 ? ',' : '');
+  if (Array.isArray(value)) {
+    return value.length > 0 ? `[${value.map(item => written(item, random)).join(', ')}${comma()}]` : '[]';
+  }
+  if (typeof value === 'object' && value !== null) {
+    const fields = Object.entries(value).map(([name, item]) => `"${name}": ${written(item, random)}`);
+    return `{\n${fields.join(',\n')}${comma()}\n}`;
+  }
+  const json = JSON.stringify(value);
+  return typeof value === 'string' && random() < 0.7
+    ? `"${json.slice(1, -1).replaceAll('\\"', '"').replaceAll('\\n', '\n')}"`
+    : json;
+}
+
+it('reads random answers to the letter, whatever stands around them', () => {
+  for (let seed = 1; seed <= 2000; seed++) {
+    const random = seededRandom(seed);
+    const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;
+    const make = (depth: number): unknown => {
+      const count = Math.floor(random() * 4);
+      const kind = depth > 0 ? pick(['text', 'text', 'number', 'list', 'object']) : 'text';
+      if (kind === 'number') return pick([0, -2, 1.5, true, null]);
+      if (kind === 'list') return Array.from({ length: count }, () => make(depth - 1));
+      if (kind === 'text') return pick(pieces);
+      return Object.fromEntries(Array.from({ length: count }, (_, at) => [`field_${at}`, make(depth - 1)]));
+    };
+    const object = { scene: make(2), shots: [make(2), make(1)], end: make(1) };
+    const [before, after] = [
+      pick(['', '好的：\n```json\n', '结果 {见下}：']),
+      pick(['', '\n```', '\n（{备注} 可删）']),
+    ];
+    const answer = before + written(object, random) + after;
+    expect(objectInAnswer(answer), answer).toEqual(object);
+    const list = [object, make(1)];
+    const listed = before + written(list, random) + after;
+    expect(listInAnswer(listed), listed).toEqual(list);
+  }
+});
+
+it.each(['{"a":[1,2', '{"a":1', '没有', '[1]'])('finds no object in %j', answer =>
+  expect(objectInAnswer(answer)).toBeUndefined(),
+);
