@@ -17,6 +17,7 @@ import {
   isDiscreteChannel,
   mapKeys,
   normalizeScalarChannel,
+  type PropertyAddress,
   propertyChannels,
   withPropertyChannels,
 } from './channels';
@@ -165,6 +166,18 @@ export function splitAnimations({
   return { leftAnimations, rightAnimations };
 }
 
+/** The element with what a property shows at a local time as its own value, for when it has no keyframes. */
+export function keepShownValue<Element extends TimelineElement>(
+  element: Element,
+  property: PropertyAddress,
+  localTime: MediaTime,
+): Element {
+  const binding = resolvePropertyBinding({ element, path: property.propertyPath });
+  if (!binding) return element;
+  const value = sampleAnimatedProperty({ ...property, localTime, fallbackValue: binding.getBaseValue() });
+  return binding.setBaseValue({ value }) as Element;
+}
+
 /**
  * The element twice, with the animations of either side of a local time; ids, times and trims are the caller's to set.
  * A side that gets no key of a property takes the value that it showed as its base, or a faded-out clip would come back.
@@ -180,19 +193,12 @@ export function splitElementAnimations<Element extends TimelineElement>({
   const { leftAnimations, rightAnimations } = splitAnimations({ animations, splitTime });
 
   function piece(kept: ElementAnimations | undefined): Element {
-    let result: TimelineElement = { ...element, animations: kept };
-    for (const propertyPath of Object.keys(animations ?? {})) {
-      const binding = resolvePropertyBinding({ element: result, path: propertyPath });
-      if (!binding || hasPropertyKeyframes({ animations: kept, propertyPath })) continue;
-      const value = sampleAnimatedProperty({
-        animations,
-        propertyPath,
-        localTime: splitTime,
-        fallbackValue: binding.getBaseValue(),
+    return Object.keys(animations ?? {})
+      .filter(propertyPath => !hasPropertyKeyframes({ animations: kept, propertyPath }))
+      .reduce((result, propertyPath) => keepShownValue(result, { animations, propertyPath }, splitTime), {
+        ...element,
+        animations: kept,
       });
-      result = binding.setBaseValue({ value });
-    }
-    return result as Element;
   }
 
   return { left: piece(leftAnimations), right: piece(rightAnimations) };

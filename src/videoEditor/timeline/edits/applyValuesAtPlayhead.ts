@@ -4,9 +4,10 @@ import {
   listPropertyKeyframes,
   snapToKeyframeTime,
 } from '../../animation/readKeyframes';
+import { withoutUnseenKeyframes } from '../../animation/unseenKeyframes';
 import type { TimelineElement } from '../../model/elements';
 import type { FrameRate } from '../../model/frames';
-import type { ParamValue } from '../../model/params';
+import type { ElementParams, ParamValue } from '../../model/params';
 import type { MediaTime } from '../../model/time';
 import { upsertElementKeyframe } from './keyframeCommands';
 
@@ -45,10 +46,11 @@ export function applyValuesAtPlayhead({
   values: Record<string, ParamValue | undefined>;
 }): Pick<TimelineElement, 'params' | 'animations'> {
   const time = playheadTime - element.startTime;
-  const params = { ...element.params };
+  const params: ElementParams = {};
   let keyed = element;
   for (const [propertyPath, value] of Object.entries(values)) {
     if (value === undefined) continue;
+    keyed = [propertyPath, otherAxis(propertyPath)].reduce(withoutUnseenKeyframes, keyed);
     keyed = joinOtherAxis(keyed, propertyPath, value);
     const property = { animations: keyed.animations, propertyPath };
     if (!hasPropertyKeyframes(property)) params[propertyPath] = value;
@@ -59,5 +61,5 @@ export function applyValuesAtPlayhead({
         value,
       });
   }
-  return { params, animations: keyed.animations };
+  return { params: { ...keyed.params, ...params }, animations: keyed.animations };
 }

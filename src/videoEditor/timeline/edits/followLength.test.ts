@@ -6,6 +6,7 @@ import { buildRenderTree } from '../../render/tree/buildRenderTree';
 import { TransitionNode } from '../../render/tree/nodes';
 import { listTimedKeyframes } from '../tools/keyframes/keyframeMarks';
 import { collectTrimMembers, computeTrimResult, type TrimSide } from '../tracks/gestures/trim';
+import { applyValuesAtPlayhead } from './applyValuesAtPlayhead';
 import { propertyValueAt } from './keyframeCommands';
 
 const ref = { trackId: 'main', elementId: 'a' };
@@ -39,6 +40,30 @@ test('keyframes stay on their pictures when the head is trimmed, and come back w
   expect(listTimedKeyframes('main', current()).map(({ time }) => time)).toEqual([seconds(3), seconds(6)]);
   trim('left', -2);
   expect(current()).toEqual(clip);
+});
+
+test('keyframes that a trim has cut off don’t animate what is edited after it', () => {
+  const { editor, current, trim } = open();
+  const edit = (value: number, playhead: number) => {
+    const values = { opacity: value };
+    const patch = applyValuesAtPlayhead({ element: current(), playheadTime: seconds(playhead), fps, values });
+    editor.timeline.updateElements({ updates: [{ ...ref, patch }] });
+  };
+  const shown = () => [0, 1, 2.5, 4].map(at => opacityAt(current(), at));
+  trim('right', -4);
+  editor.timeline.updateElements({
+    updates: [{ ...ref, patch: { animations: { opacity: channel([5, 0.5], [6, 1]) } } }],
+  });
+  edit(0.2, 1);
+  expect(shown()).toEqual([0.2, 0.2, 0.2, 0.2]);
+
+  // The same where a keyframe is set first.
+  editor.command.undo();
+  editor.timeline.upsertKeyframes({
+    keyframes: [{ ...ref, propertyPath: 'opacity', time: seconds(1), value: 0.5 }],
+  });
+  edit(0.2, 1);
+  expect(shown()).toEqual([0.2, 0.2, 0.2, 0.2]);
 });
 
 test('keyframes and their curves follow a change of speed, there and back', () => {

@@ -8,6 +8,7 @@ import {
 import { effectParamPath } from '../../animation/propertyPaths';
 import { hasPropertyKeyframes } from '../../animation/readKeyframes';
 import { sampleAnimatedProperty } from '../../animation/sample';
+import { withoutUnseenKeyframes } from '../../animation/unseenKeyframes';
 import { ElementCommand } from '../../core/commands/ElementCommand';
 import type { ElementRef, TimelineElement } from '../../model/elements';
 import type {
@@ -50,9 +51,10 @@ export function clampToElement({ duration }: TimelineElement, time: MediaTime): 
 
 /** The element itself when it has no such property, or the property refuses the value. */
 export function upsertElementKeyframe(
-  element: TimelineElement,
+  given: TimelineElement,
   keyframe: KeyframeValue & { propertyPath: string },
 ): TimelineElement {
+  const element = withoutUnseenKeyframes(given, keyframe.propertyPath);
   const binding = resolvePropertyBinding({ element, path: keyframe.propertyPath });
   if (!binding) return element;
   const { channelLayout, coerceValue } = binding;

@@ -5,6 +5,7 @@ import {
   snapToKeyframeTime,
 } from '../../../animation/readKeyframes';
 import { sampleAnimatedProperty } from '../../../animation/sample';
+import { withoutUnseenKeyframes } from '../../../animation/unseenKeyframes';
 import { useEditor } from '../../../core/hooks/useEditor';
 import type { ElementParams, ParamValue } from '../../../model/params';
 import { elementLocalTime } from '../../../model/time';
@@ -34,9 +35,10 @@ export function useParamKeyframeBinding({
 }: ElementProps & { param: ParamDefinition }): ParamBinding {
   const { timeline, playback, project } = useEditor();
   const ref = { trackId, elementId: fallback.id };
-  const { renderElement: element, ...edit } = useElementPreviewEdit({ ...ref, fallback });
-  const { params, animations } = element;
+  const { renderElement, ...edit } = useElementPreviewEdit({ ...ref, fallback });
   const propertyPath = paramPropertyPath({ paramKey: param.key });
+  const element = withoutUnseenKeyframes(renderElement, propertyPath);
+  const { params, animations } = element;
   const property = { animations, propertyPath };
 
   const isAnimated = hasPropertyKeyframes(property);
@@ -68,7 +70,7 @@ export function useParamKeyframeBinding({
           ? {
               animations: upsertElementKeyframe(element, { propertyPath, time: localTime, value }).animations,
             }
-          : { params: flow({ ...params, [param.key]: value }) },
+          : { params: flow({ ...params, [param.key]: value }), animations },
       );
     },
     onCommit: edit.commit,

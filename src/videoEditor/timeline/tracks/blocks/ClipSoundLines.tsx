@@ -1,6 +1,7 @@
 import { type MouseEvent, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { hasPropertyKeyframes } from '../../../animation/readKeyframes';
+import { withoutUnseenKeyframes } from '../../../animation/unseenKeyframes';
 import type { AudioElement, ElementPatch } from '../../../model/elements';
 import { buildFadePatch, elementFades, elementVolumeDb, type FadeSide } from '../../../model/sound';
 import { TICKS_PER_SECOND } from '../../../model/time';
@@ -25,8 +26,10 @@ interface ClipSoundLinesProps {
 type Reading = (pointer: Pointer) => { updates: ElementPatch; isChange: boolean; text: string };
 
 /** The volume line and the two fade ramps of a sound clip, each with its grip. */
-export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSoundLinesProps) {
+export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }: ClipSoundLinesProps) {
   const view = useTimelineView();
+  const element = withoutUnseenKeyframes(stored, 'volume');
+  const { animations } = element;
   const [label, setLabel] = useState<{ text: string; left: number; top: number } | null>(null);
   // A clip may have been trimmed to less than its fades.
   const { fadeIn, fadeOut } = elementFades({ element });
@@ -34,7 +37,7 @@ export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSo
   const volume = elementVolumeDb({ element });
   const linePercent = volumeDbToLinePercent(volume);
   // With keyframes the stored volume isn't heard.
-  const hasLine = !hasPropertyKeyframes({ animations: element.animations, propertyPath: 'volume' });
+  const hasLine = !hasPropertyKeyframes({ animations, propertyPath: 'volume' });
 
   function drag(event: MouseEvent, cursor: string, read: Reading) {
     if (event.button !== 0) return;
@@ -69,7 +72,8 @@ export function ClipSoundLines({ element, trackId, zoomLevel, isLocked }: ClipSo
       const travel = ((clientY - event.clientY) / getTrackHeight('audio')) * 100;
       const db = travel === 0 ? volume : volumeDbFromLinePercent(linePercent + travel);
       const text = `${formatNumber({ value: db, fractionDigits: 1 })} dB`;
-      return { updates: { params: { ...element.params, volume: db } }, isChange: db !== volume, text };
+      const params = { ...element.params, volume: db };
+      return { updates: { params, animations }, isChange: db !== volume, text };
     });
 
   function dragFade(event: MouseEvent, side: FadeSide) {
