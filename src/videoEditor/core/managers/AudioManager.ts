@@ -2,7 +2,12 @@ import { editorLog } from '../../log';
 import { SoundOutput } from '../../media/sound/SoundOutput';
 import { SoundRun } from '../../media/sound/SoundRun';
 import { SoundSources } from '../../media/sound/SoundSources';
-import { buildPlaybackClips, type PlaybackClip, soundSignature } from '../../media/sound/soundClips';
+import {
+  buildPlaybackClips,
+  type PlaybackClip,
+  type SoundingTimeline,
+  soundSignature,
+} from '../../media/sound/soundClips';
 import { mediaTimeToSeconds } from '../../model/time';
 import type { EditorCore } from '../EditorCore';
 
@@ -11,6 +16,8 @@ export class AudioManager {
   private output: SoundOutput | null = null;
   private run: SoundRun | null = null;
   private readonly sources = new SoundSources();
+  /** Managers also notify when neither has changed. */
+  private listed?: Partial<SoundingTimeline> & { clips: PlaybackClip[] };
   /** The `soundSignature` of the clips that are being played. */
   private signature = '';
   private playbackSessionId = 0;
@@ -63,6 +70,8 @@ export class AudioManager {
 
   /** Most edits leave the sound alone, and a restart can be heard. */
   private followEdit(): void {
+    const { listed } = this;
+    if (this.listClips() === listed?.clips) return;
     if (!this.run) {
       if (!this.wasPlaying) this.sources.keepOnly(this.listClips());
     } else if (soundSignature(this.listClips()) !== this.signature) {
@@ -71,8 +80,10 @@ export class AudioManager {
   }
 
   private listClips(): PlaybackClip[] {
-    const tracks = this.editor.timeline.getTracks();
-    return tracks ? buildPlaybackClips({ tracks, mediaAssets: this.editor.media.getAssets() }) : [];
+    const [tracks, mediaAssets] = [this.editor.timeline.getTracks(), this.editor.media.getAssets()];
+    if (!this.listed || this.listed.tracks !== tracks || this.listed.mediaAssets !== mediaAssets)
+      this.listed = { tracks, mediaAssets, clips: tracks ? buildPlaybackClips({ tracks, mediaAssets }) : [] };
+    return this.listed.clips;
   }
 
   private restart(): void {

@@ -36,7 +36,6 @@ function runsOn(
   const played = clipTimeToSourceTime({ clipTime: last.duration, retime: last.retime });
   return (
     sourceKey === nextKey &&
-    needsPitchPreservation(last) &&
     JSON.stringify(last.retime) === JSON.stringify(next.retime) &&
     last.startTime + last.duration === next.startTime &&
     Math.abs(last.trimStart + played - next.trimStart) <= SPLIT_TOLERANCE
@@ -47,7 +46,9 @@ function runsOn(
 function joinSplitSounds(clips: PlaybackClip[]): PlaybackClip[] {
   const joined: PlaybackClip[] = [];
   for (const clip of clips.toSorted((a, b) => a.timelineElement.startTime - b.timelineElement.startTime)) {
-    const at = joined.findIndex(last => runsOn(last, clip));
+    const at = needsPitchPreservation(clip.timelineElement)
+      ? joined.findIndex(last => runsOn(last, clip))
+      : -1;
     const last = joined[at];
     if (!last) joined.push(clip);
     else
@@ -66,10 +67,13 @@ function joinSplitSounds(clips: PlaybackClip[]): PlaybackClip[] {
 
 /** Muted tracks and elements are left out, and so is a film whose sound stands on an element of its own. */
 export function buildPlaybackClips({ tracks, mediaAssets }: SoundingTimeline): PlaybackClip[] {
+  const assets = new Map(mediaAssets.map(asset => [asset.id, asset]));
   const clips = listElements({ tracks }).flatMap(({ track, element }) => {
     if (track.muted || element.duration <= 0 || !isAudibleElement(element)) return [];
-    if (isElementMuted({ element }) || !elementHasSound({ element, mediaAssets })) return [];
-    const source = sourceOf(element, mediaAssets);
+    const asset = 'mediaId' in element ? assets.get(element.mediaId) : undefined;
+    if (isElementMuted({ element }) || !elementHasSound({ element, mediaAssets: asset ? [asset] : [] }))
+      return [];
+    const source = sourceOf(element, asset);
     if (!source) return [];
     return {
       ...source,
@@ -83,11 +87,10 @@ export function buildPlaybackClips({ tracks, mediaAssets }: SoundingTimeline): P
   return joinSplitSounds(clips);
 }
 
-function sourceOf(element: AudibleElement, mediaAssets: readonly MediaAsset[]) {
+function sourceOf(element: AudibleElement, asset: MediaAsset | undefined) {
   if (element.type === 'audio' && element.sourceType === 'library') {
     return { sourceKey: `library:${element.sourceUrl}`, origin: element.buffer ?? element.sourceUrl };
   }
-  const asset = mediaAssets.find(({ id }) => id === element.mediaId);
   return asset && { sourceKey: `media:${asset.id}`, origin: asset.file };
 }
 
