@@ -8,3 +8,7 @@ export const isCaption = ({ type, name }: TimelineElement) => type === 'text' &&
 /** Whether a caption repeats words that are heard, and goes with them. One written by hand stays without them. */
 export const isSpokenCaption = (element: TimelineElement) =>
   isCaption(element) && !(element.type === 'text' && element.isHandwritten);
+
+/** Whether an element of a deleted shot belongs to the one that takes its place. Words that were heard don't. */
+export const passesOn = (element: TimelineElement) =>
+  !isSpokenCaption(element) || (element.type === 'text' && element.isFromFile === true);

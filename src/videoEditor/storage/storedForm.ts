@@ -60,7 +60,15 @@ function readTracks({ overlay, main, audio }: SceneTracks, onLeftOut?: () => voi
     if (elements.length !== track.elements?.length) onLeftOut?.();
     return { ...track, elements };
   };
-  return { overlay: overlay.map(readTrack), main: readTrack(main), audio: audio.map(readTrack) };
+  return {
+    overlay: overlay.map(readTrack),
+    main: {
+      ...readTrack(main),
+      gaps: main.gaps?.filter(isElement),
+      away: main.away?.filter(({ element }) => isElement(element)),
+    },
+    audio: audio.map(readTrack),
+  };
 }
 
 function readScenes({ scenes = [] }: StoredEditorProject, onLeftOut?: () => void): Scene[] {

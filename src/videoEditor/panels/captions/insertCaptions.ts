@@ -42,7 +42,7 @@ export function insertCaptions({
           tracks,
           mediaAssets: editor.media.getAssets(),
         }).map(caption => endWithCut(editor, caption))
-      : built.elements;
+      : built.elements.map(element => ({ ...element, isFromFile: true }));
   if (elements.length === 0) return null;
   const isInUse = heardIn !== undefined && editor.selection.getActiveSelectionKind() !== null;
   const command = new AddTrackCommand({ ...captionTrack, elements });

@@ -8,7 +8,6 @@ import { readNumberParam } from '../../model/params';
 import type { CanvasSize } from '../../model/project';
 import { ZERO_TIME } from '../../model/time';
 import { mapTrackElements, mapTracks, type SceneTracks, type TimelineTrack } from '../../model/tracks';
-import { restyleGone } from '../../timeline/placement/carriers';
 import { listShownTexts, standClear } from '../../timeline/placement/standClear';
 import { fitLines, refitText } from './flowText';
 
@@ -112,8 +111,11 @@ export function refitTracks(
     placed.add(sized);
     return sized;
   };
-  const refitted = mapTracks({ tracks, update: track => mapTrackElements({ track, update: refit }) });
-  restyleGone(tracks.main, refitted.main, refit);
+  const away = tracks.main.away?.map(item => ({ ...item, element: refit(item.element) }));
+  const refitted = mapTracks({
+    tracks: { ...tracks, main: { ...tracks.main, away } },
+    update: track => mapTrackElements({ track, update: refit }),
+  });
 
   const shown = listShownTexts(refitted);
   const settled = shown.filter(text => !placed.has(text));
