@@ -175,10 +175,14 @@ test('a film is looped to a voice’s length, and its file goes with the page', 
   const odd = make('odd.webm', ['testsrc=s=65x65:r=25:d=4']);
   expect(probe((await loop({ inputPath: odd })).outputPath)).toBe('h264 64x64+aac 12s');
 
+  // Its sound outlasts its picture, which alone is repeated.
+  const late = make('late.mp4', ['testsrc=s=64x64:r=25:d=5,format=yuv420p', 'sine=d=5.2']);
+  const covered = await loop({ inputPath: late, sourceSec: 5.2, targetSec: 51.5 });
+  expect(probe(covered.outputPath)).toBe('h264 64x64+aac 52s');
+
   expect((await loop({ targetSec: 58.5 })).error).toBe('铺长目标 58.5 秒超过单段上限 58 秒');
-  expect((await loop({ sourceSec: 9 })).error).toMatch(/^铺长后的视频只有 8.0 秒/);
   expect((await loop({ inputPath: 'a.mp4' })).error).toBe('出镜视频路径必须是绝对路径：a.mp4');
-  expect(readdirSync(jobs)).toHaveLength(3);
+  expect(readdirSync(jobs)).toHaveLength(4);
   closePage();
   await expect.poll(() => readdirSync(jobs)).toEqual([]);
 });

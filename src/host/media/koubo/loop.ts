@@ -19,19 +19,20 @@ const smallestFile = 1024;
 const tolerance = 0.5;
 
 interface LoopPlan {
-  loops: number;
-  /** Where the loop ends; nothing when it takes whole repetitions, which need no encoding. */
-  cutSec?: number;
+  /** Where the loop ends. */
+  endSec: number;
+  /** It ends within a repetition, which needs encoding. */
+  isCut: boolean;
 }
 
 export function planLoop(sourceSec: number, targetSec: number): LoopPlan {
   if (!(sourceSec > 0) || !(targetSec > 0)) throw new Error('铺长需要出镜视频与配音的实测时长，缺一不可');
   if (targetSec > longestSegment)
     throw new Error(`铺长目标 ${targetSec} 秒超过单段上限 ${longestSegment} 秒`);
-  const loops = Math.ceil(targetSec / sourceSec);
-  return loops * sourceSec <= longestSegment
-    ? { loops }
-    : { loops, cutSec: Math.min(longestCut, targetSec + 1) };
+  const endSec = Math.ceil(targetSec / sourceSec) * sourceSec;
+  return endSec <= longestSegment
+    ? { endSec, isCut: false }
+    : { endSec: Math.min(longestCut, targetSec + 1), isCut: true };
 }
 
 /**
@@ -81,15 +82,15 @@ export async function loopKouboVideo(
     throw new Error(`出镜视频路径必须是绝对路径：${inputPath}`);
   const source = await tools.storage.resolveLocalMediaPath(inputPath);
   if (!source) throw new Error(`出镜视频不存在：${inputPath}`);
-  const { loops, cutSec } = planLoop(sourceSec, targetSec);
-  const isEncoded = cutSec !== undefined || needsEncoding(await tools.ffmpeg.describe(source));
+  const { endSec, isCut } = planLoop(sourceSec, targetSec);
+  const isEncoded = isCut || needsEncoding(await tools.ffmpeg.describe(source));
 
   const folder = await makeWorkFolder(tools, 'koubo-loop');
   const outputPath = join(folder, 'looped.mp4');
   try {
     await tools.ffmpeg.run([
-      '-stream_loop',
-      String(loops - 1),
+      // A film's picture may be shorter than the film, so its repetitions aren't counted.
+      ...['-stream_loop', '-1'],
       ...localInput(source),
       // The lip-sync service wants a sound in the film, and speaks over it.
       ...['-f', 'lavfi', '-i', 'anullsrc=channel_layout=mono:sample_rate=44100'],
@@ -98,7 +99,7 @@ export async function loopKouboVideo(
         ? ['-vf', evenSize, '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p']
         : ['-c:v', 'copy']),
       ...['-c:a', 'aac'],
-      ...(cutSec === undefined ? ['-shortest'] : ['-t', String(cutSec)]),
+      ...['-t', String(endSec)],
       ...fastStart,
       ...outputAs('mp4', outputPath),
     ]);

@@ -1,11 +1,13 @@
-import type { KouboFace, KouboRoute, KouboState } from '../records';
+import type { KouboFace, KouboFaces, KouboRoute, KouboState } from '../records';
 
 /** Seconds of voice that one lip-sync takes. */
 export const longestSegmentSec = 58;
 /** Eight lip-syncs: what users are told is 7 minutes. */
 export const longestVoiceSec = 464;
-/** A film may be this much shorter than its voice: less than two frames. */
-const loopTolerance = 0.05;
+/** The lip-sync knows for a day what it has found. */
+export const facesLastMs = 23 * 60 * 60 * 1000;
+/** A film may be this much shorter than its voice, three frames: its own sound as an MP3 is longer than the film. */
+const loopTolerance = 0.1;
 
 type Production = Pick<KouboState, 'materials' | 'params' | 'stages'>;
 
@@ -41,11 +43,17 @@ export function willAutoIdentifyFaces({ materials, stages }: Production): boolea
   return isLongVoice(seconds) || needsSourceLoop(materials.sourceVideoSec ?? 0, seconds);
 }
 
-/** The face that is to speak, if it was found in the present film. */
-export function chosenFace({ materials, params }: Omit<Production, 'stages'>): KouboFace | undefined {
+/** The faces that were found in the present film, as long as the lip-sync knows them. */
+export function knownFaces({ materials, params }: Omit<Production, 'stages'>): KouboFaces | undefined {
   const found = params.avatar?.lipsync;
-  if (!found?.faceId || found.identifiedFor !== materials.sourceVideo) return undefined;
-  return found.faces.find(({ faceId }) => faceId === found.faceId);
+  if (!found || found.identifiedFor !== materials.sourceVideo) return undefined;
+  return Date.now() - found.identifiedAt < facesLastMs ? found : undefined;
+}
+
+/** The one that is to speak. */
+export function chosenFace(state: Omit<Production, 'stages'>): KouboFace | undefined {
+  const found = knownFaces(state);
+  return found?.faces.find(({ faceId }) => faceId === found.faceId);
 }
 
 export const isFaceChosen = (state: Omit<Production, 'stages'>): boolean => chosenFace(state) !== undefined;

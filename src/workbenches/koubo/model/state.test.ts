@@ -33,6 +33,13 @@ function madeUntil(last: KouboStageName, more: Partial<KouboState> = {}): KouboS
 }
 
 const film = { overlays: [], sourceVideo: 'asset://me.mp4', sourceVideoSec: 20 };
+const yesterday = {
+  sessionId: 's',
+  faces: [{ faceId: '0', faceImageUrl: 'https://face' }],
+  faceId: '0',
+  identifiedFor: film.sourceVideo,
+  identifiedAt: Date.now() - 24 * 60 * 60 * 1000,
+};
 const speed = (state: KouboState, value: number) => ({
   params: { ...state.params, voice: { ...state.params.voice, speed: value } },
 });
@@ -109,6 +116,15 @@ test.each<[string, KouboStageName, KouboState, string | undefined]>([
     'avatar',
     madeUntil('voice', { materials: { ...film, sourceVideoSec: 5 } }),
     undefined,
+  ],
+  [
+    'its own voice is a little longer than a film, as an MP3 is, and its faces are of yesterday',
+    'avatar',
+    madeUntil('voice', {
+      materials: { ...film, sourceVideoSec: 11.93 },
+      params: { ...createKouboState().params, avatar: { lipsync: yesterday } },
+    }),
+    '尚未选择用于驱动的人脸，请先识别并选择一张',
   ],
   ['no film yet', 'final', madeUntil('voice'), '尚未生成数字人视频，无法合成成片'],
 ])('%s', (_name, stage, state, reason) => {

@@ -14,6 +14,7 @@ import { klingLipSyncModels } from '@/models/video/upstreamModels';
 import { canRestoreSpoken, restoreAvatarFromHistory } from '../model/history';
 import {
   isLongVoice,
+  knownFaces,
   kouboChosenRoute,
   longestSegmentSec,
   longestVoiceSec,
@@ -152,8 +153,7 @@ function Faces() {
   const state = useKoubo(wholeKoubo);
   const { sourceVideo } = state.materials;
   const search = useFaceIdentifyStatus(nodeId, sourceVideo);
-  const found = state.params.avatar?.lipsync;
-  const faces = found?.identifiedFor === sourceVideo ? found?.faces : undefined;
+  const { faces, faceId: chosenId } = knownFaces(state) ?? {};
   if (!sourceVideo) return null;
   if (willAutoIdentifyFaces(state)) {
     return (
@@ -193,7 +193,7 @@ function Faces() {
       {faces && faces.length > 0 && (
         <div className={styles.faces}>
           {faces.map(({ faceId, faceImageUrl }, index) => {
-            const isChosen = faceId === found?.faceId;
+            const isChosen = faceId === chosenId;
             return (
               <button
                 key={faceId}

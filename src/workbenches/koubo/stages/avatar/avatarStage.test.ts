@@ -155,7 +155,7 @@ test('faces that the service has forgotten are looked for anew', async () => {
   const found = { sessionId: 's', faces: [{ faceId: '0', faceImageUrl: 'https://face' }], faceId: '0' };
   const film = { overlays: [], sourceVideo: 'asset://me.mp4', sourceVideoSec: 20 };
   const state = spoken(10, { materials: film });
-  const lipsync = { ...found, identifiedFor: film.sourceVideo, identifiedAt: 1 };
+  const lipsync = { ...found, identifiedFor: film.sourceVideo, identifiedAt: Date.now() };
   const node = production({ ...state, params: { ...state.params, avatar: { lipsync } } });
   const expired = Object.assign(new Error('session_id: is unknown or has expired'), { status: 400 });
   const orderLipSync = vi.fn(async ({ order }: OrderPayment) => {

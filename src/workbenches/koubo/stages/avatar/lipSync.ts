@@ -2,6 +2,7 @@ import { errorMessage } from '@/common/errors';
 import { wrapError } from '@/models/transport/wrapError';
 import type { OrderKind } from '@/orders/records';
 import type { OrderRun } from '@/orders/run';
+import { facesLastMs } from '../../model/predicates';
 import type { LipSyncSession } from '../../records';
 import type { StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
@@ -43,15 +44,12 @@ export async function hostVoice(
 
 type FaceServices = Pick<PresenterServices, 'orderFaces' | 'awaitFaces'>;
 
-/** The service knows what it has found for a day. */
-const sessionMs = 23 * 60 * 60 * 1000;
-
 /** The faces of a film. */
 export const facesOrder = ({
   awaitFaces,
 }: Pick<FaceServices, 'awaitFaces'>): OrderKind<string, FoundFaces> => ({
   name: 'koubo.faces',
-  lastsMs: sessionMs,
+  lastsMs: facesLastMs,
   collect: awaitFaces,
 });
 
