@@ -26,7 +26,7 @@ interface SourcePickerOptions<Target> {
   /** Opens the caller's own upload. */
   onLocal(target: Target): void;
   /** Runs the action once the user agrees; at once where there is nothing to agree to. */
-  confirm(action: () => void): void;
+  confirm(action: () => void, target: Target): void;
   onPicked(target: Target, pick: ReferencePick): void;
   /** Lets the user pick several at once. */
   multiple?: {
@@ -77,7 +77,7 @@ export function useReferenceImageSourcePicker<Target>(options: SourcePickerOptio
     if (choices.length === 0) return onToast('当前画布没有图片节点');
     confirm(() => {
       show({ mode: 'canvas', target, choices, isLoading: false, max: multiple?.max() ?? 1 });
-    });
+    }, target);
   }
 
   async function loadLibrary(opened: OpenDialog<Target>) {
@@ -128,7 +128,7 @@ export function useReferenceImageSourcePicker<Target>(options: SourcePickerOptio
         confirm(() => {
           const max = multiple?.max() ?? 1;
           void loadLibrary({ mode: 'library', target, choices: [], isLoading: true, max });
-        }),
+        }, target),
     },
   ];
 

@@ -31,6 +31,8 @@ export interface ComicProject {
 export interface ComicCover {
   image?: string;
   prompt?: string;
+  /** Earlier covers. */
+  history?: ComicPageHistoryEntry[];
 }
 
 /** A plan's words about the whole story. In long mode each chapter has its own plan. */
@@ -116,15 +118,23 @@ export interface ComicAsset {
   /** The reference sheet. */
   image?: string;
   /** The source that the sheet was drawn from; none for a picture that the user has chosen. */
-  drawnFrom?: { styleId: string; description: string; ratio: string };
+  drawnFrom?: ComicSheetInputs;
+  /** Earlier sheets, and pictures of the user's own that have given way. */
+  history?: ComicSheetVersion[];
   styleImage?: string;
   /** A model's description of the style image. */
   styleDescription?: string;
   /** The aspect ratio of the reference sheet. */
   aspectRatio?: string;
   libraryAssetId?: string;
-  /** The order of a sheet that is awaited. */
-  task?: PictureTask;
+  /** The order of a sheet that is awaited. It is fetched only while its source is the present one. */
+  task?: PictureTask & { drawnFrom?: ComicSheetInputs };
+}
+
+export interface ComicSheetInputs {
+  styleId: string;
+  description: string;
+  ratio: string;
 }
 
 /** An ordered piece of a page's voice-over. Its result is asked for before the piece is ordered again. */
@@ -159,15 +169,19 @@ export interface ComicPage {
   prompt?: string;
   status: ComicPageStatus;
   image?: string;
+  /** What the picture was made from. "done" or "stale" is read off it, whatever is stored: see `withMarks`. */
+  madeFrom?: ComicPageInputs;
   /** Why the page's last drawing failed, without secrets. */
   error?: string;
-  /** The order of a picture that is awaited. It is asked for before another picture is ordered. */
-  task?: PictureTask;
+  /** The order of a picture that is awaited. While it fits, it is asked for before another picture is ordered. */
+  task?: PictureTask & { madeFrom?: ComicPageInputs };
   /** Earlier pictures, the newest first. */
   history: ComicPageHistoryEntry[];
   voiceoverAudio?: string;
   /** A mark of the sound's words and voices: see `spokenAs`. */
   voicedAs?: string;
+  /** Earlier sounds. */
+  voiceHistory?: ComicSound[];
   /** The ordered pieces of the voice-over, kept until the whole page is spoken. */
   voiceTasks?: ComicVoiceTask[];
   feedbackSubmitted?: boolean;
@@ -176,13 +190,52 @@ export interface ComicPage {
   chapterId?: string;
 }
 
-export interface ComicPageHistoryEntry {
+/**
+ * What a page's picture is made from. Another image model, description or prompt preset asks for no other picture, so they
+ * aren't here.
+ */
+export interface ComicPageInputs extends Record<ComicPageText, string> {
+  /** Who says the bubbles, one after the other. */
+  speakers: string[];
+  styleId: string;
+  /** The project's own templates for pictures. */
+  templates: string[];
+  /** The cards of whom and what the page names. */
+  cards: ComicCardInputs[];
+}
+
+/** The texts of a page that the user may edit. */
+export type ComicPageText =
+  'scene' | 'focus' | 'composition' | 'narration' | 'dialogue' | 'emotion' | 'prompt';
+
+export interface ComicCardInputs {
+  type: ComicAssetType;
+  name: string;
+  /** The sheet that went along. Where none did, none is asked for; blank where one is missed since. */
+  image?: string;
+  styleDescription?: string;
+}
+
+/** What was replaced, and can come back. The newest stands first. */
+export interface ComicVersion {
   id: string;
-  image: string;
-  /** The whole prompt of the page when the picture was replaced. */
-  promptSnapshot: string;
   source: string;
   createdAt: number;
+}
+
+export interface ComicPageHistoryEntry extends ComicVersion {
+  image: string;
+  /** The whole prompt of the picture when it was replaced. */
+  promptSnapshot: string;
+}
+
+export interface ComicSheetVersion extends ComicVersion, Pick<ComicAsset, 'drawnFrom' | 'libraryAssetId'> {
+  image: string;
+}
+
+export interface ComicSound extends ComicVersion {
+  audio: string;
+  voicedAs?: string;
 }
 
 export type ComicLogLevel = 'info' | 'success' | 'warn' | 'error';

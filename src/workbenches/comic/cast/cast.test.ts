@@ -2,15 +2,9 @@ import { orderDevice, somePlace } from '@tests/builders/orderBook';
 import { describe, expect, test } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { noChapter } from '../project/chapters';
-import { createComicProject } from '../project/comicProject';
+import { createComicProject, readComic } from '../project/comicProject';
 import type { ComicAsset, ComicPage, ComicProject, ComicStoryboard, ComicVoiceTask } from '../records';
-import {
-  assetDraftOf,
-  withAssetEdit,
-  withNewAsset,
-  withoutAsset,
-  withReference,
-} from './references/assetEdits';
+import { assetDraftOf, withAssetEdit, withNewAsset, withoutAsset } from './references/assetEdits';
 import { sheetSourceOf } from './sheets/sheetSource';
 import { sheetWork } from './sheets/sheetWork';
 import { buildVoiceSegments, voiceLinesOf } from './voiceSegments';
@@ -112,11 +106,6 @@ describe('the cast', () => {
     settings: { voiceover: { characterVoices: { [asset.name]: 'Calm_Woman' } } },
   };
 
-  test('another picture makes drawn pages stale, the same one nothing', () => {
-    expect(withReference(comic, 'a', { image: 'new' })?.pages?.[0]?.status).toBe('stale');
-    expect(withReference(comic, 'a', { image: 'old' })).toBeUndefined();
-  });
-
   test('a sheet that isn’t taken any more isn’t collected either, when the next one is ordered', () => {
     const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image' as const, model: 'm' };
     const source = sheetSourceOf(asset, comic);
@@ -127,20 +116,21 @@ describe('the cast', () => {
     expect(patch).not.toHaveProperty('comic.assets.0.task');
   });
 
-  test('a sheet that comes late replaces neither what the user chose meanwhile nor an asset that has changed', () => {
+  test('what a sheet replaces can come back, as can one that came too late', () => {
     const data = (changed: Partial<ComicAsset>) => ({
       comic: { ...comic, assets: [{ ...asset, ...changed }] },
     });
     const land = (changed: Partial<ComicAsset>) => {
       const source = sheetSourceOf(asset, comic);
-      const patch = sheetWork.merge(data(changed), { assetId: 'a', image: 'late', source, marksPages: true });
-      return (patch?.comic as ComicProject | undefined)?.assets[0]?.image;
+      const outcome = { assetId: 'a', image: 'late', source, isMissed: true };
+      const [{ image, history = [] } = asset] = readComic(sheetWork.merge(data(changed), outcome)).assets;
+      return [image, ...history.map(earlier => earlier.image)];
     };
     expect([{}, { aspectRatio: '16:9' }, { image: 'chosen' }, { description: '蓝雨衣' }].map(land)).toEqual([
-      'late',
-      'late',
-      undefined,
-      undefined,
+      ['late', 'old'],
+      ['late', 'old'],
+      ['chosen', 'late'],
+      ['old', 'late'],
     ]);
   });
 
@@ -171,10 +161,6 @@ describe('the cast', () => {
     const known = { ...draft, name: asset.name };
     expect(withNewAsset(comic, 'chapter', known).patch.characters).toHaveLength(2);
     expect(withNewAsset(comic, noChapter, draft).patch.characters).toBe(comic.characters);
-    expect(withoutAsset(comic, 'a')).toMatchObject({
-      assets: [],
-      characters: [],
-      pages: [{ status: 'stale' }],
-    });
+    expect(withoutAsset(comic, 'a')).toMatchObject({ assets: [], characters: [] });
   });
 });

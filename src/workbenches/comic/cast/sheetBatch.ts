@@ -2,7 +2,7 @@ import { startNodeWork } from '@/projects/nodeWork';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../editor/projectEdits';
 import { takesReferences } from '../pages/drawing/imageModel';
-import { cardsForPage, mostReferences } from '../pages/drawing/pageReferences';
+import { cardsForPage, mostReferences, namedCards } from '../pages/prompt/pageCast';
 import { comicImageConcurrency } from '../pages/queue/concurrency';
 import { createPageQueue, type PageQueue, queueOfEachComic } from '../pages/queue/pageQueue';
 import { scopeComic, scopeOfPage } from '../project/chapters';
@@ -38,17 +38,18 @@ export const sheetQueue = queueOfEachComic(createSheetQueue);
 const isOpen = (asset: ComicAsset, comic: ComicProject) =>
   asset.id !== 'cover_asset' && (asset.image === undefined || isSheetOutdated(asset, comic));
 
-export const openSheets = (comic: ComicProject): ComicAsset[] =>
-  comic.assets.filter(asset => isOpen(asset, comic));
-
-/** The open sheets that these pages would be drawn after. */
+/** The open sheets that these pages would be drawn after. Where a page names people, nobody else is drawn for it. */
 export function openSheetsOf(pages: readonly ComicPage[], comic: ComicProject): ComicAsset[] {
   if (!takesReferences(comic)) return [];
-  const cards = pages.flatMap(page =>
-    cardsForPage(page, scopeComic(comic, scopeOfPage(page)))
-      .filter(card => !lacksSheet(card) || isOpen(card, comic))
-      .slice(0, mostReferences),
-  );
+  const cards = pages.flatMap(page => {
+    const view = scopeComic(comic, scopeOfPage(page));
+    const named = namedCards(page, view);
+    const isAbsent = (card: ComicAsset) => card.type === 'character' && !named.includes(card);
+    const isPeopled = named.some(({ type }) => type === 'character');
+    return cardsForPage(page, view)
+      .filter(card => !(isPeopled && isAbsent(card)) && (!lacksSheet(card) || isOpen(card, comic)))
+      .slice(0, mostReferences);
+  });
   return [...new Set(cards)].filter(asset => isOpen(asset, comic));
 }
 

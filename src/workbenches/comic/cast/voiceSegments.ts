@@ -18,13 +18,17 @@ interface SpokenLine extends VoiceLine {
 
 /** Finds the speaker of "小满：走吧。" and of "小满（低声）：走吧。", but none in "8:30 出发" or behind a whole sentence. */
 const spokenLine =
-  /^(?!\d+[:：]\d)([^:：，。！？；…"“”「」()（）]{1,20})(?:[(（][^)）]*[)）])?\s*[:：]\s*(.+)$/u;
+  /^(?!\d+[:：]\d)([^:：，。！？；…"“”「」()（）]{1,20}(?:[(（][^)）]*[)）])?)\s*[:：]\s*(.+)$/u;
+
+/** Who speaks, without how: "小满（内心）" is 小满, unless that is the name of somebody. */
+export const speakerOf = (written: string, names: readonly string[] = []): string =>
+  names.includes(written) ? written : written.replace(/(?<=.)[(（][^()（）]*[)）]$/u, '').trim();
 
 function readDialogue(dialogue = ''): ComicDialogueLine[] {
   const lines = dialogue.split('\n').map(line => line.trim());
   return lines.filter(Boolean).map(line => {
     const [, speaker, text] = spokenLine.exec(line) ?? [];
-    return speaker && text ? { speaker: speaker.trim(), line: text } : { line };
+    return speaker && text ? { speaker: speakerOf(speaker), line: text } : { line };
   });
 }
 

@@ -1,8 +1,6 @@
-import { mapList } from '@/canvas/model/lists';
-import { withoutUndefined } from '@/canvas/model/nodeData';
 import { toast } from '@/kit/dialogs/toast';
 import type { ComicScope } from '../project/chapters';
-import { defaultStyleId, markGeneratedPagesStale } from '../project/comicProject';
+import { defaultStyleId } from '../project/comicProject';
 import { currentComic, patchComic, patchComicScope } from '../project/patch';
 import type { ComicMeta, ComicVoiceoverSettings } from '../records';
 
@@ -29,20 +27,13 @@ export const maxPageCount = 120;
 export const setPageCount = (nodeId: string, typed: string | number): boolean =>
   changeComicMeta(nodeId, { pageCount: Math.min(Math.max(Math.trunc(Number(typed)) || 1, 1), maxPageCount) });
 
-/** Gives the comic another style. Pages that were drawn in the old one are to be drawn again. */
+/** Gives the comic another style. */
 export function switchStyle(nodeId: string, styleId: string, name = styleId): void {
   let isOther = false;
   const isTaken = patchComic(nodeId, comic => {
     isOther = styleId !== (comic.meta.styleId || defaultStyleId);
     if (!isOther) return undefined;
-    return {
-      meta: { ...comic.meta, styleId },
-      // Sheets that were ordered in the old style aren't wanted any more.
-      assets: mapList(comic.assets, asset =>
-        asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset,
-      ),
-      pages: markGeneratedPagesStale(comic),
-    };
+    return { meta: { ...comic.meta, styleId } };
   });
   if (isTaken && isOther) comicToast(`画风已切换：${name}`);
 }

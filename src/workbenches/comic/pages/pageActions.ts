@@ -2,17 +2,12 @@ import { mapList } from '@/canvas/model/lists';
 import { mayBeCharged } from '@/models/transport/failure';
 import { comicToast } from '../editor/projectEdits';
 import { activeScope, type ComicScope, scopeComic } from '../project/chapters';
-import {
-  appendComicLog,
-  findPage,
-  inPageOrder,
-  type PageEditDraft,
-  withPageEdit,
-} from '../project/comicProject';
-import { type ComicPatch, currentComic, patchComic } from '../project/patch';
+import { appendComicLog, findPage, inPageOrder } from '../project/comicProject';
+import { type PageEditDraft, withPageEdit } from '../project/pageEdit';
+import { currentComic, patchComic } from '../project/patch';
 import { comicParts, findComicRun, whyPlanHolds } from '../project/runs';
+import { newVersion } from '../project/versions';
 import type { ComicPage, ComicPageHistoryEntry, ComicProject } from '../records';
-import { pageHistoryEntry } from './pageWork';
 import { comicPageQueue, drawPages } from './queue/comicQueues';
 import { pagePromptOf } from './queue/drawPage';
 import { mayDrawNow } from './sheetsFirst';
@@ -86,43 +81,45 @@ export function cancelQueuedPage(nodeId: string, pageId: string): void {
   if (comicPageQueue(nodeId).cancelQueued(pageId)) comicToast('已取消排队，该页保持待生成');
 }
 
-/** Changes one page. `others` changes the rest of the comic in the same step. */
 export const patchPage = (
   nodeId: string,
   pageId: string,
   change: (page: ComicPage, comic: ComicProject) => ComicPage,
-  others: (comic: ComicProject) => ComicPatch = () => ({}),
 ): boolean =>
   patchComic(nodeId, comic => ({
-    ...others(comic),
     pages: mapList(comic.pages, page => (page.id === pageId ? change(page, comic) : page)),
   }));
 
 /** Answers false when the comic can't be changed now: keep the dialog open, so that the user's texts aren't lost. */
 export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: PageEditDraft): boolean {
-  const isSaved = patchPage(
-    nodeId,
-    id,
-    (page, { assets }) =>
-      withPageEdit(
-        page,
-        draft,
-        assets.flatMap(({ type, name }) => (type === 'character' ? name.trim() : [])),
-      ),
-    ({ logs }) => ({
-      logs: appendComicLog(logs, 'info', `第 ${pageNo} 页提示词已编辑，标记为待重新生成。`, pageNo),
-    }),
+  const pageNow = () => findPage(currentComic(nodeId), id);
+  const before = pageNow();
+  const isSaved = patchPage(nodeId, id, (page, { assets }) =>
+    withPageEdit(
+      page,
+      draft,
+      assets.flatMap(({ type, name }) => (type === 'character' ? name.trim() : [])),
+    ),
   );
-  if (isSaved) comicToast('提示词已保存 · 该页标「待重新生成」');
-  return isSaved;
+  const after = pageNow();
+  if (!isSaved || after === before) return isSaved;
+  const isDrawn = after?.status === 'done';
+  const text = `第 ${pageNo} 页提示词已编辑${isDrawn ? '' : '，标记为待重新生成'}。`;
+  patchComic(nodeId, ({ logs }) => ({ logs: appendComicLog(logs, 'info', text, pageNo) }));
+  comicToast(isDrawn ? '提示词已保存' : '提示词已保存 · 该页标「待重新生成」');
+  return true;
 }
 
-/** Shows an earlier picture again. The picture that it replaces joins the page's history. */
+/**
+ * Shows an earlier picture again. It counts as made from what is there, since the user has chosen it. The picture that it
+ * replaces joins the page's history.
+ */
 export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>
   patchPage(nodeId, pageId, (page, comic) => {
-    const { error: _error, ...rest } = page;
+    const { error: _error, madeFrom: _madeFrom, ...rest } = page;
     const others = page.history.filter(({ id }) => id !== entry.id);
-    const replaced = page.image && pageHistoryEntry(page.image, pagePromptOf(page, comic), '恢复前');
+    const replaced =
+      page.image && newVersion('恢复前', { image: page.image, promptSnapshot: pagePromptOf(page, comic) });
     return {
       ...rest,
       image: entry.image,

@@ -3,7 +3,7 @@ import { computePriceDisplay } from '@/generation/prices/table/priceDisplay';
 import { getPriceTable } from '@/generation/prices/table/priceTableStore';
 import { chooseDialog, confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { countSheetsUnderWay, drawSheets, openSheets, openSheetsOf } from '../cast/sheetBatch';
+import { countSheetsUnderWay, drawSheets, openSheetsOf } from '../cast/sheetBatch';
 import { comicToast } from '../editor/projectEdits';
 import { currentComic } from '../project/patch';
 import { notePayer } from '../project/runs';
@@ -38,7 +38,7 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   await drawSheets(nodeId, sheets);
   if (leftOriginProject(projectId) || !isSamePayer()) return false;
   const ids = new Set(sheets.map(({ id }) => id));
-  const isDrawn = !openSheets(currentComic(nodeId)).some(({ id }) => ids.has(id));
+  const isDrawn = !openSheetsOf(pages, currentComic(nodeId)).some(({ id }) => ids.has(id));
   if (!isDrawn) comicToast('有设定图生成失败，还没有开始生图。可在「角色设定」中重试');
   return isDrawn;
 }

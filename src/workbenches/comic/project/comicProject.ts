@@ -5,7 +5,7 @@ import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
-import { dialogueOf, spokenAs } from '../cast/voiceSegments';
+import { spokenAs } from '../cast/voiceSegments';
 import type {
   ComicLogEntry,
   ComicLogLevel,
@@ -16,6 +16,8 @@ import type {
   ComicProject,
   ComicSettings,
 } from '../records';
+import { isPageInputs, withMarks } from './madeFrom';
+import { pageTexts } from './pageEdit';
 
 export const untitledComic = '未命名漫画';
 export const defaultPlanKey = 'single_dialogue';
@@ -53,26 +55,49 @@ export function createComicProject(): ComicProject {
 
 const emptyComic = createComicProject();
 
+type Stored = Record<string, unknown>;
+
+/** The record without those of its fields that aren't what is made of them. */
+function checked(record: Stored, fields: readonly string[], isGood: (value: unknown) => boolean): Stored {
+  const broken = fields.filter(field => record[field] !== undefined && !isGood(record[field]));
+  return broken.length === 0
+    ? record
+    : Object.fromEntries(Object.entries(record).filter(([field]) => !broken.includes(field)));
+}
+
+const isText = (value: unknown) => typeof value === 'string';
+const isLines = (value: unknown) =>
+  Array.isArray(value) &&
+  value.every(line => isRecord(line) && isText(line.line) && isText(line.speaker ?? ''));
+
 /**
  * Completes a page whose empty fields another program has left out. A dropped page would be gone with the next change.
  */
-function readPage(page: Record<string, unknown>) {
-  if (typeof page.pageNo !== 'number') return undefined;
-  const { storyboard, history } = page;
-  if (isRecord(storyboard) && Array.isArray(history)) return page;
-  return {
-    ...page,
-    storyboard: isRecord(storyboard) ? storyboard : {},
+function readPage(stored: Stored) {
+  if (typeof stored.pageNo !== 'number') return undefined;
+  const page = checked(checked(stored, ['image', 'prompt'], isText), ['madeFrom'], isPageInputs);
+  const { history, task } = page;
+  const storyboard = isRecord(page.storyboard)
+    ? checked(checked(page.storyboard, pageTexts, isText), ['dialogueLines'], isLines)
+    : {};
+  const whole = {
+    storyboard,
     history: Array.isArray(history) ? history : [],
+    task: isRecord(task) ? checked(task, ['madeFrom'], isPageInputs) : undefined,
   };
+  const isWhole = Object.entries(whole).every(([field, value]) => page[field] === value);
+  return isWhole ? page : withoutUndefined({ ...page, ...whole });
 }
 
 /** Earlier versions didn't note a sound's words: the page's present ones are taken for them. */
 const withVoicedAs = (page: ComicPage, { voiceover }: ComicSettings): ComicPage =>
   page.voiceoverAudio && !page.voicedAs ? { ...page, voicedAs: spokenAs(page, voiceover) } : page;
 
-const readNamed = (item: Record<string, unknown>) =>
-  typeof item.name === 'string' ? item : { ...item, name: '未命名' };
+const namedTexts = ['image', 'description', 'styleDescription', 'content'];
+const readNamed = (item: Stored) => {
+  const named = checked(item, namedTexts, isText);
+  return typeof item.name === 'string' ? named : { ...named, name: '未命名' };
+};
 const readChapter = (chapter: Record<string, unknown>) =>
   typeof chapter.chapterNo === 'number' ? chapter : undefined;
 
@@ -115,7 +140,7 @@ export function readComic(data: CanvasNodeData | undefined): ComicProject {
   if (!isRecord(stored)) return emptyComic;
   let comic = readComics.get(stored);
   if (!comic) {
-    comic = checkedComic(stored);
+    comic = withMarks(checkedComic(stored));
     readComics.set(stored, comic);
   }
   return comic;
@@ -184,16 +209,6 @@ export const findPage = ({ pages }: Pick<ComicProject, 'pages'>, pageId: string)
 
 export const hasGeneratedPages = ({ pages }: Pick<ComicProject, 'pages'>): boolean => pages.some(isGenerated);
 
-/** Marks a page whose picture no longer fits its words, style or references, and forgets an order under way. */
-export function markStale(page: ComicPage): ComicPage {
-  const { task, ...rest } = page;
-  if (isGenerated(page) && page.status !== 'stale') return { ...rest, status: 'stale' };
-  return task ? rest : page;
-}
-
-export const markGeneratedPagesStale = ({ pages }: Pick<ComicProject, 'pages'>): ComicPage[] =>
-  mapList(pages, markStale);
-
 let madeLogs = 0;
 
 /** An entry for the comic's log, as of now. Secrets in the message are masked: logs are stored and shown. */
@@ -218,63 +233,6 @@ export const appendComicLog = (
   logs: ComicLogEntry[],
   ...entry: Parameters<typeof createComicLog>
 ): ComicLogEntry[] => addComicLogs(logs, [createComicLog(...entry)]);
-
-const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', 'emotion'] as const;
-
-export type PageEditDraft = Record<(typeof draftFields)[number] | 'prompt', string>;
-
-/** The texts of a page that the user may edit. */
-export function pageEditDraft({
-  storyboard,
-  prompt,
-}: Pick<ComicPage, 'storyboard' | 'prompt'>): PageEditDraft {
-  const texts = Object.fromEntries(draftFields.map(field => [field, storyboard[field] ?? '']));
-  return { ...texts, prompt: prompt ?? '' } as PageEditDraft;
-}
-
-/**
- * Reads edited bubbles. Each keeps its speaker, also when a letter was corrected. "小满：走吧" names another speaker, who is
- * no part of the bubble's text.
- */
-function editedBubbles({ storyboard }: ComicPage, dialogue: string, names: readonly string[]) {
-  const said = storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
-  const speakers = [...names, ...said.map(({ speaker }) => speaker)];
-  const typed = dialogue.split('\n').filter(line => line.trim());
-  const lines = typed.map((text, index) => {
-    const [read = { line: text }] = dialogueOf({ storyboard: { dialogue: text } });
-    if (read.speaker && speakers.includes(read.speaker)) return { ...read, bubble: read.line };
-    const before = said.length === typed.length ? said[index] : said.find(({ line }) => line === text.trim());
-    return { ...(before ? { ...before, line: text.trim() } : read), bubble: text };
-  });
-  return {
-    dialogue: lines.map(({ bubble }) => bubble).join('\n') || undefined,
-    dialogueLines: lines.some(({ speaker }) => speaker)
-      ? lines.map(({ speaker, line }) => withoutUndefined({ speaker, line }))
-      : undefined,
-  };
-}
-
-/** The page with the user's texts. `names` are the characters who may speak. */
-export function withPageEdit(
-  page: ComicPage,
-  draft: PageEditDraft,
-  names: readonly string[] = [],
-): ComicPage {
-  const texts = Object.fromEntries(draftFields.map(field => [field, draft[field].trim() || undefined]));
-  const isSame = (texts.dialogue ?? '') === (page.storyboard.dialogue ?? '').trim();
-  return withoutUndefined({
-    ...page,
-    storyboard: withoutUndefined({
-      ...page.storyboard,
-      ...texts,
-      ...(!isSame && editedBubbles(page, texts.dialogue ?? '', names)),
-    }),
-    prompt: draft.prompt.trim() || undefined,
-    // A picture that was ordered for the old texts isn't wanted any more.
-    task: undefined,
-    status: page.image ? 'stale' : 'draft',
-  });
-}
 
 let madeIds = 0;
 

@@ -5,6 +5,7 @@ import type { SettledNode } from '@/projects/work/records';
 import type { ComicProject } from '../records';
 import { type ComicScope, patchFromScope } from './chapters';
 import { comicNodeData, missingOriginality, readComic } from './comicProject';
+import { withMarks } from './madeFrom';
 
 /** Top-level fields of a comic with their new values. */
 export type ComicPatch = Partial<ComicProject>;
@@ -20,7 +21,7 @@ function patchedData(data: CanvasNodeData, change: ComicChange): Partial<CanvasN
   const isSame = Object.entries(patch).every(([field, value]) =>
     Object.is(comic[field as keyof ComicProject], value),
   );
-  return isSame ? undefined : comicNodeData({ ...comic, ...patch }, data);
+  return isSame ? undefined : comicNodeData(withMarks({ ...comic, ...patch }), data);
 }
 
 /** The comic as it is now. */

@@ -13,15 +13,9 @@ import {
   scopeComic,
   shortStory,
 } from './chapters';
-import {
-  appendComicLog,
-  createComicProject,
-  markGeneratedPagesStale,
-  pageEditDraft,
-  readComic,
-  summarizeComicProject,
-  withPageEdit,
-} from './comicProject';
+import { appendComicLog, createComicProject, readComic, summarizeComicProject } from './comicProject';
+import { withMarks } from './madeFrom';
+import { pageEditDraft, withPageEdit } from './pageEdit';
 
 const newPage = (pageNo: number, fields: Partial<ComicPage> = {}): ComicPage => ({
   id: `page${fields.chapterId ?? ''}${pageNo}`,
@@ -101,16 +95,20 @@ test('a damaged comic is read as far as it is one, and the same data give the sa
   expect(readComic(data)).toBe(comic);
 });
 
-test('only what was drawn becomes stale; logs keep their last 500 without keys', () => {
-  const draft = newPage(1);
-  const old = newPage(2, { status: 'error', image: 'old' });
-  const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image', model: 'm' } as const;
-  const ordered = newPage(3, { status: 'error', task });
-  const marked = markGeneratedPagesStale({ pages: [draft, old, ordered] });
-  expect(marked[0]).toBe(draft);
-  expect(marked[1]?.status).toBe('stale');
-  // Tried again, it would get the picture that was ordered in the old style.
-  expect(marked[2]).toEqual(newPage(3, { status: 'error' }));
+test('pages of earlier versions count as they did, until something else would be drawn', () => {
+  const statuses = ['draft', 'done', 'stale', 'error'] as const;
+  const pages = statuses.map((status, at) => newPage(at + 1, { status, image: at > 0 ? 'old' : undefined }));
+  let comic = readComic({ comic: { ...createComicProject(), pages } });
+  const inStyle = (styleId: string) => {
+    comic = withMarks({ ...comic, meta: { ...comic.meta, styleId } });
+    return comic.pages.map(({ status }) => status);
+  };
+  expect(inStyle('style_dark')).toEqual(statuses);
+  expect(inStyle('style_ink')).toEqual(['draft', 'stale', 'stale', 'error']);
+  expect(inStyle('style_dark')).toEqual(statuses);
+});
+
+test('logs keep their last 500 without keys', () => {
   let logs = appendComicLog([], 'info', 'first');
   for (let count = 0; count < 500; count += 1) logs = appendComicLog(logs, 'error', 'sk-abcdefghijklmnop', 0);
   expect(logs).toHaveLength(500);
@@ -152,6 +150,18 @@ test('edited bubbles are said by whom they were said, and a drawn page becomes s
     { speaker: '注意', line: '船' },
     { speaker: '小满', line: '走吧' },
     { speaker: '阿明', line: '来了' },
+  ]);
+  const two = {
+    dialogue: '走吧\n来了',
+    dialogueLines: [...dialogueLines, { speaker: '阿明', line: '来了' }],
+  };
+  const spoken = (dialogue: string) =>
+    withPageEdit({ ...page, storyboard: two }, { ...draft, dialogue }).storyboard.dialogueLines?.map(
+      ({ speaker, line }) => `${speaker}：${line}`,
+    );
+  expect(['来了\n走吧', '来了\n等等'].map(spoken)).toEqual([
+    ['阿明：来了', '小满：走吧'],
+    ['阿明：来了', '小满：等等'],
   ]);
   // Only the bubbles of the known leave their names out.
   const bubbles = withPageEdit(page, { ...draft, dialogue: '注意：船\n阿明：来了' }, ['阿明']);

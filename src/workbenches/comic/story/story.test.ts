@@ -88,7 +88,7 @@ test('a plan keeps what it says in the form that pages have', () => {
       { type: 'city', name: '城' },
     ],
     storyboard: [
-      { page: '2.7', dialogue: '走', dialogueSpeaker: '小满', layout: '远景' },
+      { page: '2.7', dialogue: '走', dialogueSpeaker: '小满（内心）', layout: '远景' },
       { dialogue: ' ', scene: 3 },
     ],
     pagePrompts: [{ page: 2, prompt: '海' }],
@@ -108,7 +108,9 @@ test('a plan keeps what it says in the form that pages have', () => {
 test('what the user has written about an asset wins over a new plan', () => {
   const assets = [
     { id: 'a', type: 'character' as const, name: '小满', description: '我写的' },
-    { id: 'b', type: 'scene' as const, name: '灯塔', image: 'asset://x', description: ' ' },
+    { id: 'b', type: 'scene' as const, name: '灯塔', image: 'asset://x' },
+    // Only its picture is to count.
+    { id: 'd', type: 'prop' as const, name: '罗盘', image: 'asset://own', description: '' },
   ];
   const merged = mergePlanIntoAssets(
     {
@@ -117,6 +119,7 @@ test('what the user has written about an asset wins over a new plan', () => {
         '港口',
         { type: 'scene', name: '灯塔', description: '白色' },
         { type: 'prop', name: '灯塔' },
+        { type: 'prop', name: '罗盘', description: '铜的' },
       ],
     },
     assets,
@@ -124,9 +127,41 @@ test('what the user has written about an asset wins over a new plan', () => {
   expect(merged).toMatchObject([
     assets[0] ?? {},
     { id: 'b', image: 'asset://x', description: '白色' },
+    { id: 'd', description: '' },
     { type: 'prop', name: '灯塔' },
   ]);
-  expect(merged).toHaveLength(3);
+  expect(merged).toHaveLength(4);
+});
+
+test('the next chapter finds the cards by the names that its story still uses', () => {
+  const comic = createComicProject();
+  const assets = [
+    { id: 'a', type: 'character' as const, name: '小雨', formerNames: ['小满'] },
+    { id: 'b', type: 'scene' as const, name: '旧书店', formerNames: ['书店'], description: '木门' },
+  ];
+  const data = { comic: { ...comic, assets, meta: { ...comic.meta, sourceText: '书店里' } } };
+  const { user } = composePlanQuestion(
+    planRequestOf(data.comic, resolveComicPromptSet(undefined, undefined)),
+  );
+  expect(user).toContain('旧书店（故事里也叫书店，木门）');
+  const plan = planToComicPages({
+    characters: [{ name: '小满' }],
+    worldAnchors: [{ type: 'scene', name: '书店' }],
+    storyboard: [{ scene: '小满在旧书店里，书店没有人', dialogues: [{ speaker: '小满', line: '小满来了' }] }],
+  });
+  expect(planWork.merge(data, { scope: shortStory, status: 'done', plan })?.comic).toMatchObject({
+    assets: [{ name: '小雨' }, { name: '旧书店' }],
+    characters: [{ name: '小雨' }],
+    pages: [
+      {
+        storyboard: {
+          scene: '小雨在旧书店里，旧书店没有人',
+          dialogue: '小雨来了',
+          dialogueLines: [{ speaker: '小雨', line: '小雨来了' }],
+        },
+      },
+    ],
+  });
 });
 
 test('a plan leaves other chapters and the user’s title alone; an interrupted one ends as failed', () => {
@@ -270,12 +305,11 @@ test('a chapter is rewritten after the three before it that have a text', () => 
   expect(chaptersBefore(comic, 'short')).toBe('');
 });
 
-test('one template of a type is enabled, and what was drawn with other words is to be drawn again', () => {
+test('one template of a type is enabled', () => {
   const comic = createComicProject();
   const [first, second] = ['a', 'b'].map(id => ({ ...newTemplate(), id, enabled: id === 'a' }));
   if (!first || !second) throw new Error('no templates');
-  const page = { id: 'p', pageNo: 1, storyboard: {}, status: 'done' as const, history: [] };
-  const given = { ...comic, promptTemplates: [first, second], pages: [page] };
+  const given = { ...comic, promptTemplates: [first, second] };
   const states = (patch: ReturnType<typeof toggleTemplate>) =>
     patch.promptTemplates?.map(({ id, enabled }) => `${id}:${enabled}`).join();
   expect(states(toggleTemplate(given, second))).toBe('a:false,b:true');
@@ -283,15 +317,7 @@ test('one template of a type is enabled, and what was drawn with other words is 
   // While it was being written, another one was enabled.
   const switched = { ...given, ...toggleTemplate(given, second) };
   expect(states(saveTemplate(switched, first))).toBe('b:true,a:false');
-  const saved = saveTemplate(given, { ...first, content: '水彩' });
-  expect(states(saved)).toBe('b:false,a:true');
-  expect(saved.pages).toMatchObject([{ status: 'stale' }]);
-  // What isn't used leaves paid pages alone.
-  const unused = [
-    { ...second, content: '水彩' },
-    { ...first, type: 'novel_user' as const, content: '前言' },
-  ];
-  for (const template of unused) expect(saveTemplate(given, template)).not.toHaveProperty('pages');
+  expect(states(saveTemplate(given, { ...first, content: '水彩' }))).toBe('b:false,a:true');
 });
 
 test('a rewrite that comes while its comic is closed can be taken back to what the story said by then', () => {

@@ -1,5 +1,5 @@
 import { Plus, Sparkles, Users } from 'lucide-react';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -12,19 +12,13 @@ import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { PicturesPrice } from '../../pages/drawing/PicturesPrice';
-import { currentComic } from '../../project/patch';
 import type { ComicAsset } from '../../records';
-import { drawSheets, openSheets, sheetQueue } from '../sheetBatch';
+import { drawSheets, openSheetsOf, sheetQueue } from '../sheetBatch';
 import { VoiceField } from '../voices/VoiceField';
 import { AssetCard } from './AssetCard';
 import { AssetDialog, assetTypes } from './AssetDialog';
-import { confirmReferenceChange, type ReferenceField, setReference, uploadReference } from './actions';
+import { confirmReferenceChange, type ReferenceTarget, setReference, uploadReference } from './actions';
 import styles from './references.module.css';
-
-interface Target {
-  assetId: string;
-  field: ReferenceField;
-}
 
 function Preview({ asset: { name, image }, onClose }: { asset: ComicAsset; onClose(): void }) {
   const shown = useDisplayMediaUrl(image);
@@ -35,14 +29,15 @@ function Preview({ asset: { name, image }, onClose }: { asset: ComicAsset; onClo
   );
 }
 
-/** Draws all sheets that are missing or outdated. */
+/** Draws the sheets that are missing or outdated, of those whom and what the pages name. */
 function OpenSheets() {
   const { nodeId } = useComicWorkbench();
   const { inFlight, queued } = useStore(sheetQueue(nodeId).state);
   const waiting = inFlight.length + queued.length;
-  const count = useComic(comic => openSheets(comic).length);
+  const comic = useComic(whole => whole);
+  const sheets = useMemo(() => openSheetsOf(comic.pages, comic), [comic]);
   if (waiting > 0) return <p className={styles.open}>设定图绘制中，还有 {waiting} 张…</p>;
-  if (count === 0) return null;
+  if (sheets.length === 0) return null;
   return (
     <div className={styles.open}>
       <Button
@@ -50,11 +45,11 @@ function OpenSheets() {
         size="sm"
         iconLeft={<Sparkles />}
         title="还没有画过，或画风、设定改过的设定图"
-        onClick={() => isCanvasReadonly() || void drawSheets(nodeId, openSheets(currentComic(nodeId)))}
+        onClick={() => isCanvasReadonly() || void drawSheets(nodeId, sheets)}
       >
-        绘制设定图（{count} 张）
+        绘制设定图（{sheets.length} 张）
       </Button>
-      <PicturesPrice count={count} aspectRatio="16:9" />
+      <PicturesPrice count={sheets.length} aspectRatio="16:9" />
     </div>
   );
 }
@@ -67,15 +62,15 @@ export function CastPanel() {
   const [edited, setEdited] = useState<string>();
   const [looked, setLooked] = useState<string>();
 
-  const { openMenu, overlays } = useReferenceImageSourcePicker<Target>({
+  const { openMenu, overlays } = useReferenceImageSourcePicker<ReferenceTarget>({
     getCanvasNodes: () => openDocument.nodes.filter(({ id }) => id !== nodeId),
     onToast: comicToast,
-    onLocal: ({ assetId, field }) =>
-      confirmReferenceChange(nodeId, () =>
-        chooseFile('image/*', file => void uploadReference(nodeId, assetId, field, file)),
+    onLocal: target =>
+      confirmReferenceChange(nodeId, target, () =>
+        chooseFile('image/*', file => void uploadReference(nodeId, target, file)),
       ),
-    confirm: action => confirmReferenceChange(nodeId, action),
-    onPicked: ({ assetId, field }, pick) => setReference(nodeId, assetId, field, pick),
+    confirm: (action, target) => confirmReferenceChange(nodeId, target, action),
+    onPicked: (target, pick) => setReference(nodeId, target, pick),
   });
 
   const listed = assets.filter(({ id }) => id !== 'cover_asset');

@@ -7,27 +7,57 @@ import { persistMediaBytes } from '@/storage/assets/persistMedia';
 import { readImageBlobSize } from '@/storage/media/naturalSize';
 import { comicToast } from '../../editor/projectEdits';
 import { activeScope } from '../../project/chapters';
-import { hasGeneratedPages } from '../../project/comicProject';
-import { currentComic, patchComic } from '../../project/patch';
+import { countOutdatedBy } from '../../project/madeFrom';
+import { type ComicPatch, currentComic, patchComic } from '../../project/patch';
 import { comicParts, findComicRun } from '../../project/runs';
-import type { ComicAsset } from '../../records';
+import type { ComicAsset, ComicProject, ComicSheetVersion } from '../../records';
 import { drawAddedAsset } from '../sheetBatch';
 import { drawSheet } from '../sheets/drawSheet';
-import { type AssetDraft, withAssetEdit, withNewAsset, withoutAsset, withReference } from './assetEdits';
+import { shownSource } from '../sheets/sheetSource';
+import {
+  type AssetDraft,
+  withAssetEdit,
+  withNewAsset,
+  withoutAsset,
+  withPicture,
+  withStylePicture,
+} from './assetEdits';
 
 const log = createLog('ComicReference');
 
 export type ReferenceField = 'image' | 'styleImage';
 
-const staleNote = '全部已出图页面将标记为「待重新生成」。';
+export interface ReferenceTarget {
+  assetId: string;
+  field: ReferenceField;
+}
 
-/** Changes a reference after the user has agreed that drawn pages become outdated; at once while no page is drawn. */
-export function confirmReferenceChange(nodeId: string, action: () => void): void {
+type Change = (comic: ComicProject) => ComicPatch | undefined;
+
+const toReference =
+  ({ assetId, field }: ReferenceTarget, { url, libraryAssetId }: ReferencePick): Change =>
+  comic =>
+    field === 'image'
+      ? withPicture(comic, assetId, { image: url, libraryAssetId })
+      : withStylePicture(comic, assetId, url || undefined);
+
+/** Whatever the user chooses next, or has drawn. */
+const toAnother = (target: ReferenceTarget) => toReference(target, { url: 'another' });
+
+/** How many pages a change would leave to be drawn again, in words; nothing when there are none. */
+function outdatedBy(nodeId: string, change: Change): string {
+  const comic = currentComic(nodeId);
+  const count = countOutdatedBy(comic, change(comic));
+  return count > 0 ? ` ${count} 页将标记为「待重新生成」` : '';
+}
+
+function confirmChange(nodeId: string, change: Change, action: () => void): void {
   if (isCanvasReadonly()) return;
-  const isAgreed = hasGeneratedPages(currentComic(nodeId))
+  const outdated = outdatedBy(nodeId, change);
+  const isAgreed = outdated
     ? confirmDialog({
         title: '确认修改参考图',
-        message: '修改参考图将导致全部已出图页面标记为「待重新生成」，继续？',
+        message: `修改参考图后，参考它的${outdated}，继续？`,
         confirmLabel: '继续',
         danger: false,
       })
@@ -35,65 +65,61 @@ export function confirmReferenceChange(nodeId: string, action: () => void): void
   void isAgreed.then(isConfirmed => isConfirmed && action());
 }
 
-/** A blank picture, unlike a missing one, isn't ordered by any batch. */
-const notDrawn = { image: '' };
+/** Lets the user choose another reference, once he has agreed to the pages that are to be drawn again, if any. */
+export const confirmReferenceChange = (nodeId: string, target: ReferenceTarget, action: () => void): void =>
+  confirmChange(nodeId, toAnother(target), action);
 
 const stopSheet = (nodeId: string, assetId: string) =>
   findComicRun(nodeId, comicParts.sheet(assetId))?.stop();
 
-export function setReference(
-  nodeId: string,
-  assetId: string,
-  field: ReferenceField,
-  { url, libraryAssetId }: ReferencePick,
-): void {
+/** A blank address removes the reference. */
+export function setReference(nodeId: string, target: ReferenceTarget, pick: ReferencePick): void {
   // The sheet that is being drawn mustn't replace what the user has chosen.
-  if (field === 'image') stopSheet(nodeId, assetId);
-  const fields =
-    field === 'image'
-      ? { image: url, drawnFrom: undefined, libraryAssetId, task: undefined }
-      : { styleImage: url };
-  patchComic(nodeId, comic => withReference(comic, assetId, fields));
+  if (target.field === 'image') stopSheet(nodeId, target.assetId);
+  patchComic(nodeId, toReference(target, pick));
 }
 
-export async function uploadReference(
-  nodeId: string,
-  assetId: string,
-  field: ReferenceField,
-  file: File,
-): Promise<void> {
+/** Shows an earlier sheet again. It counts as good: the user has chosen it. */
+export function restoreSheet(nodeId: string, asset: ComicAsset, version: ComicSheetVersion): void {
+  const { image, drawnFrom, libraryAssetId } = version;
+  const change: Change = comic =>
+    withPicture(
+      comic,
+      asset.id,
+      { image, libraryAssetId, drawnFrom: drawnFrom && shownSource(asset, comic) },
+      version,
+    );
+  confirmChange(nodeId, change, () => void patchComic(nodeId, change));
+}
+
+export async function uploadReference(nodeId: string, target: ReferenceTarget, file: File): Promise<void> {
   const projectId = currentProject()?.id;
   try {
     // A picture that can't be decoded would otherwise fail only when a page is drawn after it.
     await readImageBlobSize(file);
     const { url } = await persistMediaBytes(await file.arrayBuffer(), 'image', file.type, file.name);
-    if (projectId === currentProject()?.id) setReference(nodeId, assetId, field, { url });
+    if (projectId === currentProject()?.id) setReference(nodeId, target, { url });
   } catch (error) {
     log.error('读取参考图失败', error);
-    comicToast(field === 'image' ? '读取参考图失败' : '读取画风参考图失败');
+    comicToast(target.field === 'image' ? '读取参考图失败' : '读取画风参考图失败');
   }
 }
 
 export async function removeReference(nodeId: string, { id, name }: ComicAsset, field: ReferenceField) {
   if (isCanvasReadonly()) return;
+  const target = { assetId: id, field };
   const what = field === 'image' ? '参考图' : '画风参考图';
-  const note = hasGeneratedPages(currentComic(nodeId)) ? staleNote : '';
+  const outdated = outdatedBy(nodeId, toReference(target, { url: '' }));
   const isConfirmed = await confirmDialog({
     title: `删除${what}`,
-    message: `删除「${name}」的${what}？${note}`,
+    message: `删除「${name}」的${what}？${outdated && `参考它的${outdated}。`}`,
     confirmLabel: '删除',
   });
-  if (!isConfirmed) return;
-  if (field === 'image') stopSheet(nodeId, id);
-  const fields =
-    field === 'image'
-      ? { ...notDrawn, drawnFrom: undefined, libraryAssetId: undefined, task: undefined }
-      : { styleImage: undefined, styleDescription: undefined };
-  patchComic(nodeId, comic => withReference(comic, id, fields));
+  if (isConfirmed) setReference(nodeId, target, { url: '' });
 }
 
 export const orderSheet = (nodeId: string, assetId: string) =>
-  confirmReferenceChange(nodeId, () => {
+  confirmReferenceChange(nodeId, { assetId, field: 'image' }, () => {
     const place = { projectId: currentProject()?.id ?? '', nodeId };
     void drawSheet(place, assetId, { words: { done: '设定图已生成。', failed: '设定图生成失败' } });
   });
@@ -111,7 +137,8 @@ export const saveAsset = (nodeId: string, assetId: string, draft: AssetDraft): b
 export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boolean {
   let added: ComicAsset | undefined;
   const isTaken = patchComic(nodeId, comic => {
-    const { asset, patch } = withNewAsset(comic, activeScope(comic), draft, draws ? {} : notDrawn);
+    // A blank picture, unlike a missing one, isn't ordered by any batch.
+    const { asset, patch } = withNewAsset(comic, activeScope(comic), draft, draws ? {} : { image: '' });
     added = asset;
     return patch;
   });
@@ -121,12 +148,10 @@ export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boo
 
 export async function deleteAsset(nodeId: string, { id, name }: ComicAsset): Promise<void> {
   if (isCanvasReadonly()) return;
-  const { pages } = currentComic(nodeId);
-  const stale = withoutAsset(currentComic(nodeId), id)?.pages?.filter(page => !pages.includes(page)).length;
-  const note = stale ? `参考它的 ${stale} 页将标记为「待重新生成」。` : '';
+  const outdated = outdatedBy(nodeId, comic => withoutAsset(comic, id));
   const isConfirmed = await confirmDialog({
     title: '删除素材',
-    message: `删除「${name}」和它的设定？${note}`,
+    message: `删除「${name}」和它的设定？${outdated && `参考它的${outdated}。`}`,
     confirmLabel: '删除',
   });
   if (!isConfirmed) return;

@@ -2,11 +2,13 @@ import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isEqual } from '@/canvas/model/plainValues';
 import { escapeRegExp } from '@/common/texts';
-import { choosePageReferences } from '../../pages/drawing/pageReferences';
-import { type ComicScope, noChapter, scopeComic, scopeOfPage, shortStory } from '../../project/chapters';
-import { comicId, markGeneratedPagesStale, markStale } from '../../project/comicProject';
+import { takesReferences } from '../../pages/drawing/imageModel';
+import { type ComicScope, noChapter, scopeComic, shortStory } from '../../project/chapters';
+import { comicId } from '../../project/comicProject';
+import { missingPicture, withInputs } from '../../project/madeFrom';
 import type { ComicPatch } from '../../project/patch';
-import type { ComicAsset, ComicAssetType, ComicCharacter, ComicPage, ComicProject } from '../../records';
+import type { ComicAsset, ComicAssetType, ComicCharacter, ComicProject, ComicVersion } from '../../records';
+import { withSheet } from '../sheets/sheetSource';
 import { withOtherName } from './renaming';
 
 /** What the user writes about an asset. */
@@ -24,21 +26,33 @@ export const assetDraftOf = (asset?: ComicAsset): AssetDraft => ({
   aspectRatio: asset?.aspectRatio?.trim() || '16:9',
 });
 
-/** Changes the pictures that pages are drawn after. */
-export function withReference(
+/** Gives a card another picture, or a blank one. `restored` is the earlier version that it was. */
+export function withPicture(
   comic: ComicProject,
   assetId: string,
-  fields: Partial<ComicAsset>,
+  sheet: Pick<ComicAsset, 'image' | 'drawnFrom' | 'libraryAssetId'>,
+  restored?: ComicVersion,
 ): ComicPatch | undefined {
-  const assets = mapList(comic.assets, asset => {
-    const isSame = Object.entries(fields).every(
-      ([field, value]) => asset[field as keyof ComicAsset] === value,
-    );
-    return asset.id !== assetId || isSame ? asset : withoutUndefined({ ...asset, ...fields });
-  });
-  if (assets === comic.assets) return undefined;
-  return { assets, pages: markGeneratedPagesStale(comic) };
+  const before = comic.assets.find(({ id }) => id === assetId);
+  if (!before || before.image === sheet.image) return undefined;
+  const after = withSheet(before, sheet, restored ? '恢复前' : '更换前', restored);
+  const assets = mapList(comic.assets, asset => (asset === before ? after : asset));
+  const isFirst = !before.image?.trim() && takesReferences(comic);
+  return { assets, ...(isFirst && { pages: missingPicture({ ...comic, assets }, after) }) };
 }
+
+/** Another style picture isn't what a model has described. */
+export const withStylePicture = (
+  { assets }: Pick<ComicProject, 'assets'>,
+  assetId: string,
+  styleImage: string | undefined,
+): ComicPatch => ({
+  assets: mapList(assets, asset =>
+    asset.id === assetId && asset.styleImage !== styleImage
+      ? withoutUndefined({ ...asset, styleImage, styleDescription: undefined })
+      : asset,
+  ),
+});
 
 /** Replaces the description in the lines of a prompt that describe this character: "角色 小满: 红色雨衣". */
 function describeInPrompt(prompt: string, name: string, description: string): string {
@@ -53,13 +67,14 @@ function withCharacterWords(comic: ComicProject, name: string, description: stri
       character.name === name ? { ...character, description } : character,
     ),
     pages: mapList(comic.pages, page => {
-      const prompt = page.prompt && describeInPrompt(page.prompt, name, description);
-      return prompt === page.prompt ? page : { ...page, prompt };
+      const describe = <Words extends { prompt?: string }>(words: Words): Words =>
+        words.prompt ? { ...words, prompt: describeInPrompt(words.prompt, name, description) } : words;
+      const described = describe(page);
+      return described.prompt === page.prompt ? page : withInputs(described, describe);
     }),
   };
 }
 
-/** Pages keep their state unless their pictures show the old name: the user decides which are to be drawn again. */
 export function withAssetEdit(
   comic: ComicProject,
   assetId: string,
@@ -70,8 +85,6 @@ export function withAssetEdit(
   const { name, description, aspectRatio } = draft;
   const after: ComicAsset = { ...before, name: name.trim() || before.name, description, aspectRatio };
   if (after.name !== before.name) after.formerNames = [...(before.formerNames ?? []), before.name];
-  // A sheet that was ordered for the old words isn't wanted any more.
-  delete after.task;
   const isDescribed = before.type === 'character' && description !== (before.description ?? '');
   const words = isDescribed ? withCharacterWords(comic, before.name, description) : {};
   return {
@@ -103,9 +116,6 @@ export function withNewAsset(
   return { asset, patch: { assets: [...comic.assets, asset], characters } };
 }
 
-const referencesOf = (page: ComicPage, comic: ComicProject) =>
-  choosePageReferences(page, scopeComic(comic, scopeOfPage(page)));
-
 /** When one of two cards with the same name goes, the other takes over its description and former names. */
 function withWordsOf(asset: ComicAsset, { description, formerNames = [] }: ComicAsset): ComicAsset {
   const names = [...new Set([...(asset.formerNames ?? []), ...formerNames])];
@@ -116,10 +126,7 @@ function withWordsOf(asset: ComicAsset, { description, formerNames = [] }: Comic
   });
 }
 
-/**
- * Removes a card; the character goes with the last card of that name. Pages that were drawn after the card's picture
- * are to be drawn again.
- */
+/** Removes a card; the character goes with the last card of that name. */
 export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch | undefined {
   const removed = comic.assets.find(({ id }) => id === assetId);
   if (!removed) return undefined;
@@ -130,9 +137,5 @@ export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch |
   const assets = mapList(others, asset => (asset === twin ? withWordsOf(asset, removed) : asset));
   const isGone = type === 'character' && !twin;
   const characters = isGone ? comic.characters.filter(character => !isMeant(character)) : comic.characters;
-  const left = { ...comic, assets, characters };
-  const pages = mapList(comic.pages, page =>
-    isEqual(referencesOf(page, comic), referencesOf(page, left)) ? page : markStale(page),
-  );
-  return { assets, characters, pages };
+  return { assets, characters };
 }

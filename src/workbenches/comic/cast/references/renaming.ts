@@ -1,9 +1,16 @@
 import { mapList } from '@/canvas/model/lists';
 import { isEqual } from '@/canvas/model/plainValues';
 import { escapeRegExp } from '@/common/texts';
-import { markStale } from '../../project/comicProject';
+import { withInputs } from '../../project/madeFrom';
 import type { ComicPatch } from '../../project/patch';
-import type { ComicAsset, ComicMeta, ComicPage, ComicPlanFields, ComicProject } from '../../records';
+import type {
+  ComicAsset,
+  ComicMeta,
+  ComicPage,
+  ComicPageInputs,
+  ComicPlanFields,
+  ComicProject,
+} from '../../records';
 
 /** Other letters beside a name in Latin script belong to another word. */
 const wordOf = (name: string) =>
@@ -15,13 +22,31 @@ const wordOf = (name: string) =>
  */
 function renamer(from: string, to: string, others: readonly string[]) {
   if ([...from].length < 2) return (text: string) => text;
-  const longer = others.filter(name => name !== from && name.includes(from));
+  const longer = [...others, to].filter(name => name !== from && name.includes(from));
   const names = [...longer, from].sort((a, b) => b.length - a.length);
   const pattern = new RegExp(names.map(wordOf).join('|'), 'g');
   return (text: string) => text.replace(pattern, found => (found === from ? to : found));
 }
 
 type Rename = (text: string) => string;
+
+/** Bubbles and narration stay as they were drawn: the picture shows the old name. */
+const renamedInputs = (
+  inputs: ComicPageInputs,
+  from: string,
+  to: string,
+  rename: Rename,
+): ComicPageInputs => ({
+  ...inputs,
+  ...Object.fromEntries(
+    (['scene', 'focus', 'composition', 'emotion', 'prompt'] as const).map(field => [
+      field,
+      rename(inputs[field]),
+    ]),
+  ),
+  speakers: inputs.speakers.map(speaker => (speaker === from ? to : speaker)),
+  cards: inputs.cards.map(card => (card.name === from ? { ...card, name: to } : card)),
+});
 
 function renamedPage(page: ComicPage, from: string, to: string, rename: Rename): ComicPage {
   const { dialogueLines, ...texts } = page.storyboard;
@@ -36,12 +61,8 @@ function renamedPage(page: ComicPage, from: string, to: string, rename: Rename):
     }));
   }
   const renamed = { ...page, storyboard, ...(page.prompt && { prompt: rename(page.prompt) }) };
-  if (isEqual(renamed, page)) return page;
-  // Bubbles and narration are drawn into the picture, which shows the old name now.
-  const isDrawn = (['narration', 'dialogue'] as const).some(
-    field => storyboard[field] !== page.storyboard[field],
-  );
-  return isDrawn ? markStale(renamed) : renamed;
+  const after = withInputs(renamed, inputs => renamedInputs(inputs, from, to, rename));
+  return isEqual(after, page) ? page : after;
 }
 
 function renamedVoices(settings: ComicProject['settings'], from: string, to: string) {

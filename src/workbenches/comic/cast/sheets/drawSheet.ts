@@ -1,7 +1,9 @@
 import { create } from 'zustand';
 import { pictureOrder, sendPicture } from '@/generation/panels/drawPicture';
+import { isMadeFrom } from '@/generation/results/isMadeFrom';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
+import { takesReferences } from '../../pages/drawing/imageModel';
 import { knownTask } from '../../pages/drawing/knownTask';
 import { sheetOrderOf } from '../../pages/drawing/referenceSheet';
 import { createComicLog, readComic } from '../../project/comicProject';
@@ -19,8 +21,8 @@ export const useSheetErrors = create<Record<string, string | undefined>>(() => (
 
 interface SheetRequest {
   /**
-   * Draws only a sheet that is missing or outdated: a picture that the user has chosen meanwhile stays, and no page is
-   * marked.
+   * Draws only a sheet that is missing or outdated: a picture that the user has chosen meanwhile stays, and no page misses
+   * the first one.
    */
   onlyOpen?: boolean;
   /** Orders nothing new: only fetches what was ordered before the studio's page was reloaded. */
@@ -47,30 +49,36 @@ export async function drawSheet(
       if (!asset || (onlyOpen && !lacksSheet(asset) && !isSheetOutdated(asset, comic))) return;
       const { image: replaced, ...facts } = sheetSourceOf(asset, comic);
       const source = { image: replaced, ...(!onlyOpen && facts) };
-      const drawnFrom = shownSource(asset, comic);
+      const inputs = shownSource(asset, comic);
+      const awaited =
+        isResumed || isMadeFrom(asset.task?.drawnFrom ?? inputs, inputs) ? asset.task : undefined;
+      let drawnFrom = awaited?.drawnFrom ?? inputs;
       const request = sheetOrderOf(asset, comic, comicPromptSet(comic));
       useSheetErrors.setState({ [assetId]: undefined });
       try {
         await pay(async orders => {
           const image = await (isResumed
-            ? orders.collect(pictureOrder, knownTask(asset.task))
+            ? orders.collect(pictureOrder, knownTask(awaited))
             : orders.order(pictureOrder, {
                 wish: wishOf(request),
-                known: knownTask(asset.task, comic),
-                send: payment =>
-                  sendPicture(
+                known: knownTask(awaited, comic),
+                send(payment) {
+                  drawnFrom = inputs;
+                  return sendPicture(
                     {
                       ...payment,
                       async accepted(task) {
                         await payment.accepted(task);
-                        if (!signal.aborted) await land({ assetId, source, task });
+                        if (!signal.aborted) await land({ assetId, source, task: { ...task, drawnFrom } });
                       },
                     },
                     request,
-                  ),
+                  );
+                },
               }));
+          const isMissed = !onlyOpen && takesReferences(comic);
           const logs = words.done ? [createComicLog('success', `「${asset.name}」${words.done}`)] : [];
-          await land({ assetId, source, image, drawnFrom, marksPages: !onlyOpen, logs });
+          await land({ assetId, source, image, drawnFrom, isMissed, logs });
         });
       } catch (error) {
         if (signal.aborted) return;

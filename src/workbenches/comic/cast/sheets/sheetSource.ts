@@ -1,4 +1,7 @@
-import type { ComicAsset, ComicProject } from '../../records';
+import { withoutUndefined } from '@/canvas/model/nodeData';
+import { isMadeFrom } from '@/generation/results/isMadeFrom';
+import { newVersion, withVersion } from '../../project/versions';
+import type { ComicAsset, ComicProject, ComicSheetInputs, ComicVersion } from '../../records';
 
 /** What a reference sheet is made from. */
 export interface SheetSource {
@@ -27,15 +30,38 @@ export const sheetSourceOf = (
 });
 
 /** The part of the source that can be seen on the sheet. */
-export function shownSource(asset: ComicAsset, comic: Pick<ComicProject, 'meta' | 'settings'>) {
+export function shownSource(
+  asset: ComicAsset,
+  comic: Pick<ComicProject, 'meta' | 'settings'>,
+): ComicSheetInputs {
   const { styleId, description, ratio } = sheetSourceOf(asset, comic);
   return { styleId, description, ratio };
 }
 
 /** Whether the sheet was drawn in another style, or from other words, than it would be now. */
 export const isSheetOutdated = (asset: ComicAsset, comic: Pick<ComicProject, 'meta' | 'settings'>): boolean =>
-  Boolean(asset.image?.trim() && asset.drawnFrom) &&
-  !isStillSource(asset.drawnFrom ?? {}, sheetSourceOf(asset, comic));
+  Boolean(asset.image?.trim() && asset.drawnFrom) && !isMadeFrom(asset.drawnFrom, shownSource(asset, comic));
+
+type Sheet = Pick<ComicAsset, 'image' | 'drawnFrom' | 'libraryAssetId'>;
+
+/** The asset with another picture, or with none. The one that gives way joins its history. */
+export function withSheet(
+  asset: ComicAsset,
+  { image, drawnFrom, libraryAssetId }: Sheet,
+  source: string,
+  restored?: ComicVersion,
+): ComicAsset {
+  const latest =
+    asset.image?.trim() && asset.image !== image
+      ? newVersion(source, {
+          image: asset.image,
+          drawnFrom: asset.drawnFrom,
+          libraryAssetId: asset.libraryAssetId,
+        })
+      : undefined;
+  const history = withVersion(asset.history, latest && withoutUndefined(latest), restored);
+  return withoutUndefined({ ...asset, image, drawnFrom, libraryAssetId, task: undefined, history });
+}
 
 /** Whether the asset is unchanged since a sheet was ordered for it, as far as that was noted. */
 export function isStillSource(noted: Partial<SheetSource>, now: SheetSource): boolean {

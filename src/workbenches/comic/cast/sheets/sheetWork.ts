@@ -1,21 +1,22 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import type { PictureTask } from '@/generation/panels/drawPicture';
-import { addComicLogs, markGeneratedPagesStale } from '../../project/comicProject';
+import { addComicLogs } from '../../project/comicProject';
+import { missingPicture } from '../../project/madeFrom';
 import { comicWork } from '../../project/patch';
+import { newVersion, withVersion } from '../../project/versions';
 import type { ComicAsset, ComicLogEntry } from '../../records';
-import { isStillSource, type SheetSource, sheetSourceOf } from './sheetSource';
+import { isStillSource, type SheetSource, sheetSourceOf, withSheet } from './sheetSource';
 
 export interface SheetOutcome {
   assetId: string;
-  /** The asset as it was when the sheet was ordered. An asset that has changed since takes no picture. */
+  /** The asset as it was when the sheet was ordered. One that has changed since keeps the sheet among its earlier ones. */
   source?: Partial<SheetSource>;
   image?: string;
   drawnFrom?: ComicAsset['drawnFrom'];
   /** The order of the picture; null when nobody needs to ask for it any more. */
-  task?: PictureTask | null;
-  /** The user has asked for this picture: pages that were drawn without it are to be drawn again. */
-  marksPages?: boolean;
+  task?: ComicAsset['task'] | null;
+  /** The user has asked for this very picture: pages that were drawn without one miss it. */
+  isMissed?: boolean;
   /** How a model describes the asset's style picture. */
   seen?: { styleImage: string; text: string };
   logs?: ComicLogEntry[];
@@ -24,28 +25,30 @@ export interface SheetOutcome {
 /** Draws reference sheets. */
 export const sheetWork = comicWork<SheetOutcome>({
   name: 'comic.sheet',
-  merge(comic, { assetId, source = {}, image, drawnFrom, task, marksPages, logs, seen }) {
+  merge(comic, { assetId, source = {}, image, drawnFrom, task, isMissed, logs, seen }) {
     let isTaken = false;
+    let first: ComicAsset | undefined;
     const assets = mapList(comic.assets, asset => {
       if (asset.id !== assetId) return asset;
       if (seen) {
         return seen.styleImage === asset.styleImage ? { ...asset, styleDescription: seen.text } : asset;
       }
       if (!image && task === undefined) return asset;
+      if (!image) return withoutUndefined({ ...asset, task: task ?? undefined });
       isTaken = isStillSource(source, sheetSourceOf(asset, comic));
-      // The asset has changed since, so the picture ordered for it isn't wanted any more.
-      if (!isTaken) return asset.task ? withoutUndefined({ ...asset, task: undefined }) : asset;
-      return withoutUndefined({
-        ...asset,
-        ...(image && { image, drawnFrom, libraryAssetId: undefined }),
-        task: image ? undefined : (task ?? undefined),
-      });
+      if (!isTaken) {
+        const late = withoutUndefined(newVersion('生成', { image, drawnFrom }));
+        return withoutUndefined({ ...asset, task: undefined, history: withVersion(asset.history, late) });
+      }
+      const drawn = withSheet(asset, { image, drawnFrom }, '生成');
+      if (isMissed && !asset.image?.trim()) first = drawn;
+      return drawn;
     });
     if (image && !isTaken) return { assets };
     return {
       assets,
       logs: addComicLogs(comic.logs, logs),
-      ...(image && marksPages && { pages: markGeneratedPagesStale(comic) }),
+      ...(first && { pages: missingPicture({ ...comic, assets }, first) }),
     };
   },
 });

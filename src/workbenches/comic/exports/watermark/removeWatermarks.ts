@@ -4,7 +4,6 @@ import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { comicToast } from '../../editor/projectEdits';
-import { pageHistoryEntry } from '../../pages/pageWork';
 import { pagePromptOf } from '../../pages/queue/drawPage';
 import { selectedPages } from '../../pages/selection';
 import { activeScope, scopeComic } from '../../project/chapters';
@@ -12,6 +11,7 @@ import { createComicLog, inPageOrder } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { comicParts, startComicRun } from '../../project/runs';
+import { newVersion } from '../../project/versions';
 import type { ComicPage, ComicProject } from '../../records';
 import { type CleanedOutcome, watermarkWork } from './watermarkWork';
 
@@ -42,7 +42,7 @@ async function clean(page: ComicPage, comic: ComicProject): Promise<CleanedOutco
   return {
     id,
     image: cleaned.image,
-    replaced: pageHistoryEntry(image, pagePromptOf(page, comic), '去水印'),
+    replaced: newVersion('去水印', { image, promptSnapshot: pagePromptOf(page, comic) }),
   };
 }
 

@@ -3,7 +3,7 @@ import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { Modal } from '@/kit/overlays/Modal';
 import { useComicWorkbench } from '../../editor/comicState';
-import { type PageEditDraft, pageEditDraft } from '../../project/comicProject';
+import { type PageEditDraft, pageEditDraft } from '../../project/pageEdit';
 import type { ComicPage } from '../../records';
 import { savePageEdit } from '../pageActions';
 import styles from './dialogs.module.css';
@@ -40,7 +40,7 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
         </>
       }
     >
-      <p className={styles.note}>保存后该页标「待重新生成」（成图缩略保留）</p>
+      <p className={styles.note}>改动后该页标「待重新生成」（成图缩略保留）</p>
       <div className={styles.fields}>
         {fields.map(({ name, label, rows }) => (
           <label key={name} htmlFor={`${id}-${name}`} data-wide={rows > 2 || undefined}>

@@ -2,32 +2,11 @@ import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { shrinkImages } from '@/models/image/shrinkImages';
 import { storedSize } from '@/models/media/hosting';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
-import type { ComicAsset, ComicPage, ComicProject } from '../../records';
-import { castOf, settingsOf } from '../prompt/pageCast';
+import type { ComicPage, ComicProject } from '../../records';
+import { choosePageReferences } from '../prompt/pageCast';
 import { takesReferences } from './imageModel';
 
-export const mostReferences = 5;
 const mostBytes = 5 * 1024 * 1024;
-/** In a larger cast, the model is shown only the characters that are on the page. */
-const smallCast = 8;
-
-type PageWords = Pick<ComicPage, 'storyboard' | 'prompt'>;
-type Cast = Pick<ComicProject, 'meta' | 'characters' | 'assets'>;
-
-/** The cards whose pictures can go with a page: characters before places and things, those on the page first. */
-export function cardsForPage(page: PageWords, comic: Cast): ComicAsset[] {
-  const isSmall = comic.characters.length <= smallCast;
-  const cards = castOf(page, comic).flatMap(({ card, isNamed }) =>
-    card && (isNamed || isSmall) ? card : [],
-  );
-  return [...cards, ...settingsOf(page, comic)];
-}
-
-/** The pictures that the model is shown with a page. */
-export function choosePageReferences(page: PageWords, comic: Cast): string[] {
-  const images = cardsForPage(page, comic).map(({ image = '' }) => image.trim());
-  return [...new Set(images.filter(Boolean))].slice(0, mostReferences);
-}
 
 /** The references that go with the page's order: none where the model takes no pictures. */
 export const pageReferencesOf = (page: ComicPage, comic: ComicProject): string[] =>

@@ -1,4 +1,4 @@
-import type { ComicPage } from '../../records';
+import type { ComicPage, ComicStoryboard } from '../../records';
 import { identityFeaturesOf } from './identityFeatures';
 import type { CastMember } from './pageCast';
 import { clean, joinLines, labelled } from './texts';
@@ -53,6 +53,14 @@ function lettersText(narration: string, dialogue: string): string {
   return `对话气泡与旁白：${parts.join('；')}。`;
 }
 
+/** Whom the bubbles' tails point to, as far as the plan or the user has said. */
+function tailsText({ dialogueLines = [] }: ComicStoryboard): string {
+  const tails = dialogueLines.flatMap(({ speaker }, index) =>
+    speaker?.trim() ? `第 ${index + 1} 句 ${speaker.trim()}` : [],
+  );
+  return tails.length > 0 ? `气泡尾巴的指向（说话人名字不写进画面）：${tails.join('；')}。` : '';
+}
+
 /** The part of a prompt that describes one page. */
 export function composePageBlock(page: PageLike, cast: readonly CastMember[], styleName: string): string {
   const { scene, focus, composition, narration, dialogue, emotion } = page.storyboard;
@@ -80,7 +88,7 @@ export function composePageBlock(page: PageLike, cast: readonly CastMember[], st
     textSource,
     place &&
       `场景替换强制规则：本页场景以“${place}”为准；旧分镜或旧提示词中与之冲突的地点、环境、动作和道具一律忽略。`,
-    lettering,
+    lettering + tailsText(page.storyboard),
     quality,
   ]);
 }

@@ -13,21 +13,41 @@ export interface CastMember {
 }
 
 type PageWords = Pick<ComicPage, 'storyboard' | 'prompt'>;
+type Cast = Pick<ComicProject, 'meta' | 'characters' | 'assets'>;
 
-const hasPicture = ({ image }: ComicAsset) => Boolean(image?.trim());
+const hasPicture = ({ image }: Pick<ComicAsset, 'image'>) => Boolean(image?.trim());
 
-/**
- * The characters' cards by name. Of several with the same name a card with a picture wins, and of those the last one.
- */
-function cardsByName(assets: readonly ComicAsset[]): Map<string, ComicAsset> {
-  const cards = new Map<string, ComicAsset>();
+/** Pages know a card by what it is and by its name. */
+export const cardKey = ({ type, name }: Pick<ComicAsset, 'type' | 'name'>): string =>
+  `${type}/${clean(name)}`;
+
+const cardsOfLists = new WeakMap<readonly ComicAsset[], Map<string, ComicAsset>>();
+
+/** The cards by their keys. Of several with the same name one with a picture wins, and of those the last one. */
+export function cardsByKey(assets: readonly ComicAsset[]): ReadonlyMap<string, ComicAsset> {
+  let cards = cardsOfLists.get(assets);
+  if (cards) return cards;
+  cards = new Map();
   for (const card of assets) {
-    const name = card.type === 'character' ? clean(card.name) : '';
-    const known = cards.get(name);
-    if (name && !(known && hasPicture(known) && !hasPicture(card))) cards.set(name, card);
+    const key = cardKey(card);
+    const known = cards.get(key);
+    if (clean(card.name) && !(known && hasPicture(known) && !hasPicture(card))) cards.set(key, card);
   }
+  cardsOfLists.set(assets, cards);
   return cards;
 }
+
+/** The cards of whom and what a page names, people first. */
+export function namedCards(page: PageWords, { assets }: Pick<ComicProject, 'assets'>): ComicAsset[] {
+  const pageText = pageTextOf(page);
+  const named = [...cardsByKey(assets).values()].filter(({ name }) => pageText.includes(clean(name)));
+  const isPerson = ({ type }: ComicAsset) => type === 'character';
+  return [...named.filter(isPerson), ...named.filter(card => !isPerson(card))];
+}
+
+/** Whether only the picture tells how a card looks: one of the user's own, whose description he has emptied. */
+export const isToldByPicture = (card: ComicAsset | undefined): boolean =>
+  card !== undefined && hasPicture(card) && !card.drawnFrom && card.description?.trim() === '';
 
 const namedFirst = <Item extends { isNamed: boolean }>(items: readonly Item[]): Item[] =>
   items.toSorted((a, b) => Number(b.isNamed) - Number(a.isNamed));
@@ -42,17 +62,19 @@ export function castOf(
   { characters, assets }: Pick<ComicProject, 'characters' | 'assets'>,
 ): CastMember[] {
   const pageText = pageTextOf(page);
-  const cards = cardsByName(assets);
+  const cards = cardsByKey(assets);
   const planned = new Map(characters.map(character => [clean(character.name), character]));
-  const named = [...cards.keys()].filter(name => pageText.includes(name));
+  const named = namedCards(page, { assets }).flatMap(({ type, name }) =>
+    type === 'character' ? clean(name) : [],
+  );
   const names = new Set([...planned.keys(), ...named].filter(Boolean));
   return namedFirst(
     [...names].map(name => {
-      const card = cards.get(name);
-      const character = planned.get(name);
+      const card = cards.get(cardKey({ type: 'character', name }));
+      const character = isToldByPicture(card) ? undefined : planned.get(name);
       return {
         name,
-        role: clean(character?.role),
+        role: clean(planned.get(name)?.role),
         description: clean(card?.description) || clean(character && describeCharacter(character)),
         card,
         isNamed: pageText.includes(name),
@@ -66,15 +88,30 @@ export function settingsOf(
   page: PageWords,
   { meta, assets }: Pick<ComicProject, 'meta' | 'assets'>,
 ): ComicAsset[] {
-  const pageText = pageTextOf(page);
-  const isPlanned = (name: string) =>
+  const isPlanned = ({ name }: ComicAsset) =>
     meta.worldAnchors?.some(anchor =>
-      typeof anchor === 'string' ? anchor.includes(name) : clean(anchor.name) === name,
+      typeof anchor === 'string' ? anchor.includes(clean(name)) : clean(anchor.name) === clean(name),
     );
-  const settings = assets.flatMap(asset => {
-    const name = asset.type === 'character' ? '' : clean(asset.name);
-    const isNamed = pageText.includes(name);
-    return name && (isNamed || isPlanned(name)) ? { asset, isNamed } : [];
-  });
-  return namedFirst(settings).map(({ asset }) => asset);
+  const all = [...namedCards(page, { assets }), ...[...cardsByKey(assets).values()].filter(isPlanned)];
+  return [...new Set(all)].filter(({ type }) => type !== 'character');
 }
+
+export const mostReferences = 5;
+/** In a larger cast, the model is shown only the characters that are on the page. */
+const smallCast = 8;
+
+/** The cards whose pictures can go with a page: whom and what it names, then the others. */
+export function cardsForPage(page: PageWords, comic: Cast): ComicAsset[] {
+  const cast = castOf(page, comic);
+  const named = cast.flatMap(({ card, isNamed }) => (isNamed && card) || []);
+  const others = comic.characters.length <= smallCast ? cast.flatMap(({ card }) => card ?? []) : [];
+  return [...new Set([...named, ...namedCards(page, comic), ...others, ...settingsOf(page, comic)])];
+}
+
+/** The pictures that go along, of these cards. */
+export const sheetsOf = (cards: readonly ComicAsset[]): string[] =>
+  [...new Set(cards.flatMap(({ image }) => image?.trim() || []))].slice(0, mostReferences);
+
+/** The pictures that the model is shown with a page. */
+export const choosePageReferences = (page: PageWords, comic: Cast): string[] =>
+  sheetsOf(cardsForPage(page, comic));

@@ -7,27 +7,18 @@ const longestStyle = 240;
 const mostAnchors = 8;
 const mostAssets = 4;
 
-/** Tells the model which pictures a reference has. */
-export function referenceStatusText(
-  hasMainImage: boolean,
-  hasStyleImage: boolean,
-  styleDescription?: string,
-): string {
-  if (hasMainImage) {
-    return '已提供主参考图，脸型、发型、服装、体态、色彩关系优先按参考图；若参考图缺少最新不可遗漏身份特征，以文字身份特征为准';
-  }
-  if (!hasStyleImage) return '暂无上传参考图，以文字设定为准';
+/** Tells the model whether it gets a reference's picture. A style picture never goes along, only what was seen in it. */
+export function referenceStatusText(hasMainImage: boolean, styleDescription?: string): string {
   const seen = clean(styleDescription);
-  return `已提供画风/形象参考图，视觉方向优先按参考图${seen && `；分析描述：${seen}`}`;
+  const status = hasMainImage
+    ? '已提供主参考图，脸型、发型、服装、体态、色彩关系优先按参考图；若参考图缺少最新不可遗漏身份特征，以文字身份特征为准'
+    : '暂无上传参考图，以文字设定为准';
+  return status + (seen && `；画风/形象描述：${seen}`);
 }
 
 /** A reference's status, where `pictures` are those that the model gets. */
 const statusOf = (asset: ComicAsset | undefined, pictures: readonly string[]) =>
-  referenceStatusText(
-    pictures.includes(asset?.image?.trim() ?? ''),
-    Boolean(asset?.styleImage),
-    asset?.styleDescription,
-  );
+  referenceStatusText(pictures.includes(asset?.image?.trim() ?? ''), asset?.styleDescription);
 
 function cutStyle(style: string): string {
   const text = style.trim();

@@ -6,6 +6,7 @@ import { NotOrderedHereError, type OrderRun } from '@/orders/run';
 import { leftOriginProject } from '@/projects/open/openProject';
 import { scopeComic, scopeOfPage } from '../../project/chapters';
 import { createComicLog, findPage, readComic } from '../../project/comicProject';
+import { pageInputsOf, pageJudge } from '../../project/madeFrom';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { type ComicRunTools, comicParts, startComicRun, wishOf } from '../../project/runs';
@@ -32,20 +33,25 @@ async function drawTo(
   isResumed: boolean,
 ): Promise<boolean> {
   const { id: pageId, pageNo, task } = page;
+  const view = scopeComic(comic, scopeOfPage(page));
+  const request = pageOrderOf(page, view, comicPromptSet(comic));
+  const inputs = pageInputsOf(page, view, request.references);
+  const awaited = isResumed || (task?.madeFrom && pageJudge(comic)(task.madeFrom, page)) ? task : undefined;
+  let madeFrom = awaited?.madeFrom ?? inputs;
   const tell = (outcome: Omit<PageOutcome, 'pageId'>) => land({ ...outcome, pageId });
   const log = (level: ComicLogLevel, message: string) =>
     createComicLog(level, `第 ${pageNo} 页${message}`, pageNo);
 
   function pictureOf(orders: OrderRun): Promise<string> {
-    if (isResumed) return orders.collect(pictureOrder, knownTask(task));
-    const request = pageOrderOf(page, scopeComic(comic, scopeOfPage(page)), comicPromptSet(comic));
+    if (isResumed) return orders.collect(pictureOrder, knownTask(awaited));
     return orders.order(pictureOrder, {
       wish: wishOf(request),
-      known: knownTask(task, comic),
+      known: knownTask(awaited, comic),
       send(payment) {
+        madeFrom = inputs;
         const accepted: typeof payment.accepted = async ordered => {
           await payment.accepted(ordered);
-          await tell({ task: ordered });
+          await tell({ task: { ...ordered, madeFrom } });
         };
         return generatePageImage(request, order => sendPicture({ ...payment, accepted }, order), {
           onDowngrade: () =>
@@ -65,6 +71,7 @@ async function drawTo(
       await tell({
         status: 'done',
         image,
+        madeFrom,
         task: null,
         // A snapshot is kept only with a replaced picture: each is as long as a page of text.
         promptSnapshot: now.image && now.image !== image ? pagePromptOf(now, latest) : undefined,

@@ -1,5 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isRecord } from '@/common/isRecord';
+import { speakerOf } from '../../cast/voiceSegments';
 import { appearanceFields } from '../../pages/prompt/pageFacts';
 import { comicId, untitledComic } from '../../project/comicProject';
 import type {
@@ -22,16 +23,26 @@ function pageNoOf({ page }: Record<string, unknown>): number | undefined {
   return Number.isFinite(number) && number >= 1 ? Math.trunc(number) : undefined;
 }
 
-function linesOf({ dialogues, dialogue, dialogueSpeaker }: Record<string, unknown>): ComicDialogueLine[] {
+function linesOf(
+  { dialogues, dialogue, dialogueSpeaker }: Record<string, unknown>,
+  names: readonly string[],
+): ComicDialogueLine[] {
   const lineOf = (speaker: unknown, line: unknown) =>
-    textOf(line) ? [withoutUndefined({ speaker: textOrNone(speaker), line: textOf(line) })] : [];
+    textOf(line)
+      ? [withoutUndefined({ speaker: speakerOf(textOf(speaker), names) || undefined, line: textOf(line) })]
+      : [];
   const lines = recordsOf(dialogues).flatMap(({ speaker, line }) => lineOf(speaker, line));
   return lines.length > 0 ? lines : lineOf(dialogueSpeaker, dialogue);
 }
 
-function pageOf(entry: Record<string, unknown>, index: number, prompts: Map<number, string>): ComicPage {
+function pageOf(
+  entry: Record<string, unknown>,
+  index: number,
+  prompts: Map<number, string>,
+  names: readonly string[],
+): ComicPage {
   const pageNo = pageNoOf(entry) ?? index + 1;
-  const lines = linesOf(entry);
+  const lines = linesOf(entry, names);
   return withoutUndefined({
     id: comicId('page'),
     pageNo,
@@ -103,13 +114,15 @@ export function planToComicPages(plan: Record<string, unknown>): ComicPlan {
       return pageNo && prompt ? [[pageNo, prompt] as const] : [];
     }),
   );
+  const characters = recordsOf(plan.characters).flatMap(entry => planCharacterFromJson(entry) ?? []);
+  const names = characters.map(({ name }) => name);
   return {
     title: textOf(plan.title) || untitledComic,
     outline: textOf(plan.outline),
-    characters: recordsOf(plan.characters).flatMap(entry => planCharacterFromJson(entry) ?? []),
+    characters,
     worldAnchors: normalizeWorldAnchors(plan.worldAnchors),
     pages: storyboard
-      .map((entry, index) => pageOf(entry, index, prompts))
+      .map((entry, index) => pageOf(entry, index, prompts, names))
       .toSorted((a, b) => a.pageNo - b.pageNo),
     tags: listOf(plan.tags).map(textOf).filter(Boolean),
     storyType: textOrNone(plan.storyType),

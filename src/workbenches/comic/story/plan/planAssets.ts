@@ -1,12 +1,48 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { comicId } from '../../project/comicProject';
-import type { ComicAsset, ComicCharacter, ComicPage, ComicPlanFields } from '../../records';
+import { withOtherName } from '../../cast/references/renaming';
+import { isToldByPicture } from '../../pages/prompt/pageCast';
+import { comicId, createComicProject } from '../../project/comicProject';
+import type { ComicAsset, ComicCharacter, ComicPage, ComicPlanFields, ComicProject } from '../../records';
 
 /** What a text model has made of a story. */
 export interface ComicPlan extends ComicPlanFields {
   title: string;
   characters: ComicCharacter[];
   pages: ComicPage[];
+}
+
+/**
+ * The plan in the names that the cards have now, since its story may still use a former one. Where it has both names, they
+ * are two.
+ */
+export function inPresentNames(plan: ComicPlan, assets: readonly ComicAsset[]): ComicPlan {
+  const { title, pages, characters, ...fields } = plan;
+  let told: ComicProject = {
+    ...createComicProject(),
+    pages,
+    characters,
+    meta: { ...createComicProject().meta, ...fields, title, plannedTitle: title },
+  };
+  const planned = mergePlanIntoAssets(plan, []);
+  for (const card of assets) {
+    const isCalled = (called: string) =>
+      planned.some(({ type, name }) => type === card.type && name === called);
+    for (const former of card.formerNames ?? []) {
+      if (isCalled(former) && isCalled(card.name)) continue;
+      const others = planned.filter(({ name }) => name !== former);
+      const known = { ...told, assets: [...assets, ...others] };
+      told = { ...told, ...withOtherName(known, { ...card, name: former }, card.name) };
+    }
+  }
+  const { meta } = told;
+  return {
+    ...plan,
+    title: meta.title,
+    outline: meta.outline,
+    worldAnchors: meta.worldAnchors,
+    pages: told.pages,
+    characters: told.characters,
+  };
 }
 
 type AssetFacts = Pick<ComicAsset, 'type' | 'name' | 'description' | 'variationRule'>;
@@ -33,7 +69,10 @@ export function mergePlanIntoAssets(
     else {
       merged[place] = withoutUndefined({
         ...known,
-        description: known.description?.trim() ? known.description : (description ?? known.description),
+        description:
+          known.description?.trim() || isToldByPicture(known)
+            ? known.description
+            : (description ?? known.description),
         variationRule: known.variationRule?.trim()
           ? known.variationRule
           : (variationRule ?? known.variationRule),

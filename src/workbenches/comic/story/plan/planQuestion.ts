@@ -1,5 +1,5 @@
 import { defaultPlanKey, defaultStyleId } from '../../project/comicProject';
-import type { ComicProject, ComicPromptSet } from '../../records';
+import type { ComicAsset, ComicProject, ComicPromptSet } from '../../records';
 import { findEnabledTemplate } from '../templates';
 
 export interface ComicPlanRequest {
@@ -17,21 +17,31 @@ export interface ComicPlanRequest {
   userPrefix: string;
   /** The characters that have a card already, each with its description. */
   knownCharacters: readonly string[];
+  /** The places and things that have one. */
+  knownSettings?: readonly string[];
 }
 
 const mostKnown = 20;
 
-const knownCharactersOf = ({ assets }: Pick<ComicProject, 'assets'>): string[] =>
-  assets
-    .filter(({ type, name }) => type === 'character' && name.trim())
-    .map(({ name, formerNames = [], description = '' }) => {
-      const others = formerNames.filter(other => other !== name);
-      const facts = [others.length > 0 && `故事里也叫${others.join('、')}`, description.trim()].filter(
-        Boolean,
-      );
-      return name.trim() + (facts.length > 0 ? `（${facts.join('，')}）` : '');
-    })
-    .slice(0, mostKnown);
+function describeCard({ name, formerNames = [], description = '' }: ComicAsset): string {
+  const others = formerNames.filter(other => other !== name);
+  const facts = [others.length > 0 && `故事里也叫${others.join('、')}`, description.trim()].filter(Boolean);
+  return name.trim() + (facts.length > 0 ? `（${facts.join('，')}）` : '');
+}
+
+/** What the story names stands first: a long novel has more places and things than one question takes. */
+function knownOf({ assets, meta: { sourceText = '' } }: Pick<ComicProject, 'assets' | 'meta'>) {
+  const isTold = ({ name, formerNames = [] }: ComicAsset) =>
+    [name, ...formerNames].some(called => called.trim() && sourceText.includes(called.trim()));
+  const [characters, settings] = [true, false].map(isPerson =>
+    assets.filter(({ type, name }) => (type === 'character') === isPerson && name.trim()),
+  ) as [ComicAsset[], ComicAsset[]];
+  const byStory = settings.toSorted((a, b) => Number(isTold(b)) - Number(isTold(a)));
+  return {
+    knownCharacters: characters.slice(0, mostKnown).map(describeCard),
+    ...(settings.length > 0 && { knownSettings: byStory.slice(0, mostKnown).map(describeCard) }),
+  };
+}
 
 /** How many pages the user has asked for; 0 when the model chooses. */
 const wantedPages = ({ meta }: Pick<ComicProject, 'meta'>): number =>
@@ -61,7 +71,7 @@ export function planRequestOf(
       meta.workMode === 'long' ? 'novel_system_long' : 'novel_system_short',
     ),
     userPrefix: findEnabledTemplate(comic, 'novel_user'),
-    knownCharacters: knownCharactersOf(comic),
+    ...knownOf(comic),
   };
 }
 
@@ -150,9 +160,11 @@ const countRule = (count: number) =>
     ? `页数为硬性要求：storyboard 与 pagePrompts 必须恰好 ${count} 页，page 从 1 连续编号到 ${count}，不得增减；文案不够就拆细情节，文案过长就合并场景。`
     : 'storyboard 页数由你根据文案体量决定，page 从 1 连续编号。';
 
-const castRules = (known: readonly string[]) =>
+const knownRule = (what: string, same: string, known: readonly string[] = []) =>
   known.length > 0
-    ? [`以下角色已有设定，故事里出现同一个人时必须沿用原名与外貌，没有出现的不要加入：${known.join('；')}`]
+    ? [
+        `以下${what}已有设定，故事里出现${same}时必须沿用括号前的名字与外貌，没有出现的不要加入：${known.join('；')}`,
+      ]
     : [];
 
 const styleRule = '画面风格只影响 pagePrompts 中的视觉描述；故事题材和情绪倾向请从文案自动推断。';
@@ -177,7 +189,8 @@ function questionOf(request: ComicPlanRequest): string {
       'dialogue 只写气泡里说的话，说话人写进 dialogueSpeaker；每句话另外按 {speaker, line} 列入 dialogues，每个说话人一条。',
       'storyType 与 emotion 用简短的中文词写在最外层。',
       countRule(pageCount),
-      ...castRules(request.knownCharacters),
+      ...knownRule('角色', '同一个人', request.knownCharacters),
+      ...knownRule('场景与道具', '同一处地方或同一件东西', request.knownSettings),
     ],
     schema,
   });

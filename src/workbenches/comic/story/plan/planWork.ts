@@ -4,7 +4,7 @@ import { addComicLogs, untitledComic } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
 import { comicParts } from '../../project/runs';
 import type { ComicChapterStatus, ComicLogEntry } from '../../records';
-import { type ComicPlan, mergePlanIntoAssets } from './planAssets';
+import { type ComicPlan, inPresentNames, mergePlanIntoAssets } from './planAssets';
 
 export interface PlanOutcome {
   scope: ComicScope;
@@ -21,15 +21,16 @@ export const planWork = comicWork<PlanOutcome>({
     const planned =
       plan &&
       patchFromScope(comic, scope, ({ meta, assets }) => {
-        const { characters, pages, ...fields } = plan;
+        const named = inPresentNames(plan, assets);
+        const { characters, pages, ...fields } = named;
         // A title that the user has given stays.
         const isUsers = meta.title && ![untitledComic, meta.plannedTitle].includes(meta.title);
-        const titles = isUsers ? {} : { title: plan.title, plannedTitle: plan.title };
+        const titles = isUsers ? {} : { title: named.title, plannedTitle: named.title };
         return {
           meta: { ...meta, ...fields, title: meta.title, ...titles },
           characters,
           pages,
-          assets: mergePlanIntoAssets(plan, assets),
+          assets: mergePlanIntoAssets(named, assets),
         };
       });
     return {

@@ -1,8 +1,5 @@
-import { isEqual } from '@/canvas/model/plainValues';
-import { markGeneratedPagesStale } from '../../project/comicProject';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicProject, ComicPromptTemplate, ComicTemplateType } from '../../records';
-import { findEnabledTemplate } from '../templates';
 
 export const templateTypes: readonly { value: ComicTemplateType; label: string }[] = [
   { value: 'novel_system_short', label: '短篇推理系统' },
@@ -29,36 +26,30 @@ export function newTemplate(): ComicPromptTemplate {
   };
 }
 
-const drawnWith = (comic: Pick<ComicProject, 'promptTemplates'>) =>
-  (['image_system', 'image_prefix', 'image_suffix'] as const).map(type => findEnabledTemplate(comic, type));
-
-/** Changes the templates. Pages are to be drawn again if a template for pictures was changed. */
-const withTemplates = (comic: ComicProject, promptTemplates: ComicPromptTemplate[]): ComicPatch => ({
-  promptTemplates,
-  ...(!isEqual(drawnWith(comic), drawnWith({ promptTemplates })) && {
-    pages: markGeneratedPagesStale(comic),
-  }),
-});
+type Templates = Pick<ComicProject, 'promptTemplates'>;
 
 /** Turns a template on or off. At most one template of each type is enabled. */
-export const toggleTemplate = (comic: ComicProject, { id, type, enabled }: ComicPromptTemplate): ComicPatch =>
-  withTemplates(
-    comic,
-    comic.promptTemplates.map(template =>
-      template.type === type ? { ...template, enabled: template.id === id && !enabled } : template,
-    ),
-  );
+export const toggleTemplate = (
+  { promptTemplates }: Templates,
+  { id, type, enabled }: ComicPromptTemplate,
+): ComicPatch => ({
+  promptTemplates: promptTemplates.map(template =>
+    template.type === type ? { ...template, enabled: template.id === id && !enabled } : template,
+  ),
+});
 
 /**
  * Stores an edited template. An enabled template that changes its type replaces the enabled one of the new type.
  * Whether it is enabled is read from the comic, as that may have changed during the edit.
  */
-export function saveTemplate(comic: ComicProject, template: ComicPromptTemplate): ComicPatch {
-  const { enabled } = comic.promptTemplates.find(({ id }) => id === template.id) ?? template;
-  const others = comic.promptTemplates.filter(({ id }) => id !== template.id);
+export function saveTemplate({ promptTemplates }: Templates, template: ComicPromptTemplate): ComicPatch {
+  const { enabled } = promptTemplates.find(({ id }) => id === template.id) ?? template;
+  const others = promptTemplates.filter(({ id }) => id !== template.id);
   const isReplaced = ({ type }: ComicPromptTemplate) => enabled && type === template.type;
-  return withTemplates(comic, [
-    ...others.map(other => (isReplaced(other) ? { ...other, enabled: false } : other)),
-    { ...template, enabled, updatedAt: Date.now() },
-  ]);
+  return {
+    promptTemplates: [
+      ...others.map(other => (isReplaced(other) ? { ...other, enabled: false } : other)),
+      { ...template, enabled, updatedAt: Date.now() },
+    ],
+  };
 }

@@ -6,7 +6,8 @@ import { Modal } from '@/kit/overlays/Modal';
 import { LazyImage } from '@/kit/status/LazyImage';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { switchStyle } from '../../editor/projectEdits';
-import { defaultStyleId, hasGeneratedPages } from '../../project/comicProject';
+import { defaultStyleId } from '../../project/comicProject';
+import { countOutdatedBy } from '../../project/madeFrom';
 import { currentComic } from '../../project/patch';
 import type { ComicStylePreset } from '../../records';
 import { useComicPromptSet } from '../promptSet';
@@ -15,13 +16,12 @@ import styles from './styles.module.css';
 /** Gives the comic a style, and answers whether it has that style now. */
 async function chooseStyle(nodeId: string, { styleId, name }: ComicStylePreset): Promise<boolean> {
   const comic = currentComic(nodeId);
-  const isOther = styleId !== (comic.meta.styleId || defaultStyleId);
+  const outdated = countOutdatedBy(comic, { meta: { ...comic.meta, styleId } });
   const mayChange =
-    !isOther ||
-    !hasGeneratedPages(comic) ||
+    outdated === 0 ||
     (await confirmDialog({
       title: '更换画面风格',
-      message: `更换为「${name}」将导致全部已出图页面标记为「待重新生成」，继续？`,
+      message: `更换为「${name}」将导致 ${outdated} 页标记为「待重新生成」，继续？`,
       confirmLabel: '继续更换',
     }));
   if (mayChange) switchStyle(nodeId, styleId, name || styleId);
