@@ -196,7 +196,13 @@ test('another picture of a character is on the next drawing of each page', async
   const [image, before, after] = await Promise.all(
     ['第一页', '旧设定', '新设定'].map(name => newPicture(studio, name)),
   );
-  const pages = planned(1).map(drawn => ({ ...drawn, status: 'done' as const, image: image?.url }));
+  const storyboard = { scene: '小满走上灯塔' };
+  const pages = planned(1).map(drawn => ({
+    ...drawn,
+    storyboard,
+    status: 'done' as const,
+    image: image?.url,
+  }));
   const comic: Partial<ComicProject> = {
     characters: [{ id: 'role', name: '小满', appearance: {} }],
     assets: [{ id: 'asset', type: 'character', name: '小满', image: before?.url }],
