@@ -67,7 +67,7 @@ declare module './api' {
     }): Promise<ResultWith<{ audioPath: string; metadataPath: string }>>;
     /** Takes an `asset:` address or a path. */
     hashFile(path: string, progressToken?: string): Promise<ResultWith<{ hash: string }>>;
-    /** Asks the user where to save a copy of an `asset:` address. Answers at once. */
+    /** Asks the user where to save a copy of an `asset:` address; `cancelled` when he has closed the dialog. */
     downloadAsset(asset: { url: string; fileName?: string }): Promise<HostResult>;
     /** Copies a file into the storage root under a new name. */
     copyFileToProject(file: {

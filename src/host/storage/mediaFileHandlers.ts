@@ -111,7 +111,9 @@ export function registerMediaFileHandlers(
           // Without a type, a name that is typed anew would stay without an extension.
           filters: extension ? [{ name: extension.toUpperCase(), extensions: [extension] }] : [],
         });
-        if (target) await replaceFile(target, part => copyContent(source, part));
+        if (!target) return { cancelled: true };
+        await replaceFile(target, part => copyContent(source, part));
+        return {};
       },
       { report: error => log.error('保存素材失败:', error) },
     ),

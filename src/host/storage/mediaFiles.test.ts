@@ -180,6 +180,11 @@ test('an asset is copied to where the user wants it', async () => {
     suggestedPath: join(paths.downloads, '日_夜.png'),
   });
   expect(await call('downloadAsset', { url: 'asset:///gone.png' })).toMatchObject({ success: false });
+  chooseSaveFile.mockResolvedValue(undefined);
+  expect(await call('downloadAsset', { url: `asset://${source}` })).toEqual({
+    success: true,
+    cancelled: true,
+  });
   chooseSaveFile.mockResolvedValue(join(folder, 'copy.png', 'below a file.png'));
   expect(await call('downloadAsset', { url: `asset://${source}` })).toMatchObject({ success: false });
 });

@@ -67,6 +67,18 @@ function download(nodeId: string, data: CanvasNodeData) {
   });
 }
 
+const downloadShown = withNodes(data => Boolean(mediumOf(data)) && data, download);
+
+/** Saves each selected medium after the other, when the menu was opened on one of them, until a dialog is closed. */
+async function downloadSelected({ node, ...target }: CommandTarget) {
+  const { selectedNodeIds } = openDocument;
+  const ids = node && selectedNodeIds.includes(node.id) ? selectedNodeIds : [node?.id ?? ''];
+  for (const id of ids) {
+    const outcome = await downloadShown.run({ ...target, node: openDocument.node(id) });
+    if (outcome === 'cancelled') return;
+  }
+}
+
 const pictureOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'image' && mediumOf(data);
 
 const filmOf = (data: CanvasNodeData) => getNodeMediaKind(data) === 'video' && mediumOf(data);
@@ -86,7 +98,8 @@ export const mediaCommands: UserCommand[] = [
     id: 'download',
     label: '下载',
     icon: Download,
-    ...withNodes(data => Boolean(mediumOf(data)) && data, download),
+    isAvailable: downloadShown.isAvailable,
+    run: downloadSelected,
   },
   {
     id: 'save-to-library',

@@ -1,4 +1,4 @@
-import { group, node } from '@tests/builders/canvas';
+import { connect, group, node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { ffmpeg } from '@tests/builders/films';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -318,8 +318,46 @@ test('the menu pastes what was copied last, also by a button', async () => {
   const [pasted, old] = [added, node('old')].map(one => nodeAbsoluteBox(one, []));
   expect(pasted && old && overlaps(pasted, old)).toBe(false);
 
+  // Other programs and prompts get the words of a text node, which on the canvas still means the node.
+  const named = { name: '开场', mode: 'TEXT', prompt: '雨夜的街' } as const;
+  installCanvas({ nodes: [node('text', named)] });
+  selectNodes(['text']);
+  handleCopy();
+  expect(navigator.clipboard.writeText).toHaveBeenLastCalledWith('雨夜的街');
+  window.dispatchEvent(new Event('blur'));
+  await pasteAnything();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '雨夜的街');
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  expect(prompt.dispatchEvent(paste)).toBe(true);
+  document.body.dispatchEvent(paste);
+  await expect
+    .poll(() => openDocument.nodes.map(({ data }) => data.name))
+    .toEqual(['开场', '开场-2', '开场-3']);
+
   // The film editor's page copies a clip, which the canvas can't take.
   handleCopy();
   new BroadcastChannel('tavrel-copies').postMessage(null);
   await expect.poll(hasCopiedNodes).toBe(false);
+});
+
+test('a paste says how many cards have lost their references, also those of a group, which runs as a whole', async () => {
+  const shots = [
+    node('made', { image: 'a.png' }, { parentId: 'shots' }),
+    node('unmade', {}, { parentId: 'shots' }),
+    node('result', { image: 'b.png' }),
+  ];
+  const connections = shots.map(({ id }) => connect('hero', id));
+  installCanvas({ nodes: [node('hero', { image: 'c.png' }), group('shots'), ...shots], connections });
+  for (const [ids, words] of [
+    [['result'], ''],
+    [['hero', 'shots'], ''],
+    [['shots', 'result'], '2 个节点引用的素材没有一起复制，「创建副本」会保留引用'],
+  ] as const) {
+    said = '';
+    selectNodes(ids);
+    handleCopy();
+    await pasteAnything();
+    expect(said).toBe(words);
+  }
 });

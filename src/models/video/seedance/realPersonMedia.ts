@@ -94,7 +94,10 @@ export async function checkRealPersonMedia({
     const pixels = size && size.width * size.height;
     if (pixels && (pixels < minPixels || pixels > maxPixels)) {
       const allowed = `${minPixels}-${maxPixels} 之间（约 480p~720p）`;
-      throw new Error(`真人素材视频总像素（宽×高）需在 ${allowed}，当前 ${size.width}×${size.height}`);
+      const wayOut = pixels > maxPixels ? '，请先用「转码」改成 720p' : '';
+      throw new Error(
+        `真人素材视频总像素（宽×高）需在 ${allowed}，当前 ${size.width}×${size.height}${wayOut}`,
+      );
     }
     const seconds = skipVideoDurationCheck ? undefined : await known(measureDuration(url, 'video'));
     if (seconds !== undefined && (seconds < shortest - 0.1 || seconds > longest + 0.1)) {

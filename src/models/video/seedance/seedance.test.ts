@@ -200,7 +200,7 @@ describe('real-person material', () => {
 
   it.each([
     [{ width: 1280, height: 720 }, 5, 1, undefined],
-    [{ width: 1920, height: 1080 }, 5, 1, /总像素.*当前 1920×1080$/],
+    [{ width: 1920, height: 1080 }, 5, 1, /总像素.*当前 1920×1080，请先用「转码」改成 720p$/],
     [{ width: 1280, height: 720 }, 15.2, 1, '真人素材视频时长需在 2-15 秒之间，当前15.2s'],
     [{ width: 1280, height: 720 }, 5, 51 << 20, '真人素材视频不能超过50M，当前51.0M'],
   ])('a video of %j, %d s and %d bytes', async (size, seconds, bytes, problem) => {

@@ -53,7 +53,7 @@ test('an expired address is made up for by the file of the same hash, and fails 
   const onFileFound = vi.fn();
   const download = (mediaKind: 'image' | 'video') =>
     downloadNodeMedia('https://cdn.example.com/gone', '片', { hash, mediaKind, onFileFound });
-  expect([await download('image'), await download('video')]).toEqual([false, true]);
+  expect([await download('image'), await download('video')]).toEqual(['failed', 'saved']);
   expect(saved).toEqual(['海.mp4']);
   expect(onFileFound.mock.calls).toEqual([['/root/videos/海.mp4']]);
 });

@@ -39,11 +39,14 @@ function describeHostFailure(error = ''): string {
   return '素材暂时读取不到（可能还在从另一台设备同步），请稍后再试';
 }
 
-const saving = createSingleFlight<string, void>();
+/** False when the user has closed the dialog that asks where to. */
+type Saving = Promise<boolean>;
+
+const saving = createSingleFlight<string, boolean>();
 const patienceMs = 1000;
 
 /** In the browser edition a medium may have to come from the cloud first, and who sees nothing asks again. */
-async function save(url: string, name: string): Promise<void> {
+async function save(url: string, name: string): Saving {
   if (platformHost.capabilities.localFiles) return saveNow(url, name);
   return saving.run(url, async () => {
     let isSlow = false;
@@ -52,45 +55,52 @@ async function save(url: string, name: string): Promise<void> {
       // The message stands until the outcome takes its place.
       toast.info('正在下载…', Number.POSITIVE_INFINITY);
     }, patienceMs);
-    await saveNow(url, name).finally(() => clearTimeout(timer));
+    const isSaved = await saveNow(url, name).finally(() => clearTimeout(timer));
     if (isSlow) toast.success('已下载');
+    return isSaved;
   });
 }
 
 /** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
-async function saveNow(url: string, name: string): Promise<void> {
+async function saveNow(url: string, name: string): Saving {
   const media = platformMedia();
   const ownExtension = /^(data|blob):/.test(url) ? undefined : extensionOf(url);
   if (isLocalAssetUrl(url) && media.downloadAsset) {
-    const { success, error } = await media.downloadAsset({
+    const { success, error, cancelled } = await media.downloadAsset({
       url,
       fileName: withFileExtension(name, ownExtension),
     });
-    if (success) return;
+    if (success) return !cancelled;
     throw new Error(describeHostFailure(error));
   }
   const blob = await readBytes(url);
   const type = await typeOfFile(blob);
   const extension = type === unknownType ? undefined : extensionForMimeType(type);
   downloadBlob(blob, withFileExtension(name, extension ?? ownExtension));
+  return true;
 }
 
-async function reportingFailure(download: () => Promise<void>): Promise<boolean> {
+type DownloadOutcome = 'saved' | 'cancelled' | 'failed';
+
+async function reportingFailure(download: () => Saving): Promise<DownloadOutcome> {
   try {
-    await download();
-    return true;
+    return (await download()) ? 'saved' : 'cancelled';
   } catch (error) {
     log.error('Download failed:', error);
     toast.failure('下载失败', error);
-    return false;
+    return 'failed';
   }
 }
 
-/** Saves a medium to the user's disk. Reports its own failures. */
-export function downloadMediaFile(nodeId: string, address: string, fileName?: string): Promise<boolean> {
+/** Saves a medium to the user's disk. Reports its own failures, and answers false then. */
+export async function downloadMediaFile(
+  nodeId: string,
+  address: string,
+  fileName?: string,
+): Promise<boolean> {
   const url = toDisplayMediaUrl(address);
   const name = fileName || readableFileName(url) || `node-${nodeId}-${Date.now()}`;
-  return reportingFailure(() => save(url, name));
+  return (await reportingFailure(() => save(url, name))) !== 'failed';
 }
 
 /** Like `downloadMediaFile`; with a context it prefers the node's own file, and finds one whose web address expired. */
@@ -98,7 +108,7 @@ export function downloadNodeMedia(
   address: string,
   baseName: string,
   context: NodeFileContext = {},
-): Promise<boolean> {
+): Promise<DownloadOutcome> {
   const known: NodeFileContext = platformHost.capabilities.localFiles ? context : {};
   const { localFilePath, hash, mediaKind, onFileFound } = known;
   const plainName = mediaKindOf(baseName) ? baseName.replace(/\.\w+$/, '') : baseName;
@@ -107,12 +117,13 @@ export function downloadNodeMedia(
     if (localFilePath && (await platformMedia().checkFileExists?.(localFilePath)))
       return saveNamed(toDisplayMediaUrl(localFilePath));
     try {
-      await saveNamed(toDisplayMediaUrl(address));
+      return await saveNamed(toDisplayMediaUrl(address));
     } catch (error) {
       const path = isWeb(address) && hash && mediaKind && (await findMediaByHash(hash, mediaKind));
       if (!path) throw error;
-      await saveNamed(toAssetUrl(path));
+      const isSaved = await saveNamed(toAssetUrl(path));
       onFileFound?.(path);
+      return isSaved;
     }
   });
 }

@@ -83,6 +83,8 @@ function GridImageCard({ node: { id, data, actions, lodActive }, image, index, o
           onLoad={onLoad}
           onError={media.handleImageError}
           onClick={select}
+          // The node's menu means the chosen picture.
+          onContextMenu={select}
           onDoubleClick={event => {
             event.stopPropagation();
             sendWindowEvent('orvex_open_lightbox', { imageUrl: image, nodeId: id });
