@@ -86,7 +86,7 @@ export function LeavingContent({ chain, nodes, kind }: LeavingContentProps) {
           <p className={styles.note}>不想公开的话，请先在画布上断开该参考连线，再回来上传。</p>
         </section>
       )}
-      <details>
+      <details open={attachments.length > 0}>
         <summary>参数概要{attachments.length > 0 && ` · 参考附件 ${attachments.length} 项`}</summary>
         <p className={styles.note}>{summaryOf(root) ?? '—'}</p>
         {attachments.length === 0 && <p className={styles.note}>无参考附件</p>}
