@@ -210,7 +210,7 @@ test('the frame and the background; undoing a drag in the picker brings back the
   // No MP4 holds more. The side that is typed goes first.
   await oneStep(() => type('画布高度', '20000'));
   await oneStep(() => type('画布宽度', '3840'));
-  expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 3840, height: 2456 });
+  expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 3840, height: 2448 });
 
   await page.getByRole('tab', { name: '背景' }).click();
   await oneStep(() => button('选择中度模糊').click());
