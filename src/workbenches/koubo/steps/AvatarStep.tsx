@@ -284,12 +284,7 @@ export function KouboAvatarStep() {
         </Section>
       )}
       <EarlierVoice />
-      <StageRun
-        stage="avatar"
-        label="生成数字人视频"
-        againLabel="重新生成"
-        price={{ modelId: speakingModels[route], taskType: 'DIGITAL_HUMAN' }}
-      />
+      <StageRun stage="avatar" price={{ modelId: speakingModels[route], taskType: 'DIGITAL_HUMAN' }} />
       {status === 'running' && <Running state={state} />}
       {output && (
         <Section title="当前视频">

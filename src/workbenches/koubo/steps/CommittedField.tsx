@@ -2,7 +2,10 @@ import { useState } from 'react';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 
-/** A text that is written when the user leaves it or presses Enter. Escape takes it back. */
+/**
+ * A text that is written when the user leaves it or presses Enter. Escape takes it back, and so does a number that was
+ * emptied.
+ */
 export function CommittedField({
   value,
   onCommit,
@@ -19,7 +22,8 @@ export function CommittedField({
 }) {
   const [typed, setTyped] = useState<string>();
   function commit() {
-    if (typed !== undefined && typed !== value) onCommit(typed);
+    const isEmptied = field.type === 'number' && !typed?.trim();
+    if (typed !== undefined && typed !== value && !isEmptied) onCommit(typed);
     setTyped(undefined);
   }
   return (

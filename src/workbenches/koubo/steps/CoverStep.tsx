@@ -4,6 +4,7 @@ import { restoreCover } from '../model/history';
 import { coverImageModel, listCoverImageModels } from '../stages/coverModel';
 import { coverStyles } from '../stages/coverStyles';
 import { patchParams, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { UnsavedScript, useScriptDraft } from './ScriptStep';
 import styles from './steps.module.css';
 import { Versions } from './Versions';
 import { KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
@@ -17,6 +18,8 @@ export function KouboCoverStep() {
   const nodeId = useKouboNode();
   const { styleId, modelId } = useKoubo(({ params }) => params.cover);
   const { status, output } = useKoubo(({ stages }) => stages.cover);
+  const script = useKoubo(({ stages }) => stages.script.output);
+  const [draft] = useScriptDraft(nodeId, script);
   const earlier = useKoubo(({ coverHistory }) => coverHistory)?.filter(
     ({ image }) => image !== output?.image,
   );
@@ -52,10 +55,9 @@ export function KouboCoverStep() {
             onChange={value => patchParams(nodeId, 'cover', { modelId: value })}
           />
         </div>
+        <UnsavedScript draft={draft} />
         <StageRun
           stage="cover"
-          label="生成封面"
-          againLabel="重新生成"
           runningLabel="生成封面中…"
           price={{ modelId: coverImageModel(modelId), taskType: 'TXT2IMG' }}
         />

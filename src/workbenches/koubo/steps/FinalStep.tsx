@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { mapList } from '@/canvas/model/lists';
+import { isEqual } from '@/canvas/model/plainValues';
 import { errorMessage } from '@/common/errors';
 import { ColorField } from '@/kit/color/ColorField';
 import { digitsOf, splitAlpha } from '@/kit/color/colorValue';
@@ -12,7 +13,7 @@ import { ProgressBar } from '@/kit/status/ProgressBar';
 import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { isOutdated } from '../model/state';
-import type { KouboOverlay } from '../records';
+import type { KouboOverlay, KouboState } from '../records';
 import { patchFinal, patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
 import { applyFinalPreset, buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
 import { CommittedField } from './CommittedField';
@@ -42,8 +43,12 @@ const places = [
   ['width', '宽', '宽度：小窗占画面宽度的百分比，高度按素材比例自动'],
 ] as const;
 
-/** "30" means a percentage, like all places. */
-const percentOf = (text: string) => (/^\s*\d+(\.\d+)?\s*$/.test(text) ? `${text.trim()}%` : text.trim());
+/** "30" means a percentage, like all places; nothing for what is no place at all. */
+function placeOf(text: string): string | undefined {
+  const plain = text.normalize('NFKC').replace(/\s/g, '');
+  if (!/^\d+(\.\d+)?(%|px)?$/.test(plain)) return undefined;
+  return /\d$/.test(plain) ? `${plain}%` : plain;
+}
 
 /** How far the film is composed, in percent. */
 function useComposeProgress(nodeId: string): number {
@@ -238,7 +243,11 @@ function OverlayRow({
               className={styles.number}
               aria-label={`${name} 的${hint}`}
               value={overlay[field]}
-              onCommit={text => onChange({ [field]: percentOf(text) })}
+              onCommit={text => {
+                const place = placeOf(text);
+                onError(place || !text.trim() ? '' : `${name} 的「${label}」要填百分比，比如 60%`);
+                if (place) onChange({ [field]: place });
+              }}
             />
           </span>
         </Tooltip>
@@ -291,6 +300,17 @@ function Overlays() {
   );
 }
 
+const timesOf = (overlays: readonly KouboOverlay[]) => overlays.map(({ start, end }) => [start, end]);
+
+/** Whether pictures lie at the times at which they lay over another voice, whose words came at others. */
+function hasOldTimes({ stages, materials: { overlays }, avatarHistory }: KouboState): boolean {
+  const last = stages.final.output?.madeFrom;
+  const film = avatarHistory?.find(({ videoUrl }) => videoUrl === last?.videoUrl);
+  if (!last || !film?.madeFrom || overlays.length === 0) return false;
+  const isSameVoice = film.madeFrom.audioUrl === stages.voice.output?.audioUrl;
+  return !isSameVoice && isEqual(timesOf(last.overlays), timesOf(overlays));
+}
+
 /** How the finished film is put together, on this machine. */
 export function KouboFinalStep() {
   const nodeId = useKouboNode();
@@ -299,6 +319,7 @@ export function KouboFinalStep() {
   const hasOldFilm = useKoubo(state => isOutdated(state, 'avatar'));
   const hasOldSubtitles = useKoubo(state => isOutdated(state, 'subtitle'));
   const subtitles = useKoubo(({ stages }) => stages.subtitle);
+  const areOverlaysOld = useKoubo(hasOldTimes);
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).finalPresets);
 
   const choosePreset = (key: string) =>
@@ -349,7 +370,12 @@ export function KouboFinalStep() {
           字幕正在识别。请等它完成再合成，否则成片里没有新字幕。
         </small>
       )}
-      <StageRun stage="final" label="合成成片" againLabel="重新合成" runningLabel="合成中…" />
+      {areOverlaysOld && (
+        <small role="status" className={styles.warning}>
+          配音换过了，画中画还在原来的时间。请先看看它们是否仍对得上。
+        </small>
+      )}
+      <StageRun stage="final" runningLabel="合成中…" />
     </>
   );
 }

@@ -57,9 +57,9 @@ export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | 
 }
 
 /** Stands where the script is written, and where it would be paid for. */
-export function UnsavedScript({ text }: { text: string }) {
+export function UnsavedScript({ draft: { text, title } }: { draft: ScriptDraft }) {
   const { status, output } = useKoubo(({ stages }) => stages.script);
-  if (status === 'running' || !output || text === output.text) return null;
+  if (status === 'running' || !output || (text === output.text && title === output.title)) return null;
   return (
     <small role="status" className={styles.warning}>
       文案的改动未保存，后续各步骤仍用上次保存的文案
@@ -76,7 +76,8 @@ export function KouboScriptStep() {
   const modelId = useKoubo(({ params }) => params.script?.modelId);
   const models = useTextModelChoice('kouboRewrite');
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).scriptPresets);
-  const [{ text, title, link }, change] = useScriptDraft(nodeId, output);
+  const [draft, change] = useScriptDraft(nodeId, output);
+  const { text, title, link } = draft;
   /** The text that a rewriting or an extraction replaces. */
   const [replaced, setReplaced] = useDraft(`koubo-replaced/${currentProject()?.id}/${nodeId}`, '');
   const [mode, setMode] = useState<Mode>('manual');
@@ -189,7 +190,7 @@ export function KouboScriptStep() {
           <small className={styles.wide}>
             {`${charactersOf(text)} 字 · 估算 ${formatPlayTime(seconds)}`}
           </small>
-          <UnsavedScript text={text} />
+          <UnsavedScript draft={draft} />
           {!isRunning && replaced.trim() && replaced !== text && (
             <Button
               variant="ghost"

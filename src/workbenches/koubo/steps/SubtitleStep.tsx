@@ -82,8 +82,6 @@ export function KouboSubtitleStep() {
         <EarlierVoice />
         <StageRun
           stage="subtitle"
-          label="识别字幕"
-          againLabel="重新识别"
           runningLabel="识别中…"
           mayStart={isCorrected && mayReplace}
           price={isPaid ? { modelId: asrModel, taskType: 'ASR' } : undefined}

@@ -133,7 +133,7 @@ export function KouboVoiceActions() {
 function SpokenVoice() {
   const nodeId = useKouboNode();
   const { voiceId, speed, volume, emotion = '' } = useKoubo(({ params }) => params.voice);
-  const [{ text }] = useScriptDraft(
+  const [draft] = useScriptDraft(
     nodeId,
     useKoubo(({ stages }) => stages.script.output),
   );
@@ -171,11 +171,9 @@ function SpokenVoice() {
           onChange={value => patchParams(nodeId, 'voice', { emotion: value || undefined })}
         />
       </div>
-      <UnsavedScript text={text} />
+      <UnsavedScript draft={draft} />
       <StageRun
         stage="voice"
-        label="合成配音"
-        againLabel="重新合成"
         runningLabel="合成中…"
         price={{ modelId: kouboVoiceModel, taskType: 'TXT2AUDIO' }}
       />

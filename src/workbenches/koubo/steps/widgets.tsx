@@ -14,13 +14,14 @@ import { ErrorCard } from '@/kit/status/ErrorCard';
 import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
 import { wayOutOf } from '@/models/errors/waysOut';
 import { isWebAddress } from '@/models/media/loadMedia';
+import { withWayToGoOn } from '@/models/tasks/schedule';
 import { useOrderNote } from '@/orders/notes';
 import { useOpenProject } from '@/projects/open/openProject';
 import { kouboStageBlocker } from '../model/readiness';
 import { stageNames, stageOrder } from '../model/stageNames';
 import { isOutdated } from '../model/state';
 import { kouboStageBadge } from '../model/statusTexts';
-import type { KouboStageName } from '../records';
+import type { KouboStageName, KouboState } from '../records';
 import { composeFailureReport } from '../reports/stageReport';
 import { KouboStepContext, runStage, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
 import { KouboMediaPreview } from './MediaPreview';
@@ -84,6 +85,18 @@ export function KouboNotice({
   );
 }
 
+/** What a stage's button says at first, and where it would replace an earlier output. */
+const runLabels: Record<KouboStageName, readonly [first: string, again: string]> = {
+  script: ['改写', '改写'],
+  voice: ['合成配音', '重新合成'],
+  avatar: ['生成数字人视频', '重新生成'],
+  subtitle: ['识别字幕', '重新识别'],
+  final: ['合成成片', '重新合成'],
+  cover: ['生成封面', '重新生成'],
+};
+const runLabelOf = ({ stages }: KouboState, stage: KouboStageName) =>
+  runLabels[stage][stages[stage].output ? 1 : 0];
+
 /** Says why a stage has failed, until it fails for another reason. */
 export function KouboErrorBanner({ stage }: { stage: KouboStageName }) {
   const koubo = useKoubo(wholeKoubo);
@@ -91,7 +104,8 @@ export function KouboErrorBanner({ stage }: { stage: KouboStageName }) {
   const { status, error: raw = '' } = koubo.stages[stage];
   const error = raw.trim();
   if (status !== 'error' || closedFor === error) return null;
-  const friendly = humanizeErrorText(error) || '生成失败，请重试';
+  const way = `点「${runLabelOf(koubo, stage)}」继续等`;
+  const friendly = withWayToGoOn(humanizeErrorText(error), way) || '生成失败，请重试';
   const copy = async () =>
     copyWithToast(await composeFailureReport({ error, friendly, koubo, stage }), '已复制报错信息');
   return (
@@ -172,15 +186,13 @@ const projectIdOf = ({ project }: ReturnType<typeof useOpenProject.getState>) =>
 export function StageRun({
   stage,
   label,
-  againLabel,
   runningLabel,
   price,
   mayStart,
 }: {
   stage: KouboStageName;
-  label: string;
-  /** The label when the run would replace an earlier output. */
-  againLabel?: string;
+  /** In place of the usual one. */
+  label?: string;
   runningLabel?: string;
   /** The price of the run. */
   price?: PriceTagProps;
@@ -189,7 +201,7 @@ export function StageRun({
 }) {
   const nodeId = useKouboNode();
   const state = useKoubo(wholeKoubo);
-  const { status, output } = state.stages[stage];
+  const { status } = state.stages[stage];
   const waitsFor = useOrderNote({ projectId: useOpenProject(projectIdOf), id: nodeId, part: stage });
   const blocker = kouboStageBlocker(state, stage);
   // Another account's order may wait for ever: its note doesn't disable the button.
@@ -206,7 +218,7 @@ export function StageRun({
         isDone={status === 'done' && stage !== 'final' && stage !== 'cover'}
         onClick={() => void start()}
       >
-        {output && againLabel ? againLabel : label}
+        {label ?? runLabelOf(state, stage)}
       </KouboRunButton>
       {status === 'done' && <NextStep after={stage} />}
       {price && status !== 'running' && <PriceTag {...price} />}
