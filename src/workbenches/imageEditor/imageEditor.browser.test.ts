@@ -371,6 +371,13 @@ test('a mosaic has the average of each block, cut at the edges', () => {
   expect([blocks.width, blocks.height, blocks.data]).toEqual([2, 1, grey(5, 150)]);
 });
 
+test('a mosaic over writing on a transparent ground lets nothing through', () => {
+  const ink = [20, 40, 60, 255];
+  const none = [0, 0, 0, 0];
+  const writing = new Uint8ClampedArray([...ink, ...none, ...none, ...none]);
+  expect([...averageBlocks(new ImageData(writing, 4), 2).data]).toEqual([...ink, ...none]);
+});
+
 test('a picture that a read-only canvas has refused is not called saved', async () => {
   installCanvas({ nodes: [node('photo', { image: 'asset://photo' })] });
   setProjectReadonly(true);

@@ -3,25 +3,32 @@ import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { drawFabricStrips } from '../../fabric/exactDrawing';
 import { type Fabric, newPicture, type SceneCanvas } from './sceneCanvas';
 
-/** Averages each block of pixels into one, rounded down. Blocks at the right and lower edge may be smaller. */
+/**
+ * Averages each block of pixels into one, rounded down. Blocks at the right and lower edge may be smaller. A block that
+ * holds anything is opaque: through a translucent one, what it hides could be read.
+ */
 export function averageBlocks({ data, width, height }: ImageData, blockSize: number): ImageData {
   const columns = Math.ceil(width / blockSize);
   const rows = Math.ceil(height / blockSize);
+  /** Of each block: the colours by their opacity, and the opacity. */
   const sums = new Float64Array(columns * rows * 4);
-  const counts = new Uint32Array(columns * rows);
   for (let y = 0, at = 0; y < height; y++) {
     const row = Math.floor(y / blockSize) * columns;
     for (let x = 0; x < width; x++, at += 4) {
-      const block = row + Math.floor(x / blockSize);
-      for (let channel = 0; channel < 4; channel++)
-        sums[block * 4 + channel] = (sums[block * 4 + channel] ?? 0) + (data[at + channel] ?? 0);
-      counts[block] = (counts[block] ?? 0) + 1;
+      const block = (row + Math.floor(x / blockSize)) * 4;
+      const opacity = data[at + 3] ?? 0;
+      for (let channel = 0; channel < 4; channel++) {
+        const value = channel < 3 ? (data[at + channel] ?? 0) : 1;
+        sums[block + channel] = (sums[block + channel] ?? 0) + value * opacity;
+      }
     }
   }
-  return new ImageData(
-    Uint8ClampedArray.from(sums, (sum, at) => Math.floor(sum / (counts[at >> 2] ?? 1))),
-    columns,
-  );
+  const pixels = Uint8ClampedArray.from(sums, (sum, at) => {
+    const opacity = sums[at | 3] ?? 0;
+    if (opacity === 0) return 0;
+    return (at & 3) === 3 ? 255 : Math.floor(sum / opacity);
+  });
+  return new ImageData(pixels, columns);
 }
 
 /** Hides a region of the canvas behind large pixels, which have sharp edges on the screen and in exports. */

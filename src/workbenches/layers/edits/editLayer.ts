@@ -18,6 +18,7 @@ import { isBackgroundLayer, patchLayer } from '../stack/stack';
 import { UselessAnswerError } from '../work/layerWork';
 import { bringPicture, storePicture } from '../work/orders';
 import { buildCutPrompt, buildLayerEditPrompt, buildTextSamplePrompt } from './prompts';
+import { surroundingsOf } from './surroundings';
 import { dividerColor, layOutTextSample, sampleGround } from './textSample';
 
 export interface EditedLayer {
@@ -85,18 +86,7 @@ const longestRendering = 2048;
 async function editInContext(context: EditContext): Promise<EditedLayer> {
   const { stack, layer, request, paint, modelId } = context;
   const { source } = stack;
-  const limit = (length: number, side: number) => Math.min(side, Math.max(1, Math.round(length)));
-  const wanted = fitRatio(modelId, {
-    width: 1.6 * layer.w * source.width,
-    height: 1.6 * layer.h * source.height,
-  });
-  const [width, height] = [limit(wanted.width, source.width), limit(wanted.height, source.height)];
-  const inside = (middle: number, length: number, side: number) =>
-    Math.min(side - length, Math.max(0, Math.round(middle * side - length / 2)));
-  const [left, top] = [
-    inside(layer.x + layer.w / 2, width, source.width),
-    inside(layer.y + layer.h / 2, height, source.height),
-  ];
+  const { left, top, width, height } = surroundingsOf(layer, source, size => fitRatio(modelId, size));
   const view = {
     x: left / source.width,
     y: top / source.height,

@@ -63,8 +63,8 @@ function countVisible({ data }: RgbaPixels): number {
 }
 
 /**
- * Empties the places of a picture whose content has become layers. Under a piece's soft edge the picture stays, or a
- * seam would show. `isEmptied` tells that hardly anything is left.
+ * Empties the places of a picture whose content has become layers. Under a piece that is translucent, what it lacks
+ * stays: an opaque picture whole, or a seam would show. `isEmptied` tells that hardly anything is left.
  */
 export function punchHoles(image: RgbaPixels, holes: readonly Hole[]) {
   const before = countVisible(image);
@@ -79,7 +79,8 @@ export function punchHoles(image: RgbaPixels, holes: readonly Hole[]) {
           : 255;
         const at = (row * image.width + column) * 4 + 3;
         if (covered > 0) left.data[at] = 0;
-        if (covered >= solidAlpha) data[at] = 0;
+        const lacking = (255 * ((data[at] ?? 0) - covered)) / (255 - covered);
+        data[at] = covered >= solidAlpha ? 0 : lacking;
       }
     }
   }

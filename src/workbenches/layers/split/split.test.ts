@@ -136,6 +136,9 @@ it('a hole has the shape of its piece', () => {
   const { pixels, isEmptied } = punchHoles(image, [{ rect, piece: solid(2, [255, 0]) }]);
   const soft = punchHoles(image, [{ rect, piece: solid(2, [255, 90]) }]);
   expect([7, 11].map(at => soft.pixels.data[at])).toEqual([0, 255]);
+  const glass = punchHoles(solid(4, [128, 128, 128, 128]), [{ rect, piece: solid(2, [128, 64]) }]);
+  // A quarter that was taken off a half leaves a third: laid over each other, they are the half again.
+  expect([3, 7, 11, 15].map(at => glass.pixels.data[at])).toEqual([128, 0, 85, 128]);
   expect([3, 7, 11, 15].map(at => pixels.data[at])).toEqual([255, 0, 255, 255]);
   expect(isEmptied).toBe(false);
   expect(punchHoles(image, [{ rect: { x: 0, y: 0, width: 4, height: 1 } }]).isEmptied).toBe(true);
