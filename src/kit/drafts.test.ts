@@ -12,10 +12,12 @@ test('drawings leave the other settings room: the oldest of them go, and no word
     vi.advanceTimersByTime(1000);
   };
   write('words', 100);
-  for (let index = 0; index < 40; index++) write(`drawing ${index}`, 150_000);
+  for (let index = 0; index < 40; index++) write(`drawing/${index}`, 150_000);
   expect([...stored.values()].join('').length).toBeLessThan(3_000_000);
   const isKept = (place: string) => drafts.read(place, '') !== '';
-  expect(['words', 'drawing 0', 'drawing 39'].map(isKept)).toEqual([true, false, true]);
+  expect(['words', 'drawing/0', 'drawing/39'].map(isKept)).toEqual([true, false, true]);
+  for (let picture = 0; picture < 250; picture++) write(`light/${picture}`, 10);
+  expect(['words', 'drawing/39', 'light/0', 'light/249'].map(isKept)).toEqual([true, true, false, true]);
 });
 
 test('what is too long to be stored gives way to what another window has stored since', () => {

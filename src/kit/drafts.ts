@@ -43,12 +43,23 @@ function draftAt(key: DraftKey): StoredDraft | undefined {
 
 const isAlike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
 
-/** Nobody comes back to all drafts, so that the oldest make room. */
+/** The first word of a draft's place. */
+const kindOf = (key: DraftKey) => key.slice(settingsPrefixes.draft.length).split('/')[1];
+
+/**
+ * Nobody comes back to all drafts, so that the oldest make room: those of the kind that has the most. The settings of a
+ * tool, one for each picture, must not drive out a script.
+ */
 function forgetOldest(keys: readonly DraftKey[], most: number) {
   if (keys.length < most) return;
-  const ages = keys.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
+  const kinds = [...new Set(keys.map(kindOf))].map(kind => keys.filter(key => kindOf(key) === kind));
+  const [largest = []] = kinds.sort((a, b) => b.length - a.length);
+  const ages = largest.map(key => ({ key, at: draftAt(key)?.at ?? 0 })).sort((a, b) => a.at - b.at);
   for (const { key } of ages.slice(0, most / 4)) removeSetting(key);
 }
+
+const namesProject = (projectId: string) => (key: DraftKey) => key.includes(`/${projectId}`);
+const knownKeys = () => [...new Set([...listSettings(settingsPrefixes.draft), ...waiting.keys()])];
 
 function store() {
   clearTimeout(timer);
@@ -86,13 +97,20 @@ export const drafts = {
   },
   /** Who goes on in a copy of a project finds there what he has begun. */
   copy(projectId: string, copyId: string): void {
-    for (const key of new Set([...listSettings(settingsPrefixes.draft), ...waiting.keys()])) {
-      const draft = key.includes(`/${projectId}`) && draftAt(key);
+    for (const key of knownKeys().filter(namesProject(projectId))) {
+      const draft = draftAt(key);
       if (draft) waiting.set(key.replace(projectId, copyId) as DraftKey, draft);
     }
     storeSoon();
     const composed = readSetting(settingsPrefixes.consoleDraft + projectId);
     if (composed) writeSetting(`${settingsPrefixes.consoleDraft}${copyId}`, composed);
+  },
+  /** For a project that is deleted for good. */
+  removeOf(projectId: string): void {
+    for (const key of knownKeys().filter(namesProject(projectId))) {
+      waiting.delete(key);
+      removeSetting(key);
+    }
   },
   /** The places that begin with this one and have something stored. */
   placesBelow: (place: string): string[] =>

@@ -54,7 +54,9 @@ async function follow(): Promise<void> {
 /** For the page's life: keeps the syncs running for whoever is signed in. */
 export function startSyncSession(): void {
   onWindowEvent('tavrel:cloud-quota-exceeded', () => {
-    toast.warning('云端存储空间已满，素材已暂停上传，其他设备打开项目会缺图；腾出空间后会自动继续');
+    toast.warning(
+      '云端存储空间已满，素材已暂停上传，其他设备打开项目会缺图；在网页版彻底删除项目可腾出空间，之后会自动继续',
+    );
   });
   onWindowEvent('tavrel:uploads-given-up', ({ hashes }) => {
     // On a desktop they are safe on its disk, and their projects tell of them.

@@ -1,7 +1,10 @@
+import { formatBytes } from '@/common/formatBytes';
 import { createLog } from '@/common/log';
 import { collectPathRefs } from '@/common/pathRefs';
 import { removeSetting, settingsPrefixes } from '@/common/settings';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
+import { drafts } from '@/kit/drafts';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
 import { sweepDeletedMedia } from '../collection/mediaGc';
@@ -100,6 +103,7 @@ export function createListActions({
     index.persistProjectsIndex(readProjectsList());
     removeSetting(settingsPrefixes.canvasViewport + project.id);
     removeSetting(settingsPrefixes.consoleDraft + project.id);
+    drafts.removeOf(project.id);
     neighbours.deleteCutProject(project.id);
     const forgotten = Promise.all([forgetWork(project.id), neighbours.forgetOrders(project.id)]);
     await forgotten.catch(error => log.warn('等待中的结果未能清除', project.id, error));
@@ -108,18 +112,27 @@ export function createListActions({
 
   async function purgeAll(projects: readonly TrashedProject[]) {
     const media: string[] = [];
+    let deleted = 0;
     // Another device may have taken some projects out of the bin long ago.
     await index.readProjectsIndexMirror();
     for (const project of projects) {
       try {
-        media.push(...((await unlessOpen(project, () => purge(project))) ?? []));
+        const own = await unlessOpen(project, () => purge(project));
+        if (own) deleted++;
+        media.push(...(own ?? []));
       } catch (error) {
         log.error('彻底删除失败:', project.id, error);
         toast.failure(`「${project.name}」删除失败`, error);
       }
     }
     // Media that it can't remove now are found by the next collection.
-    void sweepDeletedMedia(media);
+    void sweepDeletedMedia(media).then(({ bytes, blocked }) => {
+      if (bytes === 0 && !blocked) return;
+      const what =
+        bytes > 0 ? `${formatBytes(bytes)} 素材移入文件回收站` : `素材没有移入文件回收站：${blocked}`;
+      const go = () => sendWindowEvent('orvex_open_settings', { tab: 'storage' });
+      toast.info(`已删除 ${deleted} 个项目，${what}`, { duration: 8000, wayOut: { label: '查看', go } });
+    });
   }
 
   return {

@@ -34,14 +34,25 @@ export const purgeMediaTrash = async () =>
 
 const inTurn = createSerialQueue<'sweep'>();
 
-/** Moves the media of projects that were deleted for good into the trash, as far as nothing else names them. Only logs. */
-export function sweepDeletedMedia(scope: readonly string[]): Promise<void> {
+/**
+ * Moves the media of projects that were deleted for good into the trash, as far as nothing else names them. Answers how
+ * much that is, or why nothing may be moved.
+ */
+export function sweepDeletedMedia(scope: readonly string[]): Promise<{ bytes: number; blocked?: string }> {
+  const nothing = { bytes: 0 };
   return inTurn('sweep', async () => {
-    if (scope.length === 0 || !platformHost.capabilities.localFiles) return;
+    if (scope.length === 0 || !platformHost.capabilities.localFiles) return nothing;
     const { token, files, blocked, scoped } = await planMediaGc(scope);
-    if (blocked || files === 0) return;
-    if (!scoped) return log.warn('主进程未按范围计划，跳过自动清扫');
-    const { failed } = await sweepMediaGc(token);
+    if (blocked || files === 0) return { ...nothing, blocked };
+    if (!scoped) {
+      log.warn('主进程未按范围计划，跳过自动清扫');
+      return nothing;
+    }
+    const { failed, bytes } = await sweepMediaGc(token);
     if (failed.length > 0) log.warn('部分文件未能移入回收站:', failed);
-  }).catch(error => log.error('彻底删除后的自动清扫失败:', error));
+    return { bytes };
+  }).catch(error => {
+    log.error('彻底删除后的自动清扫失败:', error);
+    return nothing;
+  });
 }

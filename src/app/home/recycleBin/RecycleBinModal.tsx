@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useArmed } from '@/kit/useArmed';
+import { platformHost } from '@/platform/platformHost';
 import type { TrashedProject } from '@/storage/projects/records';
 import { ProjectCover } from '../projects/ProjectCover';
 import styles from './recycleBin.module.css';
@@ -55,7 +56,11 @@ export function RecycleBinModal({
         <EmptyState icon={<Trash2 />} title="回收站是空的" hint="删除的项目会先进这里,可随时找回" />
       ) : (
         <>
-          <p className={styles.tip}>找回后项目内容完整保留；彻底删除后数据无法找回。</p>
+          <p className={styles.tip}>
+            找回后项目内容完整保留；彻底删除后数据无法找回。
+            {platformHost.capabilities.localFiles &&
+              '素材会移入「设置 › 存储 › 文件回收站」，在那里清空后才释放空间。已同步项目的云端副本会保留，只有网页版能删除。'}
+          </p>
           <TrashedList
             trashed={trashed}
             armed={armed}

@@ -11,6 +11,7 @@ test('browsing only fills the field; a path counts once the host has taken it', 
   setStorageConfig.mockResolvedValue({ success: true });
   const desktop = enterDesktop({
     setStorageConfig,
+    getStorageConfig: async () => ({ success: true, formerRoots: ['/older'] }),
     selectFolder: async () => '/apps/Tavrel-data',
     getAppInstallDir: vi.fn().mockResolvedValue({ success: true, installDir: '/apps/Tavrel' }),
     getDirectorySize: vi.fn().mockResolvedValue({ success: true, size: 0 }),
@@ -36,4 +37,5 @@ test('browsing only fills the field; a path counts once the host has taken it', 
   expect(setStorageConfig).not.toHaveBeenCalled();
   expect(await apply('磁盘已满')).toBe('/old');
   expect(await apply('存储路径已应用')).toBe('/apps/Tavrel-data');
+  await expect.element(page.getByText(/旧文件夹 .older：.*素材仍在使用，请勿删除/)).toBeInTheDocument();
 });

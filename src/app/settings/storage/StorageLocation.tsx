@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { formatBytes } from '@/common/formatBytes';
+import { mediaFolders } from '@/common/mediaFolders';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
@@ -17,6 +18,9 @@ import { useAttempt } from './attempt';
 const liesIn = (folder: string, path: string) =>
   `${path}/`.replaceAll('\\', '/').startsWith(`${folder}/`.replaceAll('\\', '/'));
 
+/** Who misses it may delete what his projects still use. */
+const untilClicked = { id: 'storage-root', duration: Number.POSITIVE_INFINITY };
+
 async function applyRoot(path: string): Promise<void> {
   if (!path) return toast.error('存储路径不能为空');
   // The host refuses it too, in fewer words.
@@ -32,30 +36,57 @@ async function applyRoot(path: string): Promise<void> {
   useApiConfigStore.setState({ storageRootPath: path });
   // After a damaged database the projects are read from here.
   if ((await copyProjectsToNewRoot()) && hasAllProjects !== false)
-    toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里');
-  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹。', 8000);
+    toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里，请勿删除', untilClicked);
+  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹。', untilClicked);
 }
 
+const measure = async (path: string) => {
+  const { success, size } = await platformHost.media.getDirectorySize(path);
+  return success ? size : 0;
+};
+
 /** `revision` changes when files have come or gone. */
-function useFolderSize(path: string, revision: unknown): string {
+function useSize(read: () => Promise<number>, revision: unknown): string {
   const [size, setSize] = useState('—');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision only says when to measure again
   useEffect(() => {
-    if (!path) return;
     let isWanted = true;
     setSize('计算中…');
-    platformHost.media
-      .getDirectorySize(path)
-      .then(
-        answer => (answer.success ? formatBytes(answer.size) : '—'),
-        () => '—',
-      )
+    read()
+      .then(formatBytes, () => '—')
       .then(text => isWanted && setSize(text));
     return () => {
       isWanted = false;
     };
-  }, [path, revision]);
+  }, [read, revision]);
   return size;
+}
+
+/** Media stay where they were made, and projects go on using them there. */
+function FormerRoot({ path, revision }: { path: string; revision: unknown }) {
+  const read = useCallback(async () => {
+    const sizes = await Promise.all(mediaFolders.map(name => measure(`${path}/${name}`)));
+    return sizes.reduce((sum, size) => sum + size, 0);
+  }, [path]);
+  const size = useSize(read, revision);
+  return (
+    <Note>
+      旧文件夹 <code>{path}</code>：{size}{' '}
+      素材仍在使用，请勿删除。要搬走，请先把其中的素材文件夹复制到新的存储路径
+    </Note>
+  );
+}
+
+function useFormerRoots(root: string): readonly string[] {
+  const [former, setFormer] = useState<readonly string[]>([]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another root makes the last one a former one
+  useEffect(() => {
+    platformHost.media.getStorageConfig().then(
+      ({ formerRoots = [] }) => setFormer(formerRoots),
+      () => {},
+    );
+  }, [root]);
+  return former;
 }
 
 export function StorageLocation({ revision }: { revision: unknown }) {
@@ -64,7 +95,12 @@ export function StorageLocation({ revision }: { revision: unknown }) {
   const [browsed, setBrowsed] = useState<string>();
   const { attempt } = useAttempt();
   const path = (typed ?? root).trim();
-  const size = useFolderSize(browsed === path ? path : root, revision);
+  const measured = browsed === path ? path : root;
+  const size = useSize(
+    useCallback(() => measure(measured), [measured]),
+    revision,
+  );
+  const formerRoots = useFormerRoots(root);
 
   // The choice only fills the field: under another root the host wouldn't find the media that are named by their hash.
   async function browse() {
@@ -108,6 +144,9 @@ export function StorageLocation({ revision }: { revision: unknown }) {
         </Button>
       </div>
       <Note>请勿将存储路径设置为应用安装目录，建议选择独立文件夹。</Note>
+      {formerRoots.map(path => (
+        <FormerRoot key={path} path={path} revision={revision} />
+      ))}
     </Section>
   );
 }

@@ -3,7 +3,7 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { mayOrderAgain } from '@/models/errors/waysOut';
 import type { ChatMessage } from '@/storage/conversations/records';
-import { changeMessages, useChatController } from './chatStore';
+import { changeMessages, findConversation, useChatController } from './chatStore';
 import { buildSendToCanvasEvent, lastUserAttachmentNodeIds, messageKey } from './messageText';
 import { answerQuestion, stopGeneration } from './replies/reply';
 import { saveConversation } from './saving';
@@ -24,13 +24,24 @@ function placeOf(key: string): Place | undefined {
     : undefined;
 }
 
-/** Deletes a message. A reply that is still being written is stopped. */
+/** Deletes a message. A reply that is still being written is stopped. The notice takes a slip of the hand back. */
 export function deleteMessage(key: string): void {
   if (useChatController.getState().reply?.key === key) stopGeneration();
   const place = placeOf(key);
   if (!place) return;
-  changeMessages(place.conversationId, messages => messages.filter(given => messageKey(given) !== key));
-  void saveConversation(place.conversationId);
+  const { conversationId, index, message, messages: before } = place;
+  const change = (make: Parameters<typeof changeMessages>[1]) => {
+    changeMessages(conversationId, make);
+    void saveConversation(conversationId);
+  };
+  change(messages => messages.filter(given => messageKey(given) !== key));
+  function restore() {
+    const earlier = new Set(before.slice(0, index).map(messageKey));
+    change(messages =>
+      messages.toSpliced(messages.findLastIndex(given => earlier.has(messageKey(given))) + 1, 0, message),
+    );
+  }
+  toast.success('已删除', { duration: 8000, wayOut: { label: '撤销', go: restore } });
 }
 
 /** Makes a text node of a message, linked to the nodes that its question was about. */
@@ -62,10 +73,15 @@ async function mayAskAgain({ messages }: Place, question: number): Promise<boole
   });
 }
 
+/** The new words of questions that were asked in vain, by their keys: the notice's 重试 asks in them. */
+const unanswered = new Map<string, { text: string; former: string }>();
+
 /** Asks the question of a reply or of a failure again. Answers false when the user declines. */
 export async function regenerateMessage(key: string): Promise<boolean> {
   const place = placeOf(key);
   const failed = place?.message.questionKey;
+  const reworded = failed && unanswered.get(failed);
+  if (reworded) return resendMessage(failed, reworded.text);
   const question = failed
     ? place.messages.findIndex(message => messageKey(message) === failed)
     : (place?.messages.slice(0, place.index + 1).findLastIndex(({ role }) => role === 'user') ?? -1);
@@ -83,9 +99,22 @@ export async function regenerateMessage(key: string): Promise<boolean> {
 export async function resendMessage(key: string, text: string): Promise<boolean> {
   const place = placeOf(key);
   if (!place || !(await mayAskAgain(place, place.index))) return false;
-  changeMessages(place.conversationId, messages =>
-    messages.map(given => (messageKey(given) === key ? { ...given, content: text } : given)),
-  );
-  void answerQuestion(place.conversationId, key);
+  const { conversationId, message, messages: before, index } = place;
+  const ask = (content: string) =>
+    changeMessages(conversationId, messages =>
+      messages.map(given => (messageKey(given) === key ? { ...given, content } : given)),
+    );
+  const answer = before.slice(index + 1).find(({ role }) => role !== 'system');
+  ask(text);
+  const attempt = { text, former: unanswered.get(key)?.former ?? message.content };
+  unanswered.set(key, attempt);
+  void answerQuestion(conversationId, key).then(() => {
+    if (unanswered.get(key) !== attempt) return;
+    const now = findConversation(conversationId)?.messages ?? [];
+    if (!answer || !now.map(messageKey).includes(messageKey(answer))) return void unanswered.delete(key);
+    // Nothing has arrived, and the earlier answer belongs to the earlier words.
+    ask(attempt.former);
+    void saveConversation(conversationId);
+  });
   return true;
 }

@@ -37,7 +37,7 @@ export interface VideoJobRunnerOptions {
   /** Runs a stage. Never fails: the stage says how it went. */
   runStage(stage: KouboStageName, run: KouboRun, request?: KouboScriptRequest): Promise<void>;
   /** Moves these files into the trash, as far as nothing else names them. */
-  sweep(addresses: readonly string[]): Promise<void>;
+  sweep(addresses: readonly string[]): Promise<unknown>;
   /** Hears of a job that goes because nothing in it is left to do. */
   onCollected?(job: VideoJob): void;
   book?: Pick<Book, 'during' | 'isBegun' | 'giveUp'>;
