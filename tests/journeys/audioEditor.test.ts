@@ -80,7 +80,9 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
   await button(studio, '拼接').click();
   await (await add('从当前画布选')).click();
   await screenshot(studio, 'picker');
-  await page.getByRole('option', { name: '风' }).click();
+  const picker = page.getByRole('dialog', { name: '从当前画布选择音频' });
+  await picker.getByRole('button', { name: '风', exact: true }).click();
+  await picker.getByRole('button', { name: '添加' }).click();
   await dialog.getByText('已选 3 / 20').waitFor();
   await dialog.getByRole('button', { name: '上移：风', exact: true }).click();
   await screenshot(studio, 'concat');

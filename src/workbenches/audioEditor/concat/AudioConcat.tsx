@@ -2,8 +2,6 @@ import { AudioLines, FolderOpen, Library, Plus } from 'lucide-react';
 import { type ChangeEvent, useRef, useState } from 'react';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import type { CanvasNode } from '@/canvas/model/records';
-import { MentionPicker } from '@/canvas/view/mentions/MentionPicker';
-import type { PickerPosition } from '@/canvas/view/mentions/records';
 import { concatLimits } from '@/common/bridge/mediaOpsApi';
 import { createLog } from '@/common/log';
 import { Button } from '@/kit/controls/Button';
@@ -12,7 +10,8 @@ import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Modal } from '@/kit/overlays/Modal';
 import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
 import { zLayers } from '@/kit/zLayers';
-import { collectCanvasMediaChoices } from '@/library/picking/choices';
+import { collectCanvasMediaChoices, type MediaChoice } from '@/library/picking/choices';
+import { MediaPickerDialog } from '@/library/picking/MediaPickerDialog';
 import type { LibraryItem } from '@/storage/library/records';
 import { libraryManager } from '@/storage/services';
 import type { AudioConcatClip } from '../../mediaTasks/records';
@@ -22,19 +21,21 @@ import styles from './concat.module.css';
 
 const log = createLog('AudioConcat');
 
-const newClip = (clip: Omit<AudioConcatClip, 'id'>): AudioConcatClip => ({
+/** A sound may be joined more than once: each time it is another clip. */
+const newClip = <Clip extends Omit<AudioConcatClip, 'id'>>(clip: Clip) => ({
   id: crypto.randomUUID(),
   ...clip,
 });
 
 export const clipFromCanvas = ({ displayName: name, imageUrl: url, nodeId }: ReferenceMentionItem) =>
-  newClip({ source: 'canvas', name, url, nodeId });
+  newClip({ source: 'canvas' as const, name, url, nodeId });
+
+type Choice = AudioConcatClip & MediaChoice;
 
 interface Picker {
-  position: PickerPosition;
-  canvasItems: ReferenceMentionItem[];
-  assets: LibraryItem[];
-  isLoading?: boolean;
+  mode: 'canvas' | 'library';
+  choices: readonly Choice[];
+  loading?: boolean;
 }
 
 interface AudioConcatProps {
@@ -60,7 +61,6 @@ export function AudioConcat({
   const [notice, setNotice] = useState('');
   const { button, popover } = usePopoverButton('menu');
   const [picker, setPicker] = useState<Picker>();
-  const [selectedIndex, setSelectedIndex] = useState(0);
   /** Counts the opened pickers. A late answer of the library is dropped if its picker is gone. */
   const turn = useRef(0);
   const fileInput = useRef<HTMLInputElement>(null);
@@ -78,11 +78,9 @@ export function AudioConcat({
     add(files.map(file => newClip({ source: 'local', name: file.name, file })));
   }
 
-  function showPicker(offered: Partial<Picker>) {
+  function showPicker(picker: Picker) {
     turn.current += 1;
-    const { top = 0, left = 0 } = popover.anchorEl?.getBoundingClientRect() ?? {};
-    setSelectedIndex(0);
-    setPicker({ position: { top, left }, canvasItems: [], assets: [], ...offered });
+    setPicker(picker);
     return turn.current;
   }
 
@@ -92,18 +90,19 @@ export function AudioConcat({
   }
 
   function pickFromCanvas() {
-    const canvasItems = collectCanvasMediaChoices(getCanvasNodes?.() ?? [], 'audio');
-    if (canvasItems.length === 0) setNotice('当前画布没有音频节点');
-    else showPicker({ canvasItems });
+    const choices = collectCanvasMediaChoices(getCanvasNodes?.() ?? [], 'audio').map(clipFromCanvas);
+    if (choices.length === 0) setNotice('当前画布没有音频节点');
+    else showPicker({ mode: 'canvas', choices });
   }
 
   async function pickFromLibrary() {
-    const own = showPicker({ isLoading: true });
+    const own = showPicker({ mode: 'library', choices: [], loading: true });
     try {
-      const items = await loadLibraryAssets();
+      const choices = (await loadLibraryAssets())
+        .filter(({ type, url }) => type === 'audio' && url)
+        .map(({ name, url }) => newClip({ source: 'library' as const, name: name || '未命名', url }));
       if (turn.current !== own) return;
-      const assets = items.filter(({ type, url }) => type === 'audio' && url);
-      if (assets.length > 0) return setPicker(shown => shown && { ...shown, assets, isLoading: false });
+      if (choices.length > 0) return setPicker({ mode: 'library', choices });
       setNotice('资产库里还没有音频');
     } catch (error) {
       log.error('读取资产库失败', error);
@@ -111,11 +110,6 @@ export function AudioConcat({
       setNotice('读取资产库失败，请稍后重试');
     }
     closePicker();
-  }
-
-  function pick(clip: AudioConcatClip) {
-    closePicker();
-    add([clip]);
   }
 
   const placeOf = (id: string) => clips.findIndex(clip => clip.id === id);
@@ -199,17 +193,11 @@ export function AudioConcat({
         ]}
       />
       {picker && (
-        <MentionPicker
-          assets={picker.assets}
-          canvasItems={picker.canvasItems}
-          emptyText={picker.isLoading ? '正在读取资产库…' : undefined}
-          filter=""
-          position={picker.position}
-          zIndex={zLayers.MENU}
-          selectedIndex={selectedIndex}
-          onSelectedIndexChange={setSelectedIndex}
-          onSelect={({ name, url }) => pick(newClip({ source: 'library', name: name || '未命名', url }))}
-          onCanvasSelect={item => pick(clipFromCanvas(item))}
+        <MediaPickerDialog<Choice>
+          {...picker}
+          kind="audio"
+          max={concatLimits.maxClips - clips.length}
+          onPick={add}
           onClose={closePicker}
         />
       )}
