@@ -19,6 +19,20 @@ const synthesis = z.strictObject({
     optimize_instructions: z.boolean().optional(),
   }),
 });
+/** What is wrong with the accounts behind these keys, which can be typed in the settings. */
+export const troubledKeys: Record<string, readonly [status: number, code: string, message: string]> = {
+  'sk-practice-used-up': [
+    403,
+    'AllocationQuota.FreeTierOnly',
+    'The free tier of the model has been exhausted.',
+  ],
+  'sk-practice-not-open': [403, 'AccessDenied.Unpurchased', 'Access to model denied.'],
+  'sk-practice-in-arrears': [
+    400,
+    'Arrearage',
+    'Access denied, please make sure your account is in good standing.',
+  ],
+};
 const noSuchVoice = { code: 'VoiceNotFound', message: 'no such voice' };
 
 /** Hears a socket's JSON messages; answers how to send one. */
@@ -88,6 +102,8 @@ export function addDashScopeRoutes(context: SandboxContext): void {
   }
 
   router.on('POST /dashscope/api/v1/services/aigc/multimodal-generation/generation', request => {
+    const [status, code, message] = troubledKeys[request.bearer ?? ''] ?? [];
+    if (status) return json({ code, message }, status);
     requireKnownKey(site, request);
     const { model, input } = checkBody(synthesis, request.json());
     const problem = voiceProblem(context, input.voice, model);

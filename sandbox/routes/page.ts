@@ -3,6 +3,7 @@ import { agentReleases } from '../agent/archives';
 import type { SandboxContext } from '../context';
 import { fillPlaza } from '../market/fill';
 import { expireInMarket, marketSections } from '../market/practice';
+import { troubledKeys } from '../models/dashScope';
 import { json } from '../router';
 import { announce, notify } from '../site/notices';
 import { button, done, escapeHtml, page, section } from '../site/pageParts';
@@ -41,6 +42,11 @@ function overview(context: SandboxContext): string {
       '没有账号，请重置练习环境',
     ),
     section('火山方舟、阿里云百炼或手动输入的 API Key', [`<code>${practiceKey}</code>`], ''),
+    section(
+      '账户有问题的阿里云百炼 API Key',
+      Object.entries(troubledKeys).map(([key, [, code]]) => `<code>${key}</code> ${code}`),
+      '',
+    ),
     section(
       '短信验证码',
       code ? [`发往 ${escapeHtml(code.phone)}：<code>${code.code}</code>`] : [],

@@ -1,6 +1,4 @@
 import { z } from 'zod';
-import { cosyVoiceVoices } from '@/models/speech/cosyVoices';
-import { qwenTtsVoices } from '@/models/speech/qwenVoices';
 import type { SandboxContext } from '../context';
 import { runFfmpeg } from '../media/ffmpeg';
 import { measure } from '../media/measure';
@@ -8,6 +6,7 @@ import { makeSpeech } from '../media/speech';
 import { checkBody } from '../refusal';
 import { fingerprint, json, type SandboxReply } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
+import { readyVoices } from './readyVoices';
 
 /** A voice that a user made at DashScope. */
 export interface MadeVoice {
@@ -100,9 +99,6 @@ async function formProblem(sample: Uint8Array): Promise<SandboxReply | undefined
 const timeText = (time: number) =>
   new Date(time + 8 * 3_600_000).toISOString().slice(0, 19).replace('T', ' ');
 
-/** The better model speaks only with these of the ready-made ones. */
-const plusVoices = ['longanyang', 'longanhuan'];
-
 /** Why a voice can't speak, or not with that model. */
 export function voiceProblem(
   { site, taskSeconds }: SandboxContext,
@@ -111,11 +107,8 @@ export function voiceProblem(
 ): string | undefined {
   const made = site.madeVoices[id];
   if (!made) {
-    if (model === 'cosyvoice-v3-plus' && !plusVoices.includes(id)) {
-      return '[cosyvoice:]Engine return error code: 418';
-    }
-    const voices = model?.startsWith('cosyvoice') ? cosyVoiceVoices : qwenTtsVoices;
-    return voices.some(voice => voice.id === id) ? undefined : 'no such voice';
+    if (readyVoices(model).includes(id)) return undefined;
+    return model === 'cosyvoice-v3-plus' ? '[cosyvoice:]Engine return error code: 418' : 'no such voice';
   }
   if (model && made.target_model !== model) return `the voice speaks only with ${made.target_model}`;
   return statusOf(made, taskSeconds) === 'OK' ? undefined : 'the voice is still being reviewed';

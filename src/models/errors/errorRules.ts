@@ -80,7 +80,7 @@ export const builtInRules: readonly ErrorRule[] = [
   {
     id: 'model-not-open-code',
     on: 'code',
-    match: '^(ModelNotOpen|InvalidEndpointOrModel)',
+    match: '^(ModelNotOpen|InvalidEndpointOrModel|AccessDenied\\.Unpurchased|Model\\.AccessDenied)',
     category: '渠道错误',
     cause: 'notOpen',
     message: '这个模型暂时不可用，请更换模型或稍后重试',
@@ -185,6 +185,24 @@ export const builtInRules: readonly ErrorRule[] = [
     message: '系统繁忙，请稍后再试或更换其他能力！',
   },
   {
+    id: 'refused-voice',
+    match:
+      'no such voice|voice ?not ?found|\\bvoice\\b.{0,40}(not (exist|support)|invalid)|invalid.{0,12}\\bvoice\\b',
+    category: '参数错误',
+    cause: 'refused',
+    message: '这个音色不能用于当前的生成方式，请换一个音色后重试',
+    sample: 'Voice Sunny is not supported',
+  },
+  {
+    // The service counts a Chinese character twice.
+    id: 'speech-too-long',
+    match: 'input length should be \\[0, 600\\]',
+    category: '参数错误',
+    cause: 'tooLarge',
+    message: '文本过长，请缩短到 300 字以内再试',
+    sample: 'Range of input length should be [0, 600]',
+  },
+  {
     id: 'no-channel',
     match:
       'no available channel|无可用渠道|model.{0,40}(not (found|exist|support)|unavailable)|模型.{0,20}(不存在|已下线|不可用)',
@@ -225,7 +243,7 @@ export const builtInRules: readonly ErrorRule[] = [
   {
     id: 'connection-lost',
     match:
-      '(提交任务|上传素材|查询任务|请求)失败：|ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH|socket hang up|fetch failed|failed to fetch',
+      '(提交任务|上传素材|查询任务|请求)失败：|\\b(ECONN|ENOTFOUND|EAI_AGAIN|ENETUNREACH)|socket hang up|fetch failed|failed to fetch',
     category: '网络错误',
     message: '网络连接异常，请检查网络后重试',
     generic: true,

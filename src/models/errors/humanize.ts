@@ -37,7 +37,7 @@ function scrub(message: string, vendors: readonly string[]): ScrubbedText {
     .replace(/\s+/g, ' ');
   const bare = plain
     .replace(/^\s*HTTP\s+\d+:/i, '')
-    .replace(/生成失败[:：]\s*/g, '')
+    .replace(/^\s*生成失败[:：]\s*/, '')
     .replace(/[(（]?\s*(?:request|track|trace|task|任务)[_\- ]?id\s*[:：]\s*[\w-]+\s*[)）]?/gi, ' ')
     .replace(/status code:\s*\d*/gi, '')
     .replace(new RegExp(stackLocation, 'gi'), '')

@@ -43,6 +43,14 @@ test('ready-made, cloned and designed voices all speak the whole text', async ()
   for (const speech of spoken) expect(await secondsOf(speech)).toBeCloseTo(text.length * 0.18, 0);
 });
 
+test('every ready-made voice speaks, also where instructions are wished for', async () => {
+  const wish = { text, apiKey, order, model: 'qwen3-tts-instruct-flash', instructions: '低声说' };
+  for (const { id: voiceId } of qwen.voices) {
+    await qwen.generateSpeech({ text, apiKey, order, voiceId });
+    await qwen.generateSpeech({ ...wish, voiceId });
+  }
+});
+
 test('a voice that was made elsewhere speaks with its own model', async () => {
   const targetModel = 'qwen3-tts-vc-2026-01-22';
   const made = { targetModel, order };
@@ -95,9 +103,11 @@ test.each([
     '你的阿里云百炼账户余额',
   ],
   [403, 'AllocationQuota.FreeTierOnly', 'The free tier has been exhausted.', '你的阿里云百炼账户余额'],
-  [403, 'Model.AccessDenied', 'Model access denied.', '没有开通这个模型'],
+  [403, 'Model.AccessDenied', 'Model access denied.', '还没有开通这个模型'],
+  [400, 'InvalidParameter', 'Voice Sunny is not supported.', '请换一个音色'],
+  [400, 'InvalidParameter', 'Range of input length should be [0, 600]', '请缩短到 300 字以内'],
 ])(
-  'the user’s own account with Aliyun is named, not the studio’s: %s %s',
+  'what Aliyun refuses is told as it is, with the user’s own account there: %s %s',
   async (status, code, message, words) => {
     await gateways.fail({ path: '/dashscope', kind: 'status', status, times: 1, body: { code, message } });
     const failure = await qwen.generateSpeech({ text, apiKey, order }).catch(error => error);

@@ -11,9 +11,12 @@ import {
   requireDesktop,
   voiceDetails,
 } from './dashScope';
-import { type QwenVoice, qwenTtsVoices } from './qwenVoices';
+import { type QwenVoice, qwenTtsVoices, takesInstructions } from './qwenVoices';
 import { type SpeechParams, type SpeechResult, TTSProvider } from './ttsProvider';
 
+const usualVoice = 'Cherry';
+const usualModel = 'qwen3-tts-flash';
+const instructedModel = 'qwen3-tts-instruct-flash';
 const clonedVoiceModel = 'qwen3-tts-vc-realtime-2026-01-15';
 const designedVoiceModel = 'qwen3-tts-vd-2026-01-26';
 
@@ -23,7 +26,7 @@ const madeVoiceKinds = [
   { prefix: 'qwen-tts-vd-', service: 'qwen-voice-design', usualModel: designedVoiceModel },
 ];
 
-/** Whether the user made this voice. Such a voice has its own language and model, and takes no instructions. */
+/** Whether the user made this voice. Such a voice has its own language and model. */
 export const isMadeQwenVoice = (voiceId: string): boolean =>
   madeVoiceKinds.some(({ prefix }) => voiceId.startsWith(prefix));
 
@@ -87,10 +90,13 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
       : this.generateSpeechHTTP({ ...params, model });
   }
 
-  /** A voice that the user made speaks only with the model that it was made for. */
+  /** A voice that the user made speaks only with the model that it was made for, and few speak as they are told. */
   private async modelOf({ voiceId = '', apiKey, model }: QwenSpeechParams): Promise<string> {
     const made = madeVoiceKinds.find(({ prefix }) => voiceId.startsWith(prefix));
-    if (!made) return model || 'qwen3-tts-flash';
+    if (!made)
+      return !model || (model === instructedModel && !takesInstructions(voiceId || usualVoice))
+        ? usualModel
+        : model;
     if (!this.targetModels.has(voiceId)) await this.listVoices(made.service, apiKey).catch(() => []);
     return this.targetModels.get(voiceId) ?? made.usualModel;
   }
@@ -101,15 +107,15 @@ export class QwenTTSProvider extends TTSProvider<QwenVoice, QwenSpeechParams> {
     languageType = 'Chinese',
     ...params
   }: QwenSpeechParams): Promise<SpeechResult> {
-    const voice = params.voiceId || 'Cherry';
+    const voice = params.voiceId || usualVoice;
     const { model } = params;
-    const takesInstructions = model === 'qwen3-tts-instruct-flash';
+    const isInstructed = model === instructedModel;
     const input = {
       text,
       voice,
       language_type: isMadeQwenVoice(voice) ? undefined : languageType,
-      instructions: (takesInstructions && params.instructions) || undefined,
-      optimize_instructions: takesInstructions ? params.optimizeInstructions !== false : undefined,
+      instructions: (isInstructed && params.instructions) || undefined,
+      optimize_instructions: isInstructed ? params.optimizeInstructions !== false : undefined,
     };
     const body = { model, input };
     const reply = await payDashscope(dashScopeUrl('synthesis'), apiKey, body, params.order).catch(failAs(''));

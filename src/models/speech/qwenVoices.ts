@@ -71,6 +71,14 @@ const rows: Row[] = [
   ['Kiki', '粤语-阿清', 'female', '甜美的港妹闺蜜', ['粤语', '甜美'], 'zh-yue'],
 ];
 
+/** The voices that follow instructions. The service refuses the others beside them, and even without any. */
+const instructable =
+  'Cherry,Serena,Ethan,Chelsie,Momo,Vivian,Moon,Maia,Kai,Nofish,Bella,Eldric Sage,Mia,Mochi,Bellona,Vincent,Bunny,Neil,Elias,Arthur,Nini,Seren,Pip,Stella'.split(
+    ',',
+  );
+
+export const takesInstructions = (voiceId: string): boolean => instructable.includes(voiceId);
+
 /** Qwen-TTS's ready-made voices, in the order of the picker. */
 export const qwenTtsVoices: readonly QwenVoice[] = rows.map(
   ([id, name, gender, description, tags, language]) => ({ id, name, gender, description, tags, language }),

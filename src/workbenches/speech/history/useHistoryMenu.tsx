@@ -18,7 +18,7 @@ import { speechTitle } from './speechTitle';
 
 /** The menu of a speech in the history. */
 export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): MenuItem[] {
-  const { id, text, audioUrl } = entry;
+  const { id, audioUrl } = entry;
   const body = scriptBodyOf(entry);
   const name = speechTitle(entry);
   const canSave = useHeard('tts-save-to-library');
@@ -90,7 +90,7 @@ export function useHistoryMenu(entry: TtsHistoryEntry, onApplied: () => void): M
       key: 'copy',
       label: '复制文案',
       icon: <Copy size={14} />,
-      onSelect: () => void copyWithToast(text, '已复制文案'),
+      onSelect: () => void copyWithToast(body, '已复制文案'),
     },
     {
       key: 'remove',

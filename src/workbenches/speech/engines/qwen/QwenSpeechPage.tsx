@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import { isMadeQwenVoice } from '@/models/speech/qwenTts';
+import { takesInstructions } from '@/models/speech/qwenVoices';
 import { loadMyVoices } from '@/storage/voices/myVoices';
 import { ScriptEditor } from '../../script/ScriptEditor';
 import type { ScriptHandle } from '../../script/useScriptEditing';
@@ -23,7 +23,7 @@ import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
 import { useSpokenVoice } from '../useSpokenVoice';
 import { chooseVoice, clearVoice } from '../voiceChoice';
-import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, segOf, usualLanguage } from './qwenSpeech';
+import { generateQwenSpeech, qwenDocument, qwenLimit, qwenRun, usualLanguage } from './qwenSpeech';
 
 const languages = voiceLanguages.map(({ type, label }) => ({ value: type, label }));
 const { change } = qwenDocument;
@@ -77,7 +77,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
         )}
       </OneVoiceScript>
       {mode === 'instruct' &&
-        (isMadeQwenVoice(voice) ? (
+        (voice && !takesInstructions(voice) ? (
           <p className={shared.hint}>当前音色不支持语音指令，将按原文朗读</p>
         ) : (
           <SpeechInstructionInput
@@ -92,11 +92,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
         isGenerating={isGenerating}
         onGenerate={() => void generateQwenSpeech()}
       />
-      <SpeechResultPanel
-        run={qwenRun}
-        fileName={() => `tts-${segOf(mode)}-${voice}`}
-        onRetry={() => void generateQwenSpeech()}
-      />
+      <SpeechResultPanel run={qwenRun} onRetry={() => void generateQwenSpeech()} />
       <SpeechConfigPanel
         active={active}
         mode={mode}

@@ -1,6 +1,6 @@
 import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
-import { isMadeQwenVoice } from '@/models/speech/qwenTts';
+import { takesInstructions } from '@/models/speech/qwenVoices';
 import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
 import { dashScopeKey } from '../../shell/dashScopeKey';
 import { createSpeechDocument } from '../../stores/speechDocument';
@@ -48,7 +48,7 @@ export async function generateQwenSpeech(): Promise<void> {
   if (problem) return qwenRun.fail(problem);
   const mode = modeOf('qwen');
   const seg = segOf(mode);
-  const hasInstruction = mode === 'instruct' && !isMadeQwenVoice(voice) && instruction.trim() !== '';
+  const hasInstruction = mode === 'instruct' && takesInstructions(voice) && instruction.trim() !== '';
 
   await qwenRun.start(
     async orders => {

@@ -1,18 +1,22 @@
+import { titleOfSound } from '../../history/speechTitle';
 import { WordTimestampsPanel } from '../../script/subtitles/WordTimestampsPanel';
-import { exportSubtitles } from '../../script/subtitles/wordCues';
+import { exportSubtitles, type SubtitleFormat } from '../../script/subtitles/wordCues';
 import { type SpeechRun, useSpeechRun } from '../../stores/speechRun';
 import { SpeechResultPanel } from '../result/SpeechResultPanel';
 import type { SeedSpeech } from './records';
 
 /** The last sound, and when each of its words is heard. */
 export function SeedSpeechResult({ run, onRetry }: { run: SpeechRun<SeedSpeech>; onRetry(): void }) {
-  const timestamps = useSpeechRun(run).result?.timestamps;
+  const { audioUrl, result } = useSpeechRun(run);
+  const timestamps = result?.timestamps;
+  const download = (format: SubtitleFormat) =>
+    exportSubtitles(timestamps, format, titleOfSound(audioUrl ?? ''));
   return (
     <SpeechResultPanel run={run} onRetry={onRetry}>
       <WordTimestampsPanel
         timestampData={timestamps}
-        onExportSRT={() => exportSubtitles(timestamps, 'srt')}
-        onExportVTT={() => exportSubtitles(timestamps, 'vtt')}
+        onExportSRT={() => download('srt')}
+        onExportVTT={() => download('vtt')}
       />
     </SpeechResultPanel>
   );

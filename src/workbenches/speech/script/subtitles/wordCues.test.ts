@@ -41,6 +41,11 @@ test('a line ends where the text has a sign, though the engine times the words a
   expect(subtitleText({ text: english, timestamps: spoken(...words), duration: 0 }, 'srt')).toMatch(
     /\nHello everyone\.\n[\s\S]*\nToday I show “3\.5” tools\.\n[\s\S]*\nThey are free\.\n/,
   );
+  const numbers = 'iPhone 17 卖 99.9 元\n今天是2026年';
+  const characters = numbers.match(/[^. \n]/g) ?? [];
+  expect(subtitleText({ text: numbers, timestamps: spoken(...characters), duration: 0 }, 'srt')).toMatch(
+    /\niPhone 17 卖 99\.9 元\n[\s\S]*\n今天是2026年\n/,
+  );
   // Another text, or none, changes nothing.
   expect(lines('别的话。')).toEqual(lines(''));
 });

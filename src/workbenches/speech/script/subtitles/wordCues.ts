@@ -18,6 +18,9 @@ export interface WordTime {
 
 export type SubtitleFormat = 'srt' | 'vtt';
 
+/** A word with what joins it to the next one, where the text tells. */
+type PlacedWord = WordTime & { glue?: string };
+
 interface Cue {
   text: string;
   start: number;
@@ -37,7 +40,7 @@ const isWide = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=H
 const widthOf = (text: string) =>
   Array.from(text).reduce((width, character) => width + (isWide.test(character) ? 2 : 1), 0);
 
-/** Latin words come without their blanks. */
+/** Latin words come without their blanks. Where no text tells, these are guessed. */
 function joinWords(text: string, word: string): string {
   const needsBlank = /[\p{Script=Latin}\d,.!?;:][”"’)]*$/u.test(text) && /^[\p{Script=Latin}\d]/u.test(word);
   return needsBlank ? `${text} ${word}` : text + word;
@@ -47,7 +50,7 @@ function joinWords(text: string, word: string): string {
 const farthest = 20;
 
 /** Engines time the words alone. What stands between them in the text tells where a sentence or a line ends. */
-function withSigns({ text, timestamps }: WordTimestamps): readonly WordTime[] {
+function withSigns({ text, timestamps }: WordTimestamps): readonly PlacedWord[] {
   let last = 0;
   const places = timestamps.map(({ word }) => {
     const start = text.slice(last, last + farthest + word.length).indexOf(word);
@@ -60,18 +63,25 @@ function withSigns({ text, timestamps }: WordTimestamps): readonly WordTime[] {
     const [place, next] = [places[at], places[at + 1]];
     const isKnown = place && (next || at === timestamps.length - 1);
     const signs = isKnown ? text.slice(place.end, next?.start) : '';
-    return /^[\p{P}\s]+$/u.test(signs) ? { ...entry, word: entry.word + signs } : entry;
+    if (!isKnown || !/^[\p{P}\s]*$/u.test(signs)) return entry;
+    return { ...entry, word: entry.word + signs, glue: /\s$/.test(signs) ? ' ' : '' };
   });
 }
 
 /** Lines as people read them: they end with a sentence, with a pause, or where they are full. */
-export function cuesOf(words: readonly WordTime[]): Cue[] {
+export function cuesOf(words: readonly PlacedWord[]): Cue[] {
   const cues: Cue[] = [];
   let open: Cue | undefined;
-  for (const { word, begin_time: start, end_time: end } of words) {
+  let before: string | undefined;
+  for (const { word, begin_time: start, end_time: end, glue } of words) {
     const text = word.trim();
     if (!text) continue;
-    const joined: string = open ? joinWords(open.text, text) : text;
+    const joined: string = !open
+      ? text
+      : before === undefined
+        ? joinWords(open.text, text)
+        : open.text + before + text;
+    before = glue;
     const isFull =
       open &&
       (widthOf(joined) > widest || end - open.start > longestMs || start - open.end > pauseMs) &&
@@ -81,11 +91,14 @@ export function cuesOf(words: readonly WordTime[]): Cue[] {
       open = { text, start, end };
       cues.push(open);
     }
+    // "99.9" and "8:30" are one number each.
+    const isInNumber = glue === '' && /\d[.,:]$/.test(text);
     const isDone =
-      word.includes('\n') ||
-      endsSentence(open.text) ||
-      trailsOff.test(open.text) ||
-      (endsClause.test(open.text) && widthOf(open.text) > widest / 2);
+      !isInNumber &&
+      (word.includes('\n') ||
+        endsSentence(open.text) ||
+        trailsOff.test(open.text) ||
+        (endsClause.test(open.text) && widthOf(open.text) > widest / 2));
     if (isDone) open = undefined;
   }
   return cues;
@@ -110,9 +123,13 @@ export function subtitleText(data: WordTimestamps, format: SubtitleFormat): stri
   return `${format === 'vtt' ? 'WEBVTT\n\n' : ''}${blocks.join('\n')}`;
 }
 
-/** Downloads the words as subtitles. */
-export function exportSubtitles(data: WordTimestamps | undefined, format: SubtitleFormat): void {
+/** Downloads the words as subtitles. Players find those that are called as their sound is. */
+export function exportSubtitles(
+  data: WordTimestamps | undefined,
+  format: SubtitleFormat,
+  title: string,
+): void {
   if (!data?.timestamps.length) return;
   const type = format === 'vtt' ? 'text/vtt' : 'text/plain';
-  downloadBlob(new Blob([subtitleText(data, format)], { type }), `subtitles-${Date.now()}.${format}`);
+  downloadBlob(new Blob([subtitleText(data, format)], { type }), `${title}.${format}`);
 }
