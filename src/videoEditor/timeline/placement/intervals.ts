@@ -17,23 +17,6 @@ export function normalizeIntervals(intervals: readonly Interval[]): Interval[] {
   return merged;
 }
 
-/** The parts of `intervals` that none of `removed` covers. Both lists are normalised. */
-export function subtractIntervals(intervals: readonly Interval[], removed: readonly Interval[]): Interval[] {
-  return intervals.flatMap(({ startTime, endTime }) => {
-    const holes = removed.slice(
-      Math.max(0, countStartedBy(removed, startTime) - 1),
-      countStartedBy(removed, endTime - 1),
-    );
-    const rest: Interval[] = [];
-    let from = startTime;
-    for (const hole of holes) {
-      rest.push({ startTime: from, endTime: hole.startTime });
-      from = Math.max(from, hole.endTime);
-    }
-    return [...rest, { startTime: from, endTime }].filter(piece => piece.endTime > piece.startTime);
-  });
-}
-
 /** How many of a list that is sorted by start have started at `time`. */
 export function countStartedBy(sorted: readonly { startTime: MediaTime }[], time: MediaTime): number {
   let [low, high] = [0, sorted.length];
