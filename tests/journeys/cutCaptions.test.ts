@@ -71,8 +71,11 @@ test('a recognition is paid once, also when its answer is lost or its tab is lef
   await expect.poll(captionTracks, patience).toHaveLength(1);
   expect(await sandboxRequests(studio, path)).toHaveLength(2);
   // A line of a 1080p picture holds 28 characters of this size.
-  const lines = String((await captionTracks())[0]?.[0]).split('\n');
+  const lines = (await captionTracks()).flat().flatMap(text => String(text).split('\n'));
   expect(lines.map(line => line.length <= 28)).toEqual([true, true]);
   await choose('字幕');
   await screenshot(studio, 'captions-recognised');
+  await choose('生成字幕');
+  await panel().getByText('时间线上原有的字幕仍会显示').waitFor(patience);
+  expect(await captionTracks()).toHaveLength(2);
 });

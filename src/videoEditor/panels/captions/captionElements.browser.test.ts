@@ -108,18 +108,23 @@ test.each<[string, (editor: EditorCore) => void, CanvasSize[]]>([
 });
 
 test.each([
-  [3, '3-5'],
-  [4.9, '4.9-7.9'],
-])('a new caption at %d s does not make a film of five seconds longer if it can be read: %s', (at, span) => {
-  const editor = openCut({ main: [videoClip('a', { length: 5 })] });
-  editor.playback.seek({ time: seconds(at) });
-  const captions = [{ text: '天黑了', startTime: at, duration: 3 }];
-  insertCaptions({ editor, captions, heardIn: tracksOf(editor) });
-  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([`Caption 1 ${span}`]);
-  editor.command.undo();
-  insertManualCaption({ editor });
-  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([`Caption 1 ${span}`]);
-});
+  [3, ['3-5'], '3-5'],
+  [4.9, ['4.9-5'], '4.9-7.9'],
+  [5, [], '5-8'],
+])(
+  'at %d s of a film of five, a recognised caption stands at %s, one written by hand at %s',
+  (at, heard, written) => {
+    const editor = openCut({ main: [videoClip('a', { length: 5 })] });
+    editor.playback.seek({ time: seconds(at) });
+    const captions = [{ text: '天黑了', startTime: at, duration: 3 }];
+    const shown = () => tracksOf(editor).overlay.flatMap(spans);
+    insertCaptions({ editor, captions, heardIn: tracksOf(editor) });
+    expect(shown()).toEqual(heard.map(span => `Caption 1 ${span}`));
+    editor.command.undo();
+    insertManualCaption({ editor });
+    expect(shown()).toEqual([`Caption 1 ${written}`]);
+  },
+);
 
 test('captions that are hidden push no others aside, also when the cut is turned upright', () => {
   const editor = openCut({ settings: { canvasSize: wide } });
