@@ -3,8 +3,9 @@ import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { recentOperations } from '@/common/recentOperations';
 import { platformHost } from '@/platform/platformHost';
-import { assetReadError, resolveAssetObjectUrl } from './assetBytes';
+import { assetReadError, lendObjectUrl, resolveAssetObjectUrl } from './assetBytes';
 import { resolveAssetUrl } from './displayUrl';
+import { createVideoFrameGrabber } from './frameGrabber';
 import { canvasSafeImageSource, decodeImageBlob, loadCanvasSafeImage } from './images';
 import { generateThumbnail } from './offThreadThumbnail';
 import { resolveCanvasSafeUrl } from './streamUrl';
@@ -151,6 +152,15 @@ test('a frame is taken from a video, whose whole file is read when its address d
   await expect(extractFrameFromVideo('data:video/mp4;base64,AAAA', 0)).rejects.toThrow(
     /^视频加载失败\(code=\d\)/,
   );
+});
+
+test('the length of a recording, which names none, is found, and its last frame is not the first', async () => {
+  const { url, revoke } = lendObjectUrl(clip);
+  const grabber = await createVideoFrameGrabber(url);
+  expect(grabber.durationSec).toBeGreaterThan(0.1);
+  expect((await grabber.grab('last')).timestamp).toBeGreaterThan(0.05);
+  grabber.close();
+  revoke();
 });
 
 test('a video that never answers fails after the time given', async () => {

@@ -44,6 +44,22 @@ function loadMetadata(video: HTMLVideoElement, { url, crossOrigin }: VideoSource
 }
 
 /**
+ * Recordings name no length: an element finds it by looking for a place far behind the end, and knows it from then on. That
+ * of a broadcast stays infinite.
+ */
+export async function findDuration(element: HTMLMediaElement, timeoutMs = 5000): Promise<void> {
+  if (element.duration !== Number.POSITIVE_INFINITY) return;
+  const shown = element.currentTime;
+  for (const time of [Number.MAX_SAFE_INTEGER, shown]) {
+    const listening = new AbortController();
+    const arrival = new Promise(resolve => element.addEventListener('seeked', resolve, listening));
+    element.currentTime = time;
+    await withTimeout(arrival, timeoutMs, '').catch(() => {});
+    listening.abort();
+  }
+}
+
+/**
  * Gives a video element its source and waits for the metadata. The address is streamed; only when that fails is the
  * whole file read into memory. Answers how to release the source that the element now plays.
  */
@@ -57,6 +73,7 @@ export async function loadVideoMetadata(
     const listening = new AbortController();
     try {
       await withTimeout(loadMetadata(video, source, listening.signal), timeoutMs, timeoutMessage);
+      await findDuration(video, timeoutMs);
       return source.revoke;
     } catch (error) {
       source.revoke();

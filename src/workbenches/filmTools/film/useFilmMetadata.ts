@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react';
 import type { Size } from '@/canvas/model/records';
+import { findDuration } from '@/storage/media/videos';
 
 interface FilmMetadata {
-  /** 0 until it is known, and for a film that doesn't say. */
+  /** 0 until it is known. */
   duration: number;
   size?: Size;
   /** Whether there is no picture to show yet. */
@@ -39,6 +40,9 @@ export function useFilmMetadata(video: HTMLVideoElement | null): FilmMetadata {
     const listening = new AbortController();
     const update = () => setMetadata(read(video));
     for (const type of changes) video.addEventListener(type, update, listening);
+    const measure = () => void findDuration(video);
+    video.addEventListener('loadedmetadata', measure, listening);
+    measure();
     update();
     return () => listening.abort();
   }, [video]);

@@ -25,7 +25,9 @@ const mostSteps = 50;
 function keepFindings(taken: LayerStack, current: LayerStack): LayerStack {
   const layers = mapList(taken.layers, layer => {
     const now = findLayer(current, layer.id);
-    const repaintHistory = now?.repaintHistory?.length ? now.repaintHistory : layer.repaintHistory;
+    const { length = 0 } = layer.repaintHistory ?? [];
+    const hasMore = (now?.repaintHistory?.length ?? 0) > length;
+    const repaintHistory = hasMore ? now?.repaintHistory : layer.repaintHistory;
     const sourceText = layer.sourceText ?? (now?.image === layer.image ? now.sourceText : undefined);
     const isSame = repaintHistory === layer.repaintHistory && sourceText === layer.sourceText;
     return isSame ? layer : withoutUndefined({ ...layer, repaintHistory, sourceText });

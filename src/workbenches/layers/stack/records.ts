@@ -15,6 +15,10 @@ export interface LayerFrame {
 
 export type RepaintKind = 'repaint' | 'retext' | 'recolor';
 
+/** Stand in place of an instruction for the pictures that no model has made. */
+export const originalPrompt = '原图';
+export const replacedPrompt = '替换';
+
 /** A present or former bitmap of a layer. */
 export interface RepaintVersion {
   image: string;

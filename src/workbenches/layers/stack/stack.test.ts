@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createLayerHistoryStore } from './history';
-import { createLayerRecord, type LayerStack, normalizeTextLayerStyle } from './records';
+import { createLayerRecord, type Layer, type LayerStack, normalizeTextLayerStyle } from './records';
 import { markRepainting } from './repainting';
 import {
   addLayer,
@@ -8,7 +8,9 @@ import {
   insertLayerAfter,
   patchLayer,
   pushRepaintVersion,
+  redrawVersion,
   removeLayer,
+  showVersion,
   versionsOf,
 } from './stack';
 
@@ -87,6 +89,28 @@ it('a bitmap that a model has drawn as it was shown leaves the earlier one its t
   const recoloured = pushRepaintVersion(drawn, 'a', { image: '3.png', prompt: '换成红色', kind: 'recolor' });
   const looks = recoloured.layers[0]?.repaintHistory?.map(({ look }) => look);
   expect(looks).toMatchObject([{ rotation: 30, opacity: 0.5 }, {}, {}]);
+});
+
+it('a version comes back as it was left, also when it was mirrored, moved and changed since it was made', () => {
+  const frame = { x: 0.2, y: 0.4, w: 0.2, h: 0.1 };
+  const noPlace = () => ({ x: 0, y: 0, w: 1, h: 1 });
+  const show = (given: LayerStack, index: number) => showVersion(given, 'a', index, noPlace);
+  const shown = ({ layers: [top] }: LayerStack) => {
+    const { image, rotation, opacity, x, y, w, h } = top as Layer;
+    return { image, rotation, opacity, x, y, w, h };
+  };
+  const version = { image: '2.png', prompt: '变大', kind: 'repaint' as const, look: {} };
+  const drawn = pushRepaintVersion(stack([layer('a', frame)]), 'a', version);
+  const moved = patchLayer(redrawVersion(drawn, 'a', { image: '2m.png' }), 'a', { x: 0.5, opacity: 0.5 });
+  const original = show(moved, 0);
+  expect(shown(original)).toEqual({ ...shown(moved), image: 'a.png', opacity: undefined });
+  expect(shown(show(original, 1))).toEqual(shown(moved));
+
+  const turned = { image: '2t.png', x: 0.45, y: 0.35, w: 0.1, h: 0.2 };
+  const left = show(redrawVersion(moved, 'a', turned), 0);
+  expect(shown(left)).toEqual(shown(original));
+  expect(shown(show(left, 1))).toMatchObject({ ...turned, opacity: 0.5 });
+  expect(show(left, 0)).toBe(left);
 });
 
 it.each([

@@ -1,7 +1,14 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
-import type { Layer, LayerFrame, LayerStack, RepaintVersion } from './records';
+import {
+  type Layer,
+  type LayerFrame,
+  type LayerLook,
+  type LayerStack,
+  originalPrompt,
+  type RepaintVersion,
+} from './records';
 
 /** The layers of a layers node; nothing for other nodes. */
 export function readLayerStack(data: CanvasNodeData | undefined): LayerStack | undefined {
@@ -60,6 +67,12 @@ export const addStackError = (stack: LayerStack, text: string): LayerStack => ({
 
 const frameOf = ({ x, y, w, h }: LayerFrame): LayerFrame => ({ x, y, w, h });
 
+const lookOf = ({ rotation, adjustments, opacity }: LayerLook): LayerLook => ({
+  rotation,
+  adjustments,
+  opacity,
+});
+
 /** The versions of a layer, each with its frame adjusted to the moves and resizes since. */
 export function versionsOf(layer: Layer): RepaintVersion[] {
   const { repaintHistory = [], image } = layer;
@@ -80,31 +93,75 @@ export function versionsOf(layer: Layer): RepaintVersion[] {
 }
 
 /**
+ * The versions of a layer, the shown one as it is now. Looks are told apart once an edit has drawn that of one version into
+ * the next.
+ */
+function versionsNow(
+  layer: Layer,
+  { kind = 'repaint', look, createdAt }: Pick<RepaintVersion, 'createdAt'> & Partial<RepaintVersion>,
+): RepaintVersion[] {
+  const versions = versionsOf(layer);
+  const at = versions.findIndex(({ image }) => image === layer.image);
+  const known = versions[at] ?? { image: layer.image, createdAt, prompt: originalPrompt, kind };
+  const shown = { ...known, frame: frameOf(layer), ...((look ?? known.look) && { look: lookOf(layer) }) };
+  return at < 0 ? [...versions, shown] : versions.with(at, shown);
+}
+
+/**
  * Gives the layer a new bitmap. The list of versions begins with the original one, so that the user can go back to it.
  */
 export function pushRepaintVersion(
   stack: LayerStack,
   layerId: string,
   version: Omit<RepaintVersion, 'createdAt'>,
-  now = Date.now(),
+  createdAt = Date.now(),
 ): LayerStack {
   const layer = findLayer(stack, layerId);
   if (!layer) return stack;
-  const { image, rotation, adjustments, opacity } = layer;
-  const versions = versionsOf(layer);
-  const known = versions.find(other => other.image === image);
-  const frame = frameOf(layer);
-  const left: RepaintVersion = {
-    ...(known ?? { image, createdAt: now, prompt: '原图', kind: version.kind }),
-    frame,
-    ...(version.look && { look: { rotation, adjustments, opacity } }),
-  };
-  const earlier = known ? versions.map(other => (other === known ? left : other)) : [...versions, left];
-  const look = version.look ?? known?.look;
+  const made = { ...version, createdAt };
+  const earlier = versionsNow(layer, made);
+  const { frame, look } = earlier.find(({ image }) => image === layer.image) as RepaintVersion;
   return patchLayer(stack, layerId, {
     image: version.image,
-    repaintHistory: [...earlier, { frame, ...version, ...(look && { look }), createdAt: now }],
+    repaintHistory: [...earlier, { frame, ...(look && { look }), ...made }],
   });
+}
+
+/** Gives the layer one of its versions again, as that was left. `placeOf` answers for those of older projects. */
+export function showVersion(
+  stack: LayerStack,
+  layerId: string,
+  index: number,
+  placeOf: (layer: Layer) => LayerFrame,
+): LayerStack {
+  const layer = findLayer(stack, layerId);
+  const repaintHistory = layer && versionsNow(layer, { createdAt: Date.now() });
+  const version = repaintHistory?.[index];
+  if (!layer || !version || version.image === layer.image) return stack;
+  const { image, frame = placeOf(layer), look = layer } = version;
+  return patchLayer(stack, layerId, {
+    image,
+    text: undefined,
+    repaintHistory,
+    ...frameOf(frame),
+    ...lookOf(look),
+  });
+}
+
+/** Turned or mirrored, a version is still the same one. */
+export function redrawVersion(
+  stack: LayerStack,
+  layerId: string,
+  fields: Pick<Layer, 'image'> & Partial<LayerFrame>,
+): LayerStack {
+  const layer = findLayer(stack, layerId);
+  const frame = layer && frameOf({ ...layer, ...fields });
+  const repaintHistory =
+    layer?.repaintHistory &&
+    versionsOf(layer).map(version =>
+      version.image === layer.image ? { ...version, image: fields.image, frame } : version,
+    );
+  return patchLayer(stack, layerId, { ...fields, text: undefined, repaintHistory });
 }
 
 /** Whether paid pictures may still arrive. */

@@ -6,7 +6,8 @@ import { askMediaJob, explainMediaFailure, MediaJobError } from '@/storage/media
 import { loadImageElement } from '@/storage/media/images';
 import { checkCancelled, PromptReverseError, type ReverseErrorCode } from '../asking/reverseError';
 import type { CreateMediaBridge } from './bridge';
-import { parseProbe } from './parseProbe';
+import { parseProbe, unreadableFilm } from './parseProbe';
+import { measureFilm } from './playerBridge';
 
 /** Throws an error that begins with `text` and ends with advice, if there is any: "关键帧提取失败：磁盘空间不足，请清理后重试". */
 const failAs = (code: ReverseErrorCode, text: string) => (error: unknown) => {
@@ -42,7 +43,10 @@ export const createHostBridge: CreateMediaBridge = ({ videoUrl, jobId, signal })
         const { stderr } = await askMediaJob('promptReverseProbe', () => ({ jobId, videoUrl })).catch(
           failAs('MEDIA_READ_FAILED', '无法读取视频信息'),
         );
-        return parseProbe(stderr);
+        const film = parseProbe(stderr);
+        const durationMs = film.durationMs || (await measureFilm(videoUrl)).durationMs;
+        if (!durationMs) throw unreadableFilm();
+        return { ...film, durationMs };
       }),
 
     sceneScoresOutput: () =>

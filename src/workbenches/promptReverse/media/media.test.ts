@@ -20,7 +20,8 @@ test.each([
     false,
     'aac',
   ]);
-  expect(() => parseProbe(`Duration: N/A\n${stream}`)).toThrow('无法读取视频的时长或画面尺寸。');
+  expect(parseProbe(`Duration: N/A\n${stream}`).durationMs).toBe(0);
+  expect(() => parseProbe('Duration: 00:01:02.50')).toThrow('无法读取视频的时长或画面尺寸。');
 });
 
 test('frames are numbered through all sheets, and cells take their shape', () => {

@@ -8,12 +8,12 @@ export const normaliseDuration = (ms: unknown): number =>
 export const unreadableFilm = (cause?: unknown) =>
   new PromptReverseError('MEDIA_READ_FAILED', '无法读取视频的时长或画面尺寸。', undefined, cause);
 
-/** Reads the media program's description of a film. */
+/** Reads the media program's description of a film. The length is 0 where that names none. */
 export function parseProbe(text: string): MediaProbe {
-  const [, hours, minutes, seconds] = /Duration:\s*(\d+):(\d+):(\d+(?:\.\d+)?)/i.exec(text) ?? [];
+  const [, hours = 0, minutes = 0, seconds = 0] = /Duration:\s*(\d+):(\d+):(\d+(?:\.\d+)?)/i.exec(text) ?? [];
   const [line, videoCodec, storedWidth, storedHeight] =
     /Video:\s*([^\s,]+).*?\b(\d{2,5})x(\d{2,5})\b.*/i.exec(text) ?? [];
-  if (!seconds || !line || !videoCodec) throw unreadableFilm();
+  if (!line || !videoCodec) throw unreadableFilm();
   const [, wide = 1, high = 1] = /\bSAR (\d+):(\d+)/i.exec(line) ?? [];
   // The film may have pixels that aren't square, which players stretch.
   const pixelShape = Number(wide) / Number(high) || 1;

@@ -7,7 +7,8 @@ import { checkCancelled, isReverseError, PromptReverseError } from '../asking/re
 import type { CreateMediaBridge, ExtractedFrame } from './bridge';
 import { normaliseDuration, unreadableFilm } from './parseProbe';
 
-async function measureFilm(address: string) {
+/** Fails for a film that can't be read. */
+export async function measureFilm(address: string) {
   const { url } = await resolveCanvasSafeUrl(address);
   if (isAssetReference(url) && !platformHost.capabilities.localFiles)
     throw new PromptReverseError('MEDIA_READ_FAILED', '视频素材还没同步到这台设备，稍后再试。');

@@ -4,7 +4,7 @@ import { mediaExtensionForType } from '@/storage/assets/persistMedia';
 import { storeFile } from '@/storage/assets/storeFile';
 import { readImagePixels } from '@/storage/media/pixels/readPixels';
 import type { Layer, LayerStack } from '../../stack/records';
-import { findLayer, isBackgroundLayer, patchLayer, pushRepaintVersion } from '../../stack/stack';
+import { findLayer, isBackgroundLayer, pushRepaintVersion, redrawVersion } from '../../stack/stack';
 import { turnFrame } from '../frames';
 import type { LayerHolder } from '../holder';
 import type { PixelChange } from './pixelChanges';
@@ -61,12 +61,12 @@ function changeBitmap(
 
 export const rotateLayer90 = (holder: LayerHolder, layerId: string) =>
   changeBitmap(holder, layerId, { kind: 'turn' }, (stack, layer, image) =>
-    patchLayer(stack, layerId, { ...turnFrame(layer, stack.source), image, text: undefined }),
+    redrawVersion(stack, layerId, { ...turnFrame(layer, stack.source), image }),
   );
 
 export const flipLayer = (holder: LayerHolder, layerId: string, direction: 'horizontal' | 'vertical') =>
   changeBitmap(holder, layerId, { kind: 'mirror', direction }, (stack, _, image) =>
-    patchLayer(stack, layerId, { image, text: undefined }),
+    redrawVersion(stack, layerId, { image }),
   );
 
 export const applyRecolor = (holder: LayerHolder, layerId: string, options: RecolorOptions) =>

@@ -3,8 +3,8 @@ import { toast } from '@/kit/dialogs/toast';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
-import { createLayerRecord } from '../../stack/records';
-import { addLayer, findLayer, patchLayer, versionsOf } from '../../stack/stack';
+import { createLayerRecord, replacedPrompt } from '../../stack/records';
+import { addLayer, findLayer, patchLayer, pushRepaintVersion, showVersion } from '../../stack/stack';
 import { frameOfAdded, reshapeFrame } from '../frames';
 import type { LayerChange, LayerHolder } from '../holder';
 import { selectLayer } from '../selection';
@@ -47,7 +47,10 @@ export const replaceLayerImage = (holder: LayerHolder, layerId: string, source: 
       const layer = findLayer(stack, layerId);
       if (!layer) return stack;
       const { x, y, w, h } = reshapeFrame(layer, taken.size, stack.source);
-      return patchLayer(stack, layerId, { image: taken.image, text: undefined, x, y, w, h });
+      const frame = { x, y, w, h };
+      const version = { image: taken.image, prompt: replacedPrompt, kind: 'repaint', frame } as const;
+      const replaced = layer.repaintHistory ? pushRepaintVersion(stack, layerId, version) : stack;
+      return patchLayer(replaced, layerId, { image: taken.image, text: undefined, ...frame });
     });
     toast.success('已替换图层内容');
   });
@@ -77,14 +80,7 @@ export const restoreRepaintVersion = (holder: LayerHolder, layerId: string, inde
     const version = stack && findLayer(stack, layerId)?.repaintHistory?.[index];
     if (!version) return;
     const size = await readImageBlobSize(await readPicture(version.image));
-    land(holder, current => {
-      const layer = findLayer(current, layerId);
-      if (!layer) return current;
-      // Versions from older projects have no frame.
-      const frame = versionsOf(layer)[index]?.frame ?? reshapeFrame(layer, size, current.source);
-      const { x, y, w, h } = frame;
-      const { rotation, adjustments, opacity } = version.look ?? layer;
-      const look = { rotation, adjustments, opacity };
-      return patchLayer(current, layerId, { image: version.image, text: undefined, x, y, w, h, ...look });
-    });
+    land(holder, current =>
+      showVersion(current, layerId, index, layer => reshapeFrame(layer, size, current.source)),
+    );
   });

@@ -1,6 +1,6 @@
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
-import type { RepaintKind, RepaintVersion } from '../../stack/records';
+import { originalPrompt, type RepaintKind, type RepaintVersion, replacedPrompt } from '../../stack/records';
 import styles from './layerTools.module.css';
 import { useDismiss } from './useDismiss';
 
@@ -45,7 +45,8 @@ function LayerHistoryItem({ version, isCurrent, onPick }: LayerHistoryItemProps)
   const { image, prompt, kind, createdAt } = version;
   const full = useDisplayMediaUrl(image);
   const small = useSmallPicture(image) ?? full;
-  const label = prompt === '原图' ? prompt : `${kindNames[kind]}：${prompt}`;
+  const isGiven = prompt === originalPrompt || prompt === replacedPrompt;
+  const label = isGiven ? prompt : `${kindNames[kind]}：${prompt}`;
   return (
     <button type="button" role="option" aria-selected={isCurrent} title={label} onClick={onPick}>
       <span className={styles.thumb}>{small && <img alt="" src={small} draggable={false} />}</span>
