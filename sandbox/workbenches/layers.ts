@@ -72,10 +72,11 @@ export function answerDecomposition(
 export function addLayerRoutes({ texts }: SandboxContext): void {
   texts.on(({ text, attachments }) => {
     if (!text.includes('可以单独成为图层的元素') || attachments.length === 0) return undefined;
-    const elements = things.map(({ name, box, text: written }) => ({
+    // Models that see count in thousandths, whatever they are asked for.
+    const elements = things.map(({ name, box: [left, top, right, bottom], text: written }) => ({
       name,
       kind: written ? 'text' : 'subject',
-      bbox: box.map(part => part / 1000),
+      bbox: { left, top, right, bottom },
       ...(written && { text: written }),
     }));
     return `图中的元素如下：\n\`\`\`json\n${JSON.stringify(elements, null, 2)}\n\`\`\``;

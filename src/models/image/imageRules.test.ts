@@ -41,6 +41,10 @@ describe('Gemini images', () => {
     ['https://h.test/8f3a', 'https://h.test/8f3a'],
     ['图片在这里：https://h.test/a.png，请查收。', 'https://h.test/a.png'],
     ['好了 ![猫(1)](https://h.test/a(1).png) 和 https://h.test/b.png', 'https://h.test/a(1).png'],
+    ['Here is your image: https://h.test/a.png.', 'https://h.test/a.png'],
+    ['https://h.test/a.png.', 'https://h.test/a.png'],
+    ['**https://h.test/a.png**，`https://h.test/b.png`', 'https://h.test/a.png'],
+    ['[查看图片](https://h.test/a.png?sign=x_)', 'https://h.test/a.png?sign=x_'],
     ['不能画。见 https://policies.test/terms', undefined],
     ['不能画。见 https://policies.test/terms，或 https://h.test/a.webp?x=1。', 'https://h.test/a.webp?x=1'],
   ])('are addressed as a whole, or where a text shows them: %s', (text, address) => {

@@ -35,12 +35,23 @@ const pictureInBrackets = new RegExp(`!\\[[^\\]]*\\]\\(\\s*(${webAddress})`);
 const addresses = new RegExp(webAddress, 'g');
 const ending = '\\.(?:png|jpe?g|webp|gif|bmp|avif|mp4|mov|webm)';
 /** A text that is an address and nothing else. It may contain blanks only if it ends in a file's name. */
-const wholeAddress = new RegExp(`^(?:${webAddress}|https?://[^\\n"]*${ending}(?:\\?\\S*)?)$`, 'i');
+const wholeAddress = new RegExp(
+  `^(?:${webAddress}|https?://[^\\n"]*${ending}(?:\\?\\S*)?)(?<![.,;:!?*\`])$`,
+  'i',
+);
 /** A file, a folder of media, or a signature: a model that refuses links to its terms too. */
 const looksLikeMedium = new RegExp(
   `${ending}(?![a-z])|/(?:images?|img|files?|media|outputs?|results?)/|[?&](?:x-|sign|token|expires)`,
   'i',
 );
+
+/** The addresses in a text, without the marks that end a sentence or set them apart. Those in brackets stand exact. */
+const addressesIn = (text: string) =>
+  Array.from(text.matchAll(addresses), ({ 0: address, index }) => {
+    const before = text.charAt(index - 1);
+    if (before === '(') return address;
+    return address.replace(before === '_' ? /[.,;:!?*`_]+$/ : /[.,;:!?*`]+$/, '');
+  });
 
 /** The address of the image that a model's answer gives, in whichever way it does. */
 export function extractImageUrlFromText(text: string): string | undefined {
@@ -50,7 +61,7 @@ export function extractImageUrlFromText(text: string): string | undefined {
   if (wholeAddress.test(whole) && whole.lastIndexOf('http') === 0) return whole.replaceAll(' ', '%20');
   return (
     pictureInBrackets.exec(text)?.[1] ??
-    text.match(addresses)?.find(address => looksLikeMedium.test(address)) ??
+    addressesIn(text).find(address => looksLikeMedium.test(address)) ??
     /data:image\/[^\s)"]+/.exec(text)?.[0]
   );
 }

@@ -2,6 +2,7 @@ import { productBase } from '../../contract/endpoints';
 import { ratioOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
 import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { extractImageUrlFromText } from '../../media/imageText';
 import { firstText } from '../../tasks/readFields';
 import { TaskFailedError } from '../../tasks/taskFailedError';
 import { postPaid } from '../../transport/gateway';
@@ -20,8 +21,8 @@ const aspectRatioWording: Record<string, string> = {
 };
 
 function readImage(content: string): string {
-  const url = /!\[[^\]]*\]\(([^)\s]+)\)/.exec(content)?.[1] ?? content.trim();
-  if (/^(http|data:)/.test(url)) return url;
+  const url = extractImageUrlFromText(content);
+  if (url) return url;
   throw new TaskFailedError(`图片生成失败：模型返回了文本而不是图片\n\n返回内容：\n${content.slice(0, 500)}`);
 }
 

@@ -8,6 +8,7 @@ import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { parseBox } from '../requests';
 import type { LayerBox } from '../stack/records';
+import { parseBoundingBox } from './boxes';
 
 const kinds = ['text', 'subject', 'product', 'decor'] as const;
 
@@ -23,9 +24,15 @@ export interface DetectedElement {
 
 const timeoutMs = 90_000;
 
+/** Some models count in thousandths, whatever they are asked for. */
+function readBox(value: unknown): LayerBox | undefined {
+  const box = parseBoundingBox(value);
+  return parseBox(box?.some(part => part > 1) ? box.map(part => part / 1000) : box);
+}
+
 export function parseDetectedElement(value: unknown): DetectedElement | undefined {
   if (!isRecord(value) || typeof value.name !== 'string' || !value.name.trim()) return undefined;
-  const bbox = parseBox(value.bbox);
+  const bbox = readBox(value.bbox);
   if (!bbox) return undefined;
   const kind = kinds.find(known => known === value.kind) ?? 'decor';
   const text = kind === 'text' && typeof value.text === 'string' ? value.text.trim().slice(0, 500) : '';
@@ -45,7 +52,7 @@ export function readElementList(answer: string, cap: number): DetectedElement[] 
 const instruction = (cap: number) =>
   [
     `请识别附件图片中可以单独成为图层的元素，最多 ${cap} 个，文字优先。`,
-    '只输出一个 JSON 列表，每项含：name（不超过 20 字，互不重复）、kind（text、subject、product、decor 之一）、bbox（[左, 上, 右, 下]，取值 0 到 1，是相对整张图宽高的比例）。',
+    '只输出一个 JSON 列表，每项含：name（不超过 20 字，互不重复）、kind（text、subject、product、decor 之一）、bbox（{"left":左,"top":上,"right":右,"bottom":下}，取值 0 到 1，是相对整张图宽高的比例）。',
     'kind 为 text 时再加 text：图中的原文，保留换行。',
   ].join('\n');
 

@@ -40,6 +40,10 @@ describe('what the model answers', () => {
       { name: 'a', bbox: box },
       { name: 'b' },
     ];
+    const inThousandths = { left: 120, top: 40, right: 480, bottom: 90 };
+    expect(readElementList(JSON.stringify([{ name: 'A', bbox: inThousandths }]), 8)).toMatchObject([
+      { bbox: [0.12, 0.04, 0.48, 0.09] },
+    ]);
     const found = readElementList(`如下：\`\`\`json\n${JSON.stringify(list)}\n\`\`\``, 8);
     expect(found).toEqual([{ name: 'A', kind: 'text', text: '字', bbox: box }]);
   });
