@@ -156,6 +156,16 @@ test('a new look: pose stands alone, tags write the sentence until the user does
   await expect.element(text).toHaveValue(expect.stringMatching(/^穿.+。$/));
   await button('旗袍').click();
   await expect.element(text).toHaveValue(expect.stringContaining('旗袍'));
+  // What no longer changes isn't asked for.
+  await button('上一步').click();
+  await kind('服装').click();
+  await kind('背景').click();
+  await button('下一步').click();
+  await expect.element(text).toHaveValue('');
+  await button('上一步').click();
+  await kind('背景').click();
+  await kind('服装').click();
+  await button('下一步').click();
   await text.fill('白色旗袍');
   await button('丝巾').click();
   await expect.element(text).toHaveValue('白色旗袍');

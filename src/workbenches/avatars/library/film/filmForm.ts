@@ -12,6 +12,8 @@ export interface VideoAvatarForm {
   coverUrl: string;
   /** Seconds; 0 when they couldn't be measured. */
   videoSec: number;
+  /** The film of which a digital human was made last. */
+  usedFilm?: string;
 }
 
 export const emptyFilmForm: VideoAvatarForm = {

@@ -28,6 +28,8 @@ test('a film that nothing was made of yet is there at the next opening, also whi
 
   await act(() => result.current.change({ name: '阿山', voiceId: 'Deep_Voice_Man' }));
   await act(() => result.current.generate());
-  await act(() => result.current.open());
-  expect(result.current.form.videoUrl).toBe('');
+  // Another day, in another window.
+  const later = await renderHook(() => useVideoAvatarStudio({ avatars: [], jobs: [], intake }));
+  await later.act(() => later.result.current.open());
+  expect(later.result.current.form).toMatchObject({ videoUrl: '', voiceId: '' });
 });

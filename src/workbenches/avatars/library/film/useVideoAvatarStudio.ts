@@ -49,8 +49,6 @@ export function useVideoAvatarStudio({
   const [view, setView] = useState<FilmView>('session');
   const [startedIds, setStartedIds] = useState<readonly string[]>([]);
   const startedAt = useRef(Number.NEGATIVE_INFINITY);
-  /** The last one of which something was made. */
-  const usedFilm = useRef<string>(undefined);
   /** Rises when something else is asked for: an answer to what was before is dropped. */
   const turn = useRef(0);
 
@@ -65,7 +63,7 @@ export function useVideoAvatarStudio({
   function open() {
     startedAt.current = Number.NEGATIVE_INFINITY;
     // A film takes minutes to upload: one that nothing was made of yet is still there, or still on its way.
-    if (form.videoUrl === usedFilm.current) settle();
+    if (form.videoUrl === form.usedFilm) settle();
     if (!state.isBusy) setState(atRest);
     setView('session');
     setStartedIds([]);
@@ -143,9 +141,8 @@ export function useVideoAvatarStudio({
     pickFile,
     generate() {
       if (state.isBusy || problem || !start(form)) return;
-      usedFilm.current = form.videoUrl;
       // The next one from this film needs a name of its own.
-      setForm(now => ({ ...now, name: '' }));
+      setForm(now => ({ ...now, name: '', usedFilm: form.videoUrl }));
     },
     async edit(avatar: AvatarRecord) {
       if (!state.isBusy) await load(avatar);

@@ -9,7 +9,7 @@ import { defaultPortraitParams, fittingRatio, type StudioModel } from '../portra
 import { restyleBusy } from '../portraits/runPortraits';
 import type { PortraitParams, StartOutcome } from '../records';
 import { useIsRestyling } from '../services';
-import { composeDescription, restyleGroups, tagTexts } from '../vocabulary/tags';
+import { composeDescription, describeRestyle, restyleGroups, tagTexts } from '../vocabulary/tags';
 import { type ChosenTags, neutralStyle } from '../vocabulary/vocabulary';
 import { RestyleKinds } from './RestyleKinds';
 import { RestyleLook } from './RestyleLook';
@@ -92,6 +92,13 @@ export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDial
     choose(now => ({ ...now, ...changes }));
   }
 
+  /** What the tags have written is about what changes. */
+  function chooseKinds(kinds: RestyleKind[]) {
+    const isWritten = draft.written !== '' && draft.description === draft.written;
+    const written = describeRestyle(kinds, draft.chosen);
+    change({ kinds, ...(isWritten && { description: written, written }) });
+  }
+
   function submit() {
     if (blocking) return;
     const outcome = onSubmit({ kinds: draft.kinds, description: look, params });
@@ -139,7 +146,7 @@ export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDial
         ))}
       </ol>
       {step === 0 ? (
-        <RestyleKinds avatar={avatar} kinds={draft.kinds} onChange={kinds => change({ kinds })} />
+        <RestyleKinds avatar={avatar} kinds={draft.kinds} onChange={chooseKinds} />
       ) : (
         <RestyleLook avatar={avatar} models={models} draft={draft} onChange={change} />
       )}

@@ -49,7 +49,7 @@ export interface AvatarStudioStore {
   reread(id: string): Promise<PortraitBatch | undefined>;
   /** Changes one picture. Also after the batch has ended: what comes late is paid for as well. */
   fill(batchId: string, index: number, cell: PortraitCell): Promise<void>;
-  /** Ends a run. The oldest batches give way. */
+  /** Ends a run. The oldest batches without a picture give way. */
   settle(batchId: string): Promise<void>;
   /** Leaves a batch alone that runs, here or in another window: what it brings is paid for. */
   removeBatch(id: string): Promise<void>;
@@ -172,10 +172,11 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     },
     async settle(batchId) {
       mark(batchId, false);
-      const surplus = batches.list().slice(mostBatches);
-      await Promise.all(
-        surplus.filter(({ id }) => !running.has(id)).map(({ id }) => keep(batches.remove(id))),
-      );
+      const surplus = batches
+        .list()
+        .slice(mostBatches)
+        .filter(({ id, images: drawn }) => !running.has(id) && !drawn.some(({ url }) => url));
+      await Promise.all(surplus.map(({ id }) => keep(batches.remove(id))));
     },
     async removeBatch(id) {
       const batch = batches.get(id);

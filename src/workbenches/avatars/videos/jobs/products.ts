@@ -2,7 +2,7 @@ import { createLog } from '@/common/log';
 import { kouboStageFingerprint } from '../../../koubo/model/fingerprint';
 import type { KouboStageName, KouboState } from '../../../koubo/records';
 import type { VideoJob, VideoJobAsset } from './records';
-import { currentVoice, displayTitle, sameAvatarVideo, sameVoice, voiceSnapshotOf } from './snapshots';
+import { currentVoice, displayTitle, sameAvatarVideo, voiceSnapshotOf } from './snapshots';
 import type { VideoAssetStore } from './stores';
 
 const log = createLog('videoJobs');
@@ -34,7 +34,7 @@ export function createProducts({ assets, newId, now }: ProductsOptions) {
   async function keepVoice(job: VideoJob, made: KouboState): Promise<void> {
     const snapshot = voiceSnapshotOf(made);
     if (!snapshot || made.params.voice.origin === 'upload') return;
-    const known = sameVoice(assets.list(), made);
+    const known = currentVoice(assets.list(), made);
     if (known) return touch(known, job);
     const fingerprint = kouboStageFingerprint(made, 'voice');
     await keep({ ...base(job), kind: 'voice', fingerprint, snapshot });

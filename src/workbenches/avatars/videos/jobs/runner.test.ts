@@ -116,6 +116,20 @@ test('a second film of the same words pays for nothing that the first has made',
   ).toEqual(['avatarVideo', 'final', 'final', 'voice']);
 });
 
+test('a voice that is spoken once more is another take beside the first, and no film of the first is composed with it', async () => {
+  const { runner, jobs, assets, paid } = studio();
+  const { id } = runner.createJob(avatar());
+  runner.setOpen(id);
+  await runner.synthesize(id, speech);
+  await runner.runAvatar(id);
+  expect(await runner.synthesize(id, speech)).toEqual({ reused: false });
+  expect(paid).toEqual(['voice', 'avatar', 'voice']);
+  expect(assets.list().filter(({ kind }) => kind === 'voice')).toHaveLength(2);
+  const chain = runner.runFinalChain(id, { finalParams: {}, withCover: false });
+  await expect(chain).rejects.toThrow('请先重新生成数字人视频');
+  expect(jobs.get(id)?.data.koubo.stages.subtitle.status).toBe('idle');
+});
+
 test('a finished film of an asset can be composed anew, and a deleted asset leaves its files to the media trash', async () => {
   const { runner, assets, paid, sweep } = studio();
   const { id } = runner.createJob(avatar());

@@ -203,7 +203,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       const state = stateOf(id);
       if (state?.stages.script.status !== 'done') return false;
       const known = sameVoice(assets.list(), state);
-      if (known) {
+      // Where that very voice is there already, another take is wanted.
+      if (known && state.stages.voice.status !== 'done') {
         const { script } = known.snapshot;
         const { title: ownTitle = '', titleAuto } = state.stages.script.output ?? {};
         const snapshot = { ...known.snapshot, script: { ...script, title: ownTitle, titleAuto } };
@@ -253,6 +254,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         { wantCover: withCover },
       );
       for (const stage of finalChain) {
+        if (stage !== 'cover' && stateOf(id)?.stages.avatar.status !== 'done')
+          throw new Error('数字人视频还不是按现在的配音做的，请先重新生成数字人视频');
         const isDone = stateOf(id)?.stages[stage].status === 'done';
         if (isDone || (stage === 'cover' && !withCover)) continue;
         if ((await run(id, stage)) !== 'done') return;
@@ -300,7 +303,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         const isWanted =
           isLeft && state && (isOurs(state, stage) || (await book.isBegun({ id, part: stage })));
         if (!isWanted) continue;
-        if ((await run(id, stage, { isResumed: true })) === 'done' && isOfFinalChain(stage)) await goOn(id);
+        if ((await run(id, stage, { isResumed: true })) === 'done' && isOfFinalChain(stage))
+          await goOn(id).catch(error => log.error(error));
       }
     });
   }

@@ -28,7 +28,7 @@ export function withAvatarVideo(state: KouboState, asset: AvatarVideoAsset): Kou
 
 const isVoice = (asset: VideoJobAsset): asset is VoiceAsset => asset.kind === 'voice';
 
-/** A finished voice with the same text, spoken in the same way. */
+/** The newest voice with the same text, spoken in the same way. */
 export function sameVoice(assets: readonly VideoJobAsset[], state: KouboState): VoiceAsset | undefined {
   if (state.params.voice.origin === 'upload') return undefined;
   const fingerprint = kouboStageFingerprint(state, 'voice');
@@ -36,10 +36,8 @@ export function sameVoice(assets: readonly VideoJobAsset[], state: KouboState): 
 }
 
 /** The asset whose very sound the state has. */
-export function currentVoice(assets: readonly VideoJobAsset[], state: KouboState): VoiceAsset | undefined {
-  const same = sameVoice(assets, state);
-  return same?.snapshot.voice.audioUrl === state.stages.voice.output?.audioUrl ? same : undefined;
-}
+export const currentVoice = (assets: readonly VideoJobAsset[], { stages }: KouboState) =>
+  assets.filter(isVoice).find(({ snapshot }) => snapshot.voice.audioUrl === stages.voice.output?.audioUrl);
 
 /** The same voice, spoken by the same presenter. */
 export function sameAvatarVideo(

@@ -68,10 +68,9 @@ export function VideoMakerDialog({
   const [chosen, setChosen] = useState<ChosenVoice>({});
   const avatar = useAvatars().find(({ id }) => id === job.avatarId);
   const index = steps.findIndex(({ value }) => value === step);
-  const isDone = (at: number) => {
-    const stage = steps[at]?.stage;
-    return stage !== undefined && state.stages[stage].status === 'done';
-  };
+  /** With all before it: a film of an earlier voice isn't finished. */
+  const isDone = (at: number) =>
+    steps.slice(0, at + 1).every(({ stage }) => state.stages[stage].status === 'done');
   const [previous, next] = [steps[index - 1], steps[index + 1]];
   const wait = waits[step];
   const status = steps[index] ? state.stages[steps[index].stage].status : 'idle';
@@ -129,7 +128,14 @@ export function VideoMakerDialog({
         })}
       </ol>
       {step === 'voice' && (
-        <VoiceStep {...props} state={state} draft={draft} chosen={chosen} onChoose={setChosen} />
+        <VoiceStep
+          {...props}
+          state={state}
+          draft={draft}
+          chosen={chosen}
+          isSpoken={isDone(0) && !isUnspoken}
+          onChoose={setChosen}
+        />
       )}
       {step === 'avatarVideo' && <AvatarStep {...props} state={state} />}
       {step === 'final' && <FinalStep {...props} state={state} />}

@@ -42,18 +42,19 @@ function problemOf(text: string, voiceId: string): string {
 function ExistingVoices({
   job,
   state,
-  title,
-  onTitle,
+  draft,
   onPick,
-}: MakerStepProps & { title: string; onTitle(title: string): void; onPick(): void }) {
+}: MakerStepProps & { draft: VoiceStepProps['draft']; onPick(): void }) {
   const voices = useVideoAssets().filter((asset): asset is VoiceAsset => asset.kind === 'voice');
   if (voices.length === 0) return <p className={styles.note}>还没有配音，先在『新配音』里合成一段</p>;
 
   function pick({ id, snapshot }: VoiceAsset) {
     videoJobRunner.pickVoice(job.id, id);
     onPick();
-    if (title.trim()) videoJobRunner.setScriptTitle(job.id, title);
-    else onTitle(displayTitle(snapshot.script));
+    // A title that was typed before there was a voice is this film's.
+    const typed = state.stages.voice.status === 'idle' && draft.ownTitle.trim();
+    if (typed) videoJobRunner.setScriptTitle(job.id, typed);
+    draft.pick(snapshot.script);
   }
   return (
     <ul className={styles.voices}>
@@ -82,11 +83,13 @@ export type ChosenVoice = Partial<Pick<KouboVoiceParams, 'voiceId' | 'speed'>>;
 interface VoiceStepProps extends MakerStepProps {
   draft: ReturnType<typeof useScriptDraft>;
   chosen: ChosenVoice;
+  /** The voice is there, and says this. */
+  isSpoken: boolean;
   onChoose(voice: ChosenVoice): void;
 }
 
 /** The script and how it is spoken. */
-export function VoiceStep({ draft, chosen, onChoose, ...props }: VoiceStepProps) {
+export function VoiceStep({ draft, chosen, isSpoken, onChoose, ...props }: VoiceStepProps) {
   const { job, state } = props;
   const { script, voice } = state.stages;
   const avatar = useAvatars().find(({ id }) => id === job.avatarId);
@@ -157,7 +160,7 @@ export function VoiceStep({ draft, chosen, onChoose, ...props }: VoiceStepProps)
         onChange={setSource}
       />
       {source === 'existing' ? (
-        <ExistingVoices {...props} title={ownTitle} onTitle={setTitle} onPick={() => onChoose({})} />
+        <ExistingVoices {...props} draft={draft} onPick={() => onChoose({})} />
       ) : (
         <>
           <span className={styles.label}>文案</span>
@@ -239,7 +242,7 @@ export function VoiceStep({ draft, chosen, onChoose, ...props }: VoiceStepProps)
               loading={isSpeaking}
               onClick={() => void synthesize()}
             >
-              {isSpeaking ? '合成中…' : '合成配音'}
+              {isSpeaking ? '合成中…' : isSpoken ? '重新合成' : '合成配音'}
             </Button>
             {problem ? <small>{problem}</small> : <PriceTag modelId={kouboVoiceModel} taskType="TXT2AUDIO" />}
           </div>

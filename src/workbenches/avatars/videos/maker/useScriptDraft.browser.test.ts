@@ -31,6 +31,23 @@ test('a script outlives its window until it is spoken, also one that was rewritt
   expect(third.result.current.text).toBe('');
 });
 
+test('the title of a voice that is picked belongs to its film, and not to the next one', async () => {
+  const titled = (title: string) => ({ ...script(title), title, titleAuto: false });
+  const { stages } = createKouboState();
+  const job = { id: 'f', avatarId: 'cleo' };
+  const maker = await renderHook((title?: string) => {
+    const spoken = title && withStage(stages, 'script', { output: titled(title) });
+    return useScriptDraft(job, spoken ? withStage(spoken, 'voice', { status: 'done' }) : stages);
+  });
+  for (const title of ['春季新品上市', '夏季新品上市']) {
+    await maker.act(() => maker.result.current.pick(titled(title)));
+    await maker.rerender(title);
+    expect(maker.result.current.title).toBe(title);
+  }
+  const next = await renderHook(() => useScriptDraft({ ...job, id: 'g' }, stages));
+  expect(next.result.current.title).toBe('');
+});
+
 test('what was corrected after the voice was made, and not spoken, is there for the next film', async () => {
   const spoken = withStage(
     withStage(createKouboState().stages, 'script', { output: script('说过的') }),

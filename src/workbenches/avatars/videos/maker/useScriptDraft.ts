@@ -68,6 +68,11 @@ export function useScriptDraft(
     setText: (text: string) => change(now => ({ ...now, text })),
     swapBack: () => change(now => ({ ...now, text: now.replaced, replaced: now.text })),
     take,
+    /** A voice that was made before brings its script along, with its title. A text that wasn't spoken stays for the next job. */
+    pick(output: Script) {
+      if (!isPassing) change(now => ({ ...withScript(now, output), title: displayTitle(output) }));
+      else if (!draft.text.trim()) settle();
+    },
     /** The job has it from now on. Another text may have been begun meanwhile. */
     handOver: () => isPassing && drafts.read(place, draft).text === draft.text && settle(),
   };
