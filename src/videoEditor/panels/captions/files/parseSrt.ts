@@ -1,8 +1,11 @@
 import type { Caption, SubtitleParseResult } from '../records';
 import { linesOf, parseClockTime } from './lines';
 
+/** What converters put into the text: tags as of web pages, and ASS overrides. */
+const tags = /<\/?(?:[ibus]|font\b[^>]*)>|\{\\[^}]*\}/gi;
+
 function parseCue(block: string): Caption | undefined {
-  const lines = linesOf(block);
+  const lines = linesOf(block.replace(tags, ''));
   const [timing = '', ...text] = lines[0]?.includes('-->') ? lines : lines.slice(1);
   const [, start, end] = /^(\S+)\s*-->\s*(\S+)/.exec(timing) ?? [];
   const startTime = parseClockTime(start);
