@@ -1,7 +1,14 @@
 import { mapChannels, mapKeys, propertyChannels, withPropertyChannels } from '../../animation/channels';
 import { elementAtRest } from '../../animation/rest';
 import { getElementCanvasBounds } from '../../geometry/elementBounds';
-import { isVisualElement, type TimelineElement, type VisualElement } from '../../model/elements';
+import { MAX_MASK_FEATHER } from '../../masks/maskParams';
+import {
+  isMaskableElement,
+  isVisualElement,
+  type TimelineElement,
+  type VisualElement,
+} from '../../model/elements';
+import type { ElementMask } from '../../model/masks';
 import type { MediaAsset } from '../../model/media';
 import { clamp } from '../../model/numbers';
 import { readNumberParam } from '../../model/params';
@@ -53,7 +60,7 @@ function move<Element extends VisualElement>(element: Element, how: Move): Eleme
 function areaOf(element: VisualElement, canvasSize: CanvasSize, mediaAssets: readonly MediaAsset[]) {
   const mediaAsset = 'mediaId' in element ? mediaAssets.find(({ id }) => id === element.mediaId) : undefined;
   const bounds = getElementCanvasBounds({
-    element: elementAtRest(element),
+    element: { ...elementAtRest(element), hidden: false },
     canvasSize,
     mediaAsset,
     localTime: ZERO_TIME,
@@ -65,28 +72,45 @@ function areaOf(element: VisualElement, canvasSize: CanvasSize, mediaAssets: rea
   return { ...bounds, width: width * cos + height * sin, height: width * sin + height * cos };
 }
 
+/** Feather and stroke are in canvas pixels, while the mask itself goes with its picture. */
+function scaleMasks<Element extends VisualElement>(element: Element, factor: number): Element {
+  if (!isMaskableElement(element) || !element.masks) return element;
+  const masks = element.masks.map(({ params, ...mask }) => {
+    const feather = Math.min(MAX_MASK_FEATHER, params.feather * factor);
+    return {
+      ...mask,
+      params: { ...params, feather, strokeWidth: params.strokeWidth * factor },
+    } as ElementMask;
+  });
+  return { ...element, masks };
+}
+
 /** An element at the same place of another format. One that lay within the picture does so again. */
 function refitElement<Element extends VisualElement>(
   element: Element,
+  sized: Element,
   from: CanvasSize,
   to: CanvasSize,
   mediaAssets: readonly MediaAsset[],
 ): Element {
-  const scaled = move(element, {
-    width: { factor: to.width / from.width, by: 0 },
-    height: { factor: to.height / from.height, by: 0 },
-  });
-  const refitted =
-    scaled.type === 'text'
-      ? { ...scaled, params: { ...scaled.params, content: fitLines(scaled.params, to) } }
-      : scaled;
   const before = areaOf(element, from, mediaAssets);
+  const next = areaOf(sized, to, mediaAssets);
+  if (!before || !next) return sized;
+  const isText = sized.type === 'text';
+  /** A small picture keeps its share of the room around it, so that a logo comes back to its distance from the edge. */
+  const scale = ({ side }: (typeof axes)[number]) => {
+    const [room, nextRoom] = [from[side] - before[side], to[side] - next[side]];
+    const isSmall = !isText && 2 * room > from[side] && 2 * nextRoom > to[side];
+    return { factor: isSmall ? nextRoom / room : to[side] / from[side], by: 0 };
+  };
+  const scaled = move(sized, { width: scale(axes[0]), height: scale(axes[1]) });
+  const refitted = isText
+    ? { ...scaled, params: { ...scaled.params, content: fitLines(scaled.params, to) } }
+    : scaleMasks(scaled, next.width / before.width);
   const area = areaOf(refitted, to, mediaAssets);
-  const wasInside =
-    before &&
-    axes.every(
-      ({ side, centre }) => Math.abs(before[centre] - from[side] / 2) + before[side] / 2 < from[side] / 2 + 1,
-    );
+  const wasInside = axes.every(
+    ({ side, centre }) => Math.abs(before[centre] - from[side] / 2) + before[side] / 2 < from[side] / 2 + 1,
+  );
   if (!area || !wasInside) return refitted;
   const shift = ({ side, centre }: (typeof axes)[number]) => {
     const half = Math.min(area[side], to[side]) / 2;
@@ -107,7 +131,7 @@ export function refitTracks(
     if (!isVisualElement(element)) return element;
     const text = element.type === 'text' ? refitText(element, from, to) : undefined;
     const sized = text ? { ...element, params: text.params } : element;
-    if (!text?.isPlaced) return refitElement(sized, from, to, mediaAssets);
+    if (!text?.isPlaced) return refitElement(element, sized, from, to, mediaAssets);
     placed.add(sized);
     return sized;
   };
