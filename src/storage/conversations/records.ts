@@ -6,7 +6,12 @@ export interface ChatAttachment {
   fileType: 'image' | 'video' | 'audio' | 'document';
   /** The canvas node that it came from. */
   nodeId?: string;
+  /** Missing in older conversations. */
+  load?: AttachmentLoad;
 }
+
+/** The room that an attachment takes in a request: the letters of a text, or the characters of any other file's data. */
+export type AttachmentLoad = { letters: number } | { characters: number };
 
 export interface ChatMessage {
   /** Missing in older conversations. */

@@ -1,4 +1,5 @@
 import { isAssetReference } from '@/common/assetUrl';
+import { decodeText } from '@/common/decodeText';
 import { extensionOf } from '@/common/mediaTypes';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
 import { isWebAddress, loadMediaBlob, loadModelPicture } from '../../media/loadMedia';
@@ -52,9 +53,10 @@ export function splitDataUrl(url: string): EmbeddedData | undefined {
   return { mimeType: head.split(';', 1)[0] || 'application/octet-stream', base64: url.slice(comma + 1) };
 }
 
-const maxExcerpt = 50_000;
+/** In characters. Of a longer text, models get the beginning. */
+export const longestExcerpt = 50_000;
 /** No character takes more than four bytes; three bytes are four of base64. */
-const excerptBase64 = Math.ceil((4 * (maxExcerpt + 1)) / 3) * 4;
+const excerptBase64 = Math.ceil((4 * (longestExcerpt + 1)) / 3) * 4;
 
 const textTypes = /^(text\/|application\/(json|xml|yaml|x-yaml|x-subrip|javascript|typescript|sql|x-sh)\b)/i;
 const textExtensions = new Set(
@@ -63,31 +65,27 @@ const textExtensions = new Set(
   ),
 );
 
-/** The beginning of a text. Documents from Chinese Windows programs are often not in UTF-8. */
-function decodeBeginning(base64: string): string | undefined {
-  const bytes = Uint8Array.from(atob(base64.slice(0, excerptBase64)), character => character.charCodeAt(0));
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  for (const encoding of ['utf-8', 'gb18030']) {
-    try {
-      // The last character may be cut.
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: true });
-    } catch {
-      // The text isn't in this encoding: the next one is tried.
-    }
-  }
-  return undefined;
-}
-
-/** The beginning of a text document, under its name; nothing for any other attachment. */
-export function textExcerpt({ url, name }: Attachment): string | undefined {
+/** A text document as far as models get it, and a little farther; nothing for any other attachment. */
+function beginningOf({ url, name }: Pick<Attachment, 'url' | 'name'>): string | undefined {
   const file = splitDataUrl(url);
   if (!file || !(textTypes.test(file.mimeType) || textExtensions.has(extensionOf(name)))) return undefined;
   try {
-    const text = decodeBeginning(file.base64);
-    if (text === undefined) return undefined;
-    const excerpt = text.length > maxExcerpt ? `${text.slice(0, maxExcerpt)}\n…（内容过长已截断）` : text;
-    return `【附件 ${name}】\n${excerpt}`;
+    const bytes = atob(file.base64.slice(0, excerptBase64));
+    return decodeText(Uint8Array.from(bytes, character => character.charCodeAt(0)));
   } catch {
     return undefined;
   }
+}
+
+/** The length of a text document. Of a long one it only tells that models don't get all of it. */
+export const textLength = (attachment: Pick<Attachment, 'url' | 'name'>): number | undefined =>
+  beginningOf(attachment)?.length;
+
+/** The beginning of a text document, under its name; nothing for any other attachment. */
+export function textExcerpt(attachment: Attachment): string | undefined {
+  const text = beginningOf(attachment);
+  if (text === undefined) return undefined;
+  const excerpt =
+    text.length > longestExcerpt ? `${text.slice(0, longestExcerpt)}\n…（内容过长已截断）` : text;
+  return `【附件 ${attachment.name}】\n${excerpt}`;
 }

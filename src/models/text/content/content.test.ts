@@ -33,6 +33,7 @@ it('carries what chat completions take, and names the rest', async () => {
 it.each([
   ['in UTF-8', '剧本：海边的猫', 'text/plain', 'a.bin'],
   ['in GBK', Uint8Array.of(0xba, 0xa3, 0xb1, 0xdf), '', 'a.md'],
+  ['in UTF-16, big endian', Uint8Array.of(0xfe, 0xff, 0x6d, 0x77, 0x8f, 0xb9), '', 'a.txt'],
 ])('reads text documents %s', async (_, bytes, type, name) => {
   const text = typeof bytes === 'string' ? bytes : '海边';
   expect(await contentOf('', file(name, dataUrl(type, bytes)))).toBe(`【附件 ${name}】\n${text}`);

@@ -49,8 +49,8 @@ test.each([
 test('files go before mentions, and a file that travels by name has no address', () => {
   const mentions = [mention({ resolvedUrl: image, nodeId: 'n1' })];
   expect(compose({ files: [file('video', '')], mentions })?.attachments).toEqual([
-    { type: 'file', url: '', name: 'video.bin', fileType: 'video' },
-    { type: 'image', url: image, name: '猫', fileType: 'image', nodeId: 'n1' },
+    expect.objectContaining({ type: 'file', url: '', name: 'video.bin', fileType: 'video' }),
+    expect.objectContaining({ type: 'image', url: image, name: '猫', fileType: 'image', nodeId: 'n1' }),
   ]);
 });
 

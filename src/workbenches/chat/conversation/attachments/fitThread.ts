@@ -6,7 +6,7 @@ import { resolveTextProtocol } from '@/models/text/catalogue/models';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { shrinkPicture } from './shrinkPicture';
-import { canCarry, createRequestRoom, usualPictureBytes } from './travel';
+import { canCarry, createRequestRoom, loadOf, usualPictureBytes } from './travel';
 
 const takesLinks = (modelId: string) =>
   ['openai-chat', 'openai-responses'].includes(
@@ -48,7 +48,7 @@ export async function fitThread(messages: readonly ChatMessage[], modelId: strin
     const attachments: ChatAttachment[] = [];
     for (const attachment of given.toReversed()) {
       const url = await travellingUrl(attachment, modelId).catch(() => '');
-      const travels = !sent.has(url) && room.take(url.length);
+      const travels = !sent.has(url) && room.take(loadOf({ ...attachment, url })) !== 'name';
       if (travels) sent.add(url);
       attachments.unshift({ ...attachment, url: travels ? url : '' });
     }

@@ -3,12 +3,19 @@ import type { ChatMessage } from '@/storage/conversations/records';
 
 const fallback = '对话失败，请稍后重试；若反复出现，请点下方「复制错误详情」发给客服';
 
+/** The services' words for a conversation that has grown too long for the model. */
+const tooLong =
+  /context_length_exceeded|context (length|window)|prompt is too long|(token count|too many tokens).{0,40}(exceed|maximum)/i;
+
+const explain = (failure: string) =>
+  tooLong.test(failure) ? '对话太长：请新建对话，或换一个模型' : humanizeErrorText(failure);
+
 /** The notice that replaces a failed answer. */
 export function buildChatErrorNotice(raw = '', model?: string): Omit<ChatMessage, 'id'> {
   const errorDetail = raw.trim();
   return {
     role: 'system',
-    content: `❌ ${(errorDetail && humanizeErrorText(errorDetail)) || fallback}`,
+    content: `❌ ${(errorDetail && explain(errorDetail)) || fallback}`,
     timestamp: Date.now(),
     ...(errorDetail && { errorDetail }),
     ...(model && { model }),

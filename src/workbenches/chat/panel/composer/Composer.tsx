@@ -23,7 +23,7 @@ import { addMention, setComposerText, startComposer, useComposer } from './compo
 import { addComposerFiles } from './files';
 import { keepComposerFiles } from './keptFiles';
 import { useReferenceItems } from './references';
-import { allMentions, sendComposerMessage, sentByName } from './send';
+import { allMentions, planSending, sendComposerMessage } from './send';
 import { TemplatePopover } from './TemplatePopover';
 import { focusComposer, setComposerField, typeIntoComposer } from './typing';
 
@@ -68,6 +68,7 @@ function FilePicker() {
 export function Composer() {
   const { text, mentions: ownMentions, files, reading, takesReferences, isSending, problem } = useComposer();
   const isReplying = useChatController(({ reply }) => reply !== undefined);
+  const thread = useChatController(({ currentMessages }) => currentMessages);
   const { currentModel } = useChatModel();
   const [field, setField] = useState<HTMLTextAreaElement | null>(null);
   const [picker, setPicker] = useState<OpenPicker>();
@@ -106,7 +107,7 @@ export function Composer() {
         mentions={mentions}
         ownMentions={ownMentions}
         reading={reading}
-        byName={sentByName(files, mentions, currentModel)}
+        sending={planSending(files, mentions, currentModel, thread)}
       />
       <TextArea
         ref={takeField}

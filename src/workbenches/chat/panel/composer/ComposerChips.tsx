@@ -5,8 +5,11 @@ import type { PendingFile } from './composeMessage';
 import styles from './composer.module.css';
 import { removeFile, removeMention } from './composerStore';
 import type { ChatMention } from './mentions';
+import type { Sending } from './send';
 
 const fileIcons = { image: Image, video: Film, audio: Music, document: FileIcon };
+
+const partsOfFile = { whole: false, beginning: '前 5 万字', name: '文件名' } as const;
 
 interface AttachedProps {
   name: string;
@@ -22,7 +25,7 @@ function Attached({ name, picture, onlySent, onRemove }: AttachedProps) {
     <li className={styles.chip} data-given={!onRemove} title={name}>
       <i>{picture}</i>
       <span>{name}</span>
-      {onlySent && <em title={`当前模型不支持这种文件，只会收到它的${onlySent}`}>仅发送{onlySent}</em>}
+      {onlySent && <em title={`模型只会收到它的${onlySent}`}>仅发送{onlySent}</em>}
       {onRemove && (
         <button type="button" aria-label={`移除 ${name}`} onClick={onRemove}>
           <X size={12} />
@@ -42,13 +45,14 @@ interface ComposerChipsProps {
   /** The user's own mentions, then the automatic ones. */
   mentions: readonly ChatMention[];
   ownMentions: readonly ChatMention[];
-  byName: ReadonlySet<string>;
+  sending: Sending;
   reading: number;
 }
 
 /** The files and mentions of the next question. */
-export function ComposerChips({ files, mentions, ownMentions, byName, reading }: ComposerChipsProps) {
-  if (files.length + mentions.length + reading === 0) return null;
+export function ComposerChips({ files, mentions, ownMentions, sending, reading }: ComposerChipsProps) {
+  const { travel, leftOut } = sending;
+  if (files.length + mentions.length + reading + leftOut.length === 0) return null;
   const removal = (mention: ChatMention) =>
     ownMentions.includes(mention) ? () => removeMention(mention.id) : undefined;
   return (
@@ -58,7 +62,7 @@ export function ComposerChips({ files, mentions, ownMentions, byName, reading }:
           key={file.id}
           name={file.file.name}
           picture={<FilePicture {...file} />}
-          onlySent={byName.has(file.id) && '文件名'}
+          onlySent={partsOfFile[travel.get(file.id) ?? 'whole']}
           onRemove={() => removeFile(file.id)}
         />
       ))}
@@ -74,10 +78,15 @@ export function ComposerChips({ files, mentions, ownMentions, byName, reading }:
               <AtSign size={14} />
             )
           }
-          onlySent={byName.has(mention.id) && (mention.textSnapshot ? '名称和提示词' : '名称')}
+          onlySent={travel.get(mention.id) === 'name' && (mention.textSnapshot ? '名称和提示词' : '名称')}
           onRemove={removal(mention)}
         />
       ))}
+      {leftOut.length > 0 && (
+        <li className={styles.leftOut}>
+          前面的{leftOut.map(name => `「${name}」`).join('')}这次只发送文件名
+        </li>
+      )}
     </ul>
   );
 }

@@ -1,4 +1,5 @@
-import type { ChatAttachment } from '@/storage/conversations/records';
+import type { AttachmentLoad, ChatAttachment } from '@/storage/conversations/records';
+import { loadOf } from '../../conversation/attachments/travel';
 import { type ChatMention, isUsableMediaUrl, type Supports } from './mentions';
 
 /** A file that goes with the next question. */
@@ -8,6 +9,8 @@ export interface PendingFile {
   type: ChatAttachment['fileType'];
   /** The file's data URL; empty when only its name is sent. */
   url: string;
+  /** Known once the file is read. */
+  load?: AttachmentLoad;
 }
 
 interface Composed {
@@ -71,5 +74,6 @@ export function composeMessage({ text, mentions, files, supports }: Draft): Comp
   }
   const said = [text.trim(), lines.join('\n')].filter(Boolean).join('\n\n');
   if (attachments.length === 0) return said ? { text: said, attachments } : undefined;
-  return { text: said || requestFor(files, attachments.length), attachments };
+  const measured = attachments.map(attachment => ({ ...attachment, load: loadOf(attachment) }));
+  return { text: said || requestFor(files, attachments.length), attachments: measured };
 }

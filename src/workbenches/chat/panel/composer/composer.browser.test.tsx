@@ -8,6 +8,7 @@ import { readSetting, settingsKeys } from '@/common/settings';
 import { deriveReferences } from '@/console/references/derive';
 import { currentReferenceInputs, publishReferences } from '@/console/references/store';
 import { selectChatModel } from '../../conversation/chatModel';
+import { useChatController } from '../../conversation/chatStore';
 import { sendMessage } from '../../conversation/replies/sendMessage';
 import { Composer } from './Composer';
 import { addMention, startComposer, useComposer } from './composerStore';
@@ -86,6 +87,23 @@ test('a question waits for its files, and says which go by their names only', as
 
   addComposerFiles([new File(['film'], 'c.mp4', { type: 'video/mp4' })]);
   await expect.element(page.getByText('仅发送文件名')).toBeVisible();
+});
+
+test('the chips say how much of a text is sent, and which earlier file goes by its name now', async () => {
+  selectChatModel('gpt-5.5');
+  const script = (name: string, url: string) =>
+    ({ type: 'file', url, name, fileType: 'document', load: { characters: 11_000_000 } }) as const;
+  const question = { role: 'user', content: '', timestamp: 1 } as const;
+  useChatController.setState({
+    currentMessages: [
+      { ...question, attachments: [script('剧本A.pdf', 'asset://a')] },
+      { ...question, attachments: [script('剧本B.pdf', 'asset://b')] },
+    ],
+  });
+  onTestFinished(() => useChatController.setState({ currentMessages: [] }));
+  await expect.element(page.getByText('前面的「剧本A.pdf」这次只发送文件名')).toBeVisible();
+  addComposerFiles([new File(['字'.repeat(60_000)], '小说.txt', { type: 'text/plain' })]);
+  await expect.element(page.getByText('仅发送前 5 万字')).toBeVisible();
 });
 
 test('a selected picture goes with a question, and one that waits in the pool does not', () => {

@@ -1,7 +1,7 @@
 import { checkFileForModel } from '@/generation/catalogue/textModels/fileCapabilities';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { shrinkPicture } from '../../conversation/attachments/shrinkPicture';
-import { canCarry, usualPictureBytes } from '../../conversation/attachments/travel';
+import { canCarry, loadOf, usualPictureBytes } from '../../conversation/attachments/travel';
 import { currentChatModel } from '../../conversation/chatModel';
 import type { PendingFile } from './composeMessage';
 import { showProblem, useComposer } from './composerStore';
@@ -24,7 +24,8 @@ async function readFile(file: File, modelId: string): Promise<PendingFile> {
   if (problem) throw new Error(problem);
   const type = mediaTypes.find(kind => file.type.startsWith(`${kind}/`)) ?? 'document';
   const pending: PendingFile = { id: crypto.randomUUID(), file, type, url: '' };
-  return { ...pending, url: await bytesFor(pending, modelId) };
+  const url = await bytesFor(pending, modelId);
+  return { ...pending, url, ...(url && { load: loadOf({ url, name: file.name }) }) };
 }
 
 /** A file's data URL; empty when the model would get no more than its name. */

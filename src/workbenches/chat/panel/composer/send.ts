@@ -1,7 +1,9 @@
 import { errorMessage } from '@/common/errors';
 import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
 import { toast } from '@/kit/dialogs/toast';
-import { travelByName } from '../../conversation/attachments/travel';
+import { attachmentsOf } from '@/models/text/content/attachments';
+import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
+import { canCarry, type Travel, travelOf } from '../../conversation/attachments/travel';
 import { currentChatModel } from '../../conversation/chatModel';
 import { useChatController } from '../../conversation/chatStore';
 import { sendMessage } from '../../conversation/replies/sendMessage';
@@ -22,27 +24,59 @@ export function allMentions(): ChatMention[] {
 
 const supportsOf = (modelId: string) => getModelFileCapabilities(modelId).supports;
 
-/**
- * The ids of files and mentions of which only the name is sent. Files are counted before mentions, in sending order.
- */
-export function sentByName(
+/** What reaches the model of a question's files and mentions, by their ids. */
+export interface Sending {
+  travel: ReadonlyMap<string, Travel>;
+  /** The names of files of earlier questions that there is no room for any more. */
+  leftOut: readonly string[];
+}
+
+/** Earlier files that would be sent again. What goes with this question too counts there. */
+function earlierFiles(thread: readonly ChatMessage[], names: readonly string[]): ChatAttachment[] {
+  const files = thread.flatMap(attachmentsOf).filter(({ url, load }) => url && load) as ChatAttachment[];
+  return files.filter(
+    ({ url, name }, at) => !names.includes(name) && files.findLastIndex(file => file.url === url) === at,
+  );
+}
+
+/** Files are counted before mentions, in sending order, and behind those of earlier questions. */
+export function planSending(
   files: readonly PendingFile[],
   mentions: readonly ChatMention[],
   modelId: string,
-): Set<string> {
+  thread: readonly ChatMessage[] = [],
+): Sending {
   const supports = supportsOf(modelId);
   const whole = mentions.filter(mention => isSentWhole(mention, supports));
-  const travelling = [
-    ...files.map(({ id, type, file }) => ({ id, fileType: type, name: file.name, size: file.size })),
+  const own = [
+    ...files.map(({ id, type, file, load }) => ({
+      id,
+      fileType: type,
+      name: file.name,
+      size: file.size,
+      load,
+    })),
     ...whole.map(({ id, mediaKind, name }) => ({
       id,
       fileType: mediaKind === 'text' ? ('document' as const) : mediaKind,
       name,
     })),
   ];
-  const byName = travelByName(travelling, modelId);
+  const earlier = earlierFiles(
+    thread,
+    own.map(({ name }) => name),
+  );
+  const travel = travelOf([...earlier, ...own], modelId);
   const named = mentions.filter(mention => mention.mediaKind !== 'text' && !whole.includes(mention));
-  return new Set([...travelling.filter((_, index) => byName[index]), ...named].map(({ id }) => id));
+  return {
+    travel: new Map([
+      ...own.map(({ id }, at) => [id, travel[earlier.length + at] ?? 'whole'] as const),
+      ...named.map(({ id }) => [id, 'name'] as const),
+    ]),
+    leftOut: earlier.flatMap((file, at) =>
+      travel[at] === 'name' && canCarry(file, modelId) ? file.name : [],
+    ),
+  };
 }
 
 async function withUrl(mention: ChatMention, modelId: string): Promise<ChatMention> {
@@ -59,9 +93,12 @@ async function compose() {
   const mentions = await Promise.all(given.map(mention => withUrl(mention, modelId)));
   await filesAreRead();
   const { text, files } = useComposer.getState();
-  const byName = sentByName(files, mentions, modelId);
+  const { travel } = planSending(files, mentions, modelId);
   const read = await Promise.all(
-    files.map(async file => ({ ...file, url: byName.has(file.id) ? '' : await bytesFor(file, modelId) })),
+    files.map(async file => ({
+      ...file,
+      url: travel.get(file.id) === 'name' ? '' : await bytesFor(file, modelId),
+    })),
   );
   const message = composeMessage({ text, mentions, files: read, supports: supportsOf(modelId) });
   return message && { ...message, mentions: given, files };
