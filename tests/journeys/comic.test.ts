@@ -77,7 +77,7 @@ test('a story becomes three pages, and the node on the canvas shows them', async
   expect(await orders()).toBe(4 + 3);
 });
 
-test('a reply that was cut off keeps its pages, says so, and is paid once', async () => {
+test('a plan that was cut off replaces drawn pages only when the user says so, and is paid once', async () => {
   await button(studio, '打开').click();
   const asked = async () => (await sandboxRequests(studio, '/v1/chat/completions')).length;
   const before = await asked();
@@ -87,6 +87,10 @@ test('a reply that was cut off keeps its pages, says so, and is paid once', asyn
   await button(studio, '重新生成方案').click();
   await page.getByText('重新生成方案会替换现有页面和成图，继续？').waitFor();
   await button(studio, '继续').click();
+  const drawn = (await comicNow())?.pages;
+  await page.getByText('方案不完整：AI 的回复被截断，只得到前 2 页。采用它会替换现有页面和成图').waitFor();
+  expect((await comicNow())?.pages).toEqual(drawn);
+  await button(studio, '采用').click();
   await page.getByText('方案不完整：AI 的回复被截断，只得到前 2 页').waitFor();
   const scenes = (await comicNow())?.pages.map(({ storyboard }) => storyboard.scene);
   expect(scenes).toEqual(['第1幕，他喊"快走"', '第2幕，他喊"快走"']);

@@ -3,12 +3,21 @@ import { describe, expect, test } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { noChapter } from '../project/chapters';
 import { createComicProject, readComic } from '../project/comicProject';
-import type { ComicAsset, ComicPage, ComicProject, ComicStoryboard, ComicVoiceTask } from '../records';
+import type {
+  ComicAsset,
+  ComicPage,
+  ComicProject,
+  ComicStoryboard,
+  ComicVoiceoverSettings,
+  ComicVoiceTask,
+} from '../records';
 import { assetDraftOf, withAssetEdit, withNewAsset, withoutAsset } from './references/assetEdits';
 import { sheetSourceOf } from './sheets/sheetSource';
 import { sheetWork } from './sheets/sheetWork';
-import { buildVoiceSegments, voiceLinesOf } from './voiceSegments';
+import { buildVoiceSegments, spokenAs, voiceLinesOf } from './voiceSegments';
 import { speakPage, type VoiceServices } from './voices/speakPage';
+import { isVoiceOutdated } from './voices/voiceBatch';
+import { normalizeVoiceover } from './voices/voiceModels';
 
 const newPage = (storyboard: ComicStoryboard, fields: Partial<ComicPage> = {}): ComicPage => ({
   id: 'page_1',
@@ -47,6 +56,23 @@ describe('what is spoken', () => {
       ['usual', 'constructor'],
     ]);
   });
+});
+
+test('the usual voice is the same whether it was chosen or not; another one makes a sound outdated', () => {
+  const storyboard = { dialogueLines: [{ speaker: '甲', line: '走' }, { line: '嗯' }] };
+  const usual = normalizeVoiceover().voiceId;
+  const choices = [{}, { voiceId: usual }, { voiceId: usual, characterVoices: { 甲: usual } }];
+  const isOutdated = (voicedAs: string, voiceover: ComicVoiceoverSettings) =>
+    isVoiceOutdated(newPage(storyboard, { voiceoverAudio: 'asset://a', voicedAs }), {
+      settings: { voiceover },
+    });
+  for (const spoken of choices) {
+    const marks = [spokenAs({ storyboard }, spoken), spokenAs({ storyboard }, spoken, usual)];
+    for (const mark of marks) {
+      expect(choices.map(choice => isOutdated(mark, choice))).toEqual([false, false, false]);
+      expect(isOutdated(mark, { voiceId: 'Calm_Woman' })).toBe(true);
+    }
+  }
 });
 
 test('a piece that fails costs only itself: the next attempt finds the others', async () => {

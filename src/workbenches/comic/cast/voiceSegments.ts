@@ -64,16 +64,22 @@ const ownVoiceOf = (
       ? characterVoices[speaker]
       : undefined;
 
-/** A mark of a page's spoken words and their voices: it changes when either does. */
-export const spokenAs = (
+/**
+ * A mark of a page's spoken words and their voices: it changes when either does. The `usual` voice speaks also where none was
+ * chosen, so both are called the same.
+ */
+export function spokenAs(
   page: Pick<ComicPage, 'storyboard'>,
   voiceover: ComicVoiceoverSettings = {},
-): string =>
-  fnv1a(
-    JSON.stringify(
-      linesOf(page).map(line => [line.text, ownVoiceOf(line, voiceover) || voiceover.voiceId || '']),
-    ),
-  ).toString(36);
+  usual = '',
+  calledUsual = '',
+): string {
+  const lines = linesOf(page).map(line => {
+    const voiceId = ownVoiceOf(line, voiceover) || voiceover.voiceId || usual;
+    return [line.text, voiceId === usual ? calledUsual : voiceId];
+  });
+  return fnv1a(JSON.stringify(lines)).toString(36);
+}
 
 /** Cuts a page's words into pieces of one voice each, as few as possible: each piece is an order of its own. */
 export function buildVoiceSegments(

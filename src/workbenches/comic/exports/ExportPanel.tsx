@@ -1,6 +1,7 @@
 import { AudioLines, Images } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { isVoiceOutdated } from '../cast/voices/voiceBatch';
 import { useComic, useComicWorkbench } from '../editor/comicState';
 import { comicParts, useComicRun } from '../project/runs';
 import { ComicExportDialog } from './dialogs/ComicExportDialog';
@@ -32,6 +33,8 @@ function Export({
   );
 }
 
+const ofThem = (count: number, what: string) => (count > 0 ? `，其中 ${count} 页${what}` : '');
+
 /** 导出: the comic's pictures and voices as files. A novel is exported with all of its chapters. */
 export function ExportPanel() {
   const { nodeId } = useComicWorkbench();
@@ -40,8 +43,13 @@ export function ExportPanel() {
   const pages = useMemo(() => exportedPages({ meta, pages: all }), [meta, all]);
   const isExporting = useComicRun(nodeId, comicParts.exports) !== undefined;
   const [dialog, setDialog] = useState<'pages' | 'voices'>();
-  const drawn = pages.flatMap(({ pageNo, image }) => (image ? [{ pageNo, image }] : []));
+  const drawn = pages.flatMap(({ pageNo, image, status }) =>
+    image ? [{ pageNo, image, isOutdated: status !== 'done' }] : [],
+  );
+  const outdated = drawn.filter(({ isOutdated }) => isOutdated).length;
   const audioCount = pages.filter(({ voiceoverAudio }) => voiceoverAudio).length;
+  const settings = useComic(comic => comic.settings);
+  const outdatedVoices = pages.filter(page => isVoiceOutdated(page, { settings })).length;
   // The panels beside this one show a single chapter, so the button says that it exports all.
   const whole = meta.workMode === 'long' ? '全部章节 ' : '';
   const close = () => setDialog(undefined);
@@ -58,7 +66,7 @@ export function ExportPanel() {
       <Export
         icon={<Images aria-hidden />}
         title="漫画"
-        facts={`${whole}${pages.length} 页 · ${drawn.length} 张成图`}
+        facts={`${whole}${pages.length} 页 · ${drawn.length} 张成图${ofThem(outdated, '待重新生成')}`}
       >
         <Button
           variant="secondary"
@@ -72,7 +80,11 @@ export function ExportPanel() {
       <Export
         icon={<AudioLines aria-hidden />}
         title="配音"
-        facts={audioCount > 0 ? `${whole}${audioCount} 页有配音` : '可先导出文案'}
+        facts={
+          audioCount > 0
+            ? `${whole}${audioCount} 页有配音${ofThem(outdatedVoices, '配音已过时')}`
+            : '可先导出文案'
+        }
       >
         <Button
           variant="secondary"

@@ -1,4 +1,5 @@
-import { ImageOff, ImagePlus, Pencil, Sparkles, Trash2, X } from 'lucide-react';
+import { History, ImageOff, ImagePlus, Pencil, Sparkles, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
 import { useStore } from 'zustand';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Button } from '@/kit/controls/Button';
@@ -7,13 +8,15 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Spinner } from '@/kit/status/Loading';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { Versions } from '../../pages/dialogs/Versions';
 import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
+import { keptVersions } from '../../project/versions';
 import type { ComicAsset } from '../../records';
 import { sheetQueue } from '../sheetBatch';
 import { useSheetErrors } from '../sheets/drawSheet';
 import { isSheetOutdated } from '../sheets/sheetSource';
 import { VoiceField } from '../voices/VoiceField';
-import { deleteAsset, orderSheet, removeReference } from './actions';
+import { deleteAsset, orderSheet, removeReference, restoreSheet } from './actions';
 import styles from './references.module.css';
 
 interface CardProps {
@@ -40,7 +43,8 @@ function Sheet({ asset, isBusy, onLook }: Pick<CardProps, 'asset' | 'onLook'> & 
 /** One character, place or thing: how it looks, and for a character how it sounds. */
 export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
   const { nodeId } = useComicWorkbench();
-  const { id, type, name, description, image } = asset;
+  const { id, type, name, description, image, history = [] } = asset;
+  const [isLookingBack, setLookingBack] = useState(false);
   const isDrawing = useComicRun(nodeId, comicParts.sheet(id)) !== undefined;
   const isQueued = useStore(sheetQueue(nodeId).state, ({ queued }) => queued.includes(id));
   const error = useSheetErrors(errors => errors[id]);
@@ -52,6 +56,9 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
     { label: '编辑', Icon: Pencil, run: () => onEdit(id) },
     ...(image
       ? [{ label: '删除参考图', Icon: ImageOff, run: () => void removeReference(nodeId, asset, 'image') }]
+      : []),
+    ...(history.length > 0
+      ? [{ label: `历史 ·${history.length}`, Icon: History, run: () => setLookingBack(true) }]
       : []),
     { label: '删除', Icon: Trash2, run: () => void deleteAsset(nodeId, asset) },
   ];
@@ -92,6 +99,16 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
           <span>音色</span>
           <VoiceField speaker={name} />
         </div>
+      )}
+      {isLookingBack && (
+        <Versions
+          title={`「${name}」的设定图 · 生成历史`}
+          versions={history}
+          note={`恢复前当前图也会入档，只保留最近 ${keptVersions} 版`}
+          held={isBusy ? '设定图正在生成' : undefined}
+          onRestore={version => restoreSheet(nodeId, asset, version)}
+          onClose={() => setLookingBack(false)}
+        />
       )}
       {error && !isBusy && (
         <p role="alert" className={styles.error}>

@@ -1,4 +1,4 @@
-import { ChevronUp, Mic, Play, RefreshCw } from 'lucide-react';
+import { ChevronUp, History, Mic, Play, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
@@ -9,14 +9,18 @@ import { AudioPlayer as SmallPlayer } from '@/library/audio/AudioPlayer';
 import { currentProject } from '@/projects/open/openProject';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
+import { Versions } from '../../pages/dialogs/Versions';
 import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
+import { patchPage } from '../../pages/pageActions';
 import { currentComic } from '../../project/patch';
 import { comicParts, useComicOrderNote, useComicRun, whyPlanHolds } from '../../project/runs';
+import { keptVersions } from '../../project/versions';
 import type { ComicPage } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
 import { isVoiceOutdated } from './voiceBatch';
 import { useVoiceErrors, voiceOnePage } from './voicePage';
 import styles from './voices.module.css';
+import { withSound } from './voiceWork';
 
 /** The strip below a page's picture: one line, with the sound folded away, so that all cards are equally high. */
 export const CardVoiceStrip = ({ page }: { page: ComicPage }) => <VoiceStrip page={page} isFolded />;
@@ -25,7 +29,8 @@ export const CardVoiceStrip = ({ page }: { page: ComicPage }) => <VoiceStrip pag
 export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFolded?: boolean }) {
   const { nodeId } = useComicWorkbench();
   const [isOpen, setOpen] = useState(false);
-  const { id, pageNo, voiceoverAudio } = page;
+  const [isLookingBack, setLookingBack] = useState(false);
+  const { id, pageNo, voiceoverAudio, voiceHistory = [] } = page;
   const run = useComicRun(nodeId, comicParts.voice(id));
   const note = useComicOrderNote(nodeId, comicParts.voice(id));
   const error = useVoiceErrors(errors => errors[id]);
@@ -78,6 +83,13 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
             </IconButton>
           </Tooltip>
         )}
+        {voiceHistory.length > 0 && (
+          <Tooltip content={`历史 ·${voiceHistory.length}`}>
+            <IconButton size="sm" label={`第 ${pageNo} 页配音的历史`} onClick={() => setLookingBack(true)}>
+              <History />
+            </IconButton>
+          </Tooltip>
+        )}
         <Button
           variant="ghost"
           size="sm"
@@ -88,6 +100,16 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
           {run ? `生成中${percent > 0 ? ` ${percent}%` : '…'}` : voiceoverAudio ? '重生成' : '生成配音'}
         </Button>
       </div>
+      {isLookingBack && (
+        <Versions
+          title={`第 ${pageNo} 页配音 · 生成历史`}
+          versions={voiceHistory}
+          note={`恢复前当前配音也会入档，只保留最近 ${keptVersions} 版`}
+          held={run ? '配音正在生成' : undefined}
+          onRestore={version => void patchPage(nodeId, id, now => withSound(now, version, '恢复前', version))}
+          onClose={() => setLookingBack(false)}
+        />
+      )}
       {error && !run && (
         <p role="alert" className={styles.error}>
           {error}

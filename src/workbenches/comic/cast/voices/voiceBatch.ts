@@ -9,6 +9,7 @@ import { currentComic, patchComic } from '../../project/patch';
 import { comicParts, doubtfulParts, startComicRun, whyPlanHolds } from '../../project/runs';
 import type { ComicLogLevel, ComicPage, ComicPlace, ComicProject } from '../../records';
 import { spokenAs } from '../voiceSegments';
+import { normalizeVoiceover } from './voiceModels';
 import { voicePage } from './voicePage';
 import { voiceWork } from './voiceWork';
 
@@ -38,8 +39,15 @@ export const pagesInVoiceBatch = (nodeId: string): readonly string[] =>
   batches.getState()[batchKey(placeOf(nodeId))]?.pageIds ?? [];
 
 /** Whether the page's words or voices have changed since its sound was made. */
-export const isVoiceOutdated = (page: ComicPage, { settings }: Pick<ComicProject, 'settings'>): boolean =>
-  Boolean(page.voiceoverAudio?.trim()) && page.voicedAs !== spokenAs(page, settings.voiceover);
+export function isVoiceOutdated(
+  page: ComicPage,
+  { settings: { voiceover } }: Pick<ComicProject, 'settings'>,
+): boolean {
+  if (!page.voiceoverAudio?.trim() || page.voicedAs === spokenAs(page, voiceover)) return false;
+  const usual = normalizeVoiceover().voiceId;
+  // Earlier versions have marked the usual voice by its id, where the user had looked at it.
+  return !['', usual].some(called => page.voicedAs === spokenAs(page, voiceover, usual, called));
+}
 
 export const lacksVoice = (page: ComicPage, comic: Pick<ComicProject, 'settings'>): boolean =>
   !page.voiceoverAudio?.trim() || isVoiceOutdated(page, comic);

@@ -10,6 +10,7 @@ import { comicParts, findComicRun, startComicRun } from '../../project/runs';
 import type { ComicLogLevel, ComicPlace } from '../../records';
 import { spokenAs } from '../voiceSegments';
 import { speakPage } from './speakPage';
+import { normalizeVoiceover } from './voiceModels';
 import { type VoiceOutcome, voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
 
 /** Why pages couldn't be spoken last, by their ids. */
@@ -34,7 +35,7 @@ export async function voicePage(
       const log = (level: ComicLogLevel, text: string) =>
         createComicLog(level, `配音：第 ${pageNo} 页${text}`, pageNo);
       const inputs = voiceInputsOf(page);
-      const voicedAs = spokenAs(page, comic.settings.voiceover);
+      const voicedAs = spokenAs(page, comic.settings.voiceover, normalizeVoiceover().voiceId);
       useVoiceErrors.setState({ [pageId]: undefined });
       await land({ logs: [log('info', isResumed ? '继续上次中断的生成。' : '开始生成。')] });
       try {

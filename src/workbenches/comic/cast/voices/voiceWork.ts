@@ -2,7 +2,8 @@ import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { addComicLogs, createComicLog } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
-import type { ComicLogEntry, ComicPage, ComicVoiceTask } from '../../records';
+import { newVersion, withVersion } from '../../project/versions';
+import type { ComicLogEntry, ComicPage, ComicSound, ComicVersion, ComicVoiceTask } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
 
 /** A mark of the page that a voice-over is made for: it changes with the page's words, and with its sound. */
@@ -27,8 +28,26 @@ export interface VoiceOutcome {
   logs?: ComicLogEntry[];
 }
 
+/** The page with another sound. The one that gives way joins its history. */
+export function withSound(
+  page: ComicPage,
+  { audio, voicedAs }: Pick<ComicSound, 'audio' | 'voicedAs'>,
+  source: string,
+  restored?: ComicVersion,
+): ComicPage {
+  const { voiceoverAudio, voicedAs: before, voiceHistory } = page;
+  const isReplaced = voiceoverAudio && voiceoverAudio !== audio;
+  const latest = isReplaced ? newVersion(source, { audio: voiceoverAudio, voicedAs: before }) : undefined;
+  return withoutUndefined({
+    ...page,
+    voiceoverAudio: audio,
+    voicedAs,
+    voiceHistory: withVersion(voiceHistory, latest, restored),
+  });
+}
+
 function withOutcome(page: ComicPage, { audio, voicedAs, tasks = page.voiceTasks }: VoiceOutcome): ComicPage {
-  if (audio) return withoutUndefined({ ...page, voiceoverAudio: audio, voicedAs, voiceTasks: undefined });
+  if (audio) return withSound({ ...page, voiceTasks: undefined }, { audio, voicedAs }, '生成');
   if (tasks === page.voiceTasks) return page;
   return withoutUndefined({ ...page, voiceTasks: tasks?.length ? tasks : undefined });
 }

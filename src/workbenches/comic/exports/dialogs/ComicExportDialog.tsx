@@ -10,6 +10,8 @@ import styles from './exportDialogs.module.css';
 interface ImageOption {
   pageNo: number;
   image: string;
+  /** Whether the page is to be drawn again. */
+  isOutdated: boolean;
 }
 
 interface ComicExportDialogProps {
@@ -20,7 +22,7 @@ interface ComicExportDialogProps {
 }
 
 function PageTile({
-  option: { pageNo, image },
+  option: { pageNo, image, isOutdated },
   isChosen,
   onToggle,
 }: {
@@ -35,6 +37,7 @@ function PageTile({
       <span className={styles.picture}>
         {shown && <GatedImage src={shown} alt="" />}
         {isChosen && <Check size={16} strokeWidth={3} aria-hidden />}
+        {isOutdated && <em>待重新生成</em>}
       </span>
       第 {pageNo} 页
     </label>

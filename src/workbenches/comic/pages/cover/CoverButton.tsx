@@ -8,7 +8,9 @@ import { currentProject } from '@/projects/open/openProject';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
-import { coverPromptOf, drawCover, useCoverErrors } from './cover';
+import { keptVersions } from '../../project/versions';
+import { Versions } from '../dialogs/Versions';
+import { coverPromptOf, drawCover, restoreCover, useCoverErrors } from './cover';
 import styles from './cover.module.css';
 import { exportComicCover } from './exportCover';
 
@@ -19,7 +21,8 @@ function CoverDialog({ onClose }: { onClose(): void }) {
   const isDrawing = useComicRun(nodeId, comicParts.cover) !== undefined;
   const note = useComicOrderNote(nodeId, comicParts.cover);
   const error = useCoverErrors(errors => errors[nodeId]);
-  const image = comic.cover?.image;
+  const { image, history = [] } = comic.cover ?? {};
+  const [isLookingBack, setLookingBack] = useState(false);
   const shown = useDisplayMediaUrl(image);
   const promptId = useId();
   return (
@@ -34,6 +37,11 @@ function CoverDialog({ onClose }: { onClose(): void }) {
           <Button variant="secondary" onClick={onClose}>
             关闭
           </Button>
+          {history.length > 0 && (
+            <Button variant="secondary" onClick={() => setLookingBack(true)}>
+              历史 ·{history.length}
+            </Button>
+          )}
           <Button
             variant="secondary"
             disabled={!image || isDrawing}
@@ -70,6 +78,16 @@ function CoverDialog({ onClose }: { onClose(): void }) {
           )}
         </div>
       </div>
+      {isLookingBack && (
+        <Versions
+          title="封面 · 生成历史"
+          versions={history}
+          note={`恢复前当前图也会入档，只保留最近 ${keptVersions} 版`}
+          held={isDrawing ? '封面正在生成' : undefined}
+          onRestore={version => restoreCover(nodeId, version)}
+          onClose={() => setLookingBack(false)}
+        />
+      )}
     </Modal>
   );
 }

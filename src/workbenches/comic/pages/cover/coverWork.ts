@@ -1,9 +1,26 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { addComicLogs } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
-import type { ComicCover, ComicLogEntry } from '../../records';
+import { newVersion, withVersion } from '../../project/versions';
+import type { ComicCover, ComicLogEntry, ComicVersion } from '../../records';
+
+/** The next cover, with the one that gives way in its history. */
+export function withCover(
+  { image: replaced, prompt: promptSnapshot = '', history }: ComicCover = {},
+  { image, prompt }: ComicCover,
+  source: string,
+  restored?: ComicVersion,
+): ComicCover {
+  const isReplaced = replaced && replaced !== image;
+  const latest = isReplaced ? newVersion(source, { image: replaced, promptSnapshot }) : undefined;
+  return withoutUndefined({ image, prompt, history: withVersion(history, latest, restored) });
+}
 
 /** Draws the cover. The old one stays until the new one is there. */
 export const coverWork = comicWork<{ cover?: ComicCover; logs?: ComicLogEntry[] }>({
   name: 'comic.cover',
-  merge: (comic, { cover = comic.cover, logs }) => ({ cover, logs: addComicLogs(comic.logs, logs) }),
+  merge: (comic, { cover, logs }) => ({
+    cover: cover ? withCover(comic.cover, cover, '生成') : comic.cover,
+    logs: addComicLogs(comic.logs, logs),
+  }),
 });

@@ -21,7 +21,8 @@ const quality =
 
 type PageLike = Pick<ComicPage, 'storyboard' | 'prompt'> & { pageNo?: number };
 
-function charactersText(cast: readonly CastMember[]): string {
+/** The first few of them, with what can be seen of each. */
+export function charactersText(cast: readonly CastMember[]): string {
   return cast
     .slice(0, mostCharacters)
     .map(({ name, role, description }) => {

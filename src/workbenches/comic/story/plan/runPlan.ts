@@ -12,11 +12,11 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
 import { makingForPages } from '../../pages/queue/comicQueues';
 import { activeScope, type ComicScope, noChapter, scopeComic } from '../../project/chapters';
-import { createComicLog } from '../../project/comicProject';
+import { createComicLog, hasGeneratedPages, readComic } from '../../project/comicProject';
 import { maskErrorText } from '../../project/maskErrorText';
 import { currentComic } from '../../project/patch';
 import { type ComicRunTools, comicParts, findComicRun, startComicRun, wishOf } from '../../project/runs';
-import type { ComicLogEntry, ComicPlace } from '../../records';
+import type { ComicChapter, ComicLogEntry, ComicPlace } from '../../records';
 import { comicPromptSet } from '../promptSet';
 import { type PlanReply, planPhases, requestComicPlan } from './askForPlan';
 import { ComicPlanParseError, type ParsedPlan } from './parsePlanReply';
@@ -53,6 +53,15 @@ const mayBeLong = (length: number) =>
     message: `当前文案 ${length} 字，已超过建议的 ${longStoryLength} 字。文案过长时方案可能生成不完整，建议切换长篇模式分章生成，或改用自定义页数。仍要继续？`,
     confirmLabel: '继续生成',
     danger: false,
+  });
+
+/** The question before couldn't tell that the answer would break off: it may hold fewer pages than are drawn. */
+const mayReplaceDrawn = (chapter: ComicChapter | undefined, shortcoming: string) =>
+  confirmDialog({
+    title: '方案不完整',
+    message: `${chapter ? `「${chapter.title}」` : ''}${shortcoming}。采用它会替换现有页面和成图，继续？`,
+    confirmLabel: '采用',
+    cancelLabel: '保留现有页面',
   });
 
 /**
@@ -117,7 +126,7 @@ export function startPlan(
   const modelId = usableTextModel(getCurrentTextModelCatalog(), comic.settings.textModelId);
   const place = { projectId, nodeId, part: comicParts.plan(scope) };
 
-  async function run({ land, signal, showProgress, pay }: ComicRunTools<PlanOutcome>) {
+  async function run({ land, signal, whenPresent, showProgress, pay }: ComicRunTools<PlanOutcome>) {
     const showPhase = (phase: number) => showProgress(phase, planPhases.length, planPhases[phase]?.label);
     const ask = (orders: OrderRun) =>
       isResumed
@@ -133,6 +142,12 @@ export function startPlan(
         const { plan, missing } = await ask(orders);
         const count = plan.pages.length;
         const found = shortcomingOf(count, request.pageCount, missing);
+        const isDrawn = async () => hasGeneratedPages(scopeComic(readComic(await whenPresent()), scope));
+        if (missing && found && (await isDrawn()) && !(await mayReplaceDrawn(chapter, found.log))) {
+          const text = '不完整的方案没有采用，现有页面保持不变';
+          await land({ scope, status: 'done', logs: [createComicLog('warn', `${text}。`)] });
+          return { toast: text };
+        }
         await land({
           scope,
           status: 'done',

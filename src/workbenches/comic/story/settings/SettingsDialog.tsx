@@ -101,8 +101,6 @@ const voiceModelOptions = comicVoiceModels.map(({ id, name }) => ({ value: id, l
 function Voice() {
   const { nodeId } = useComicWorkbench();
   const chosen = normalizeVoiceover(useComic(({ settings }) => settings.voiceover));
-  const change = (fields: Partial<typeof chosen>) =>
-    changeVoiceover(nodeId, normalizeVoiceover({ ...chosen, ...fields }));
   return (
     <>
       <div className={styles.field}>
@@ -111,7 +109,7 @@ function Voice() {
           aria-label="配音模型"
           value={chosen.modelId}
           options={voiceModelOptions}
-          onChange={modelId => change({ modelId })}
+          onChange={modelId => changeVoiceover(nodeId, { modelId })}
         />
       </div>
       <div className={styles.field}>
@@ -119,7 +117,7 @@ function Voice() {
         <CatalogVoiceSelect
           ariaLabel="默认配音音色"
           value={chosen.voiceId}
-          onChange={voiceId => change({ voiceId })}
+          onChange={voiceId => changeVoiceover(nodeId, { voiceId })}
         />
       </div>
       <p className={styles.note}>角色与旁白可在右栏「角色设定」中单独设置音色，未设置时使用此默认音色。</p>

@@ -23,7 +23,8 @@ export function PageCount() {
   const [typed, setTyped] = useState<string>();
 
   function commit() {
-    if (typed !== undefined) setPageCount(nodeId, typed);
+    // Emptied, it shows its former value again.
+    if (typed?.trim()) setPageCount(nodeId, typed);
     setTyped(undefined);
   }
 
