@@ -64,7 +64,7 @@ export function AssetsPane({
 
   return (
     <>
-      <LibraryPane
+      <LibraryPane<LibraryItem>
         items={assets}
         folderStore={assetFolderStore}
         builtinCategories={builtInLibraryCategories}

@@ -20,7 +20,10 @@ async function loadSpelling(): Promise<Spelling> {
 }
 
 /** The stored prefix covers a few dozen characters only, so Latin letters are also held against the name's pinyin. */
-const matchesAsset = ({ name, pinyinPrefix, prompt }: LibraryItem, query: string, spell?: Spelling) =>
+type Searched = Partial<Pick<LibraryItem, 'name' | 'pinyinPrefix' | 'prompt'>>;
+
+const matchesAsset = ({ name, pinyinPrefix, prompt }: Searched, query: string, spell?: Spelling) =>
+  query.trim() === '' ||
   containsQuery([name, pinyinPrefix, prompt], query) ||
   (/^\s*[a-z][a-z\d]*\s*$/i.test(query) && containsQuery([name && spell?.(name)], query));
 
@@ -33,5 +36,5 @@ export function useAssetSearch() {
       () => {},
     );
   }, []);
-  return (asset: LibraryItem, query: string) => matchesAsset(asset, query, spell);
+  return (asset: Searched, query: string) => matchesAsset(asset, query, spell);
 }

@@ -15,9 +15,13 @@ export async function backUpLibrary(): Promise<void> {
   }
 }
 
-export function describeImport({ success, failed, errors, missing }: ImportReport): string {
-  const summary =
-    success > 0 ? `成功导入 ${success} 个资产${failed > 0 ? `，失败 ${failed} 个` : ''}` : '导入失败';
+export function describeImport({ success, kept = 0, failed, errors, missing }: ImportReport): string {
+  const outcomes = [
+    success > 0 && `成功导入 ${success} 个资产`,
+    kept > 0 && `${kept} 个已在资产库中，保持不变`,
+    failed > 0 && `失败 ${failed} 个`,
+  ];
+  const summary = success + kept > 0 ? outcomes.filter(Boolean).join('，') : '导入失败';
   const more = errors.length > shownErrors ? [`…还有 ${errors.length - shownErrors} 个错误`] : [];
   const left = missing ? [`其中 ${missing} 个的媒体文件不在这台电脑上，暂时无法显示`] : [];
   return [summary, ...left, ...errors.slice(0, shownErrors), ...more].join('\n');
@@ -26,7 +30,7 @@ export function describeImport({ success, failed, errors, missing }: ImportRepor
 export async function restoreLibrary(file: File): Promise<void> {
   try {
     const report = await handleImportAssets(await file.text());
-    if (report.success > 0 && report.errors.length === 0) {
+    if (report.success + (report.kept ?? 0) > 0 && report.errors.length === 0) {
       if (report.missing) toast.warning(describeImport(report), 8000);
       else toast.success(describeImport(report));
     } else toast.error(describeImport(report), 6000);

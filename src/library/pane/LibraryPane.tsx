@@ -15,10 +15,12 @@ import { type Pane, usePane } from './usePane';
 
 const isFiltered = ({ view }: Pane) => view.query.trim() !== '' || view.types.length > 0;
 
+const searchesHere = '只查找当前位置，不含其中的文件夹';
+
 function NothingListed({ pane, actions }: { pane: Pane; actions: ReactNode }) {
   const { view, texts } = pane;
   if (isFiltered(pane)) {
-    const hint = pane.registry.folders.length > 0 && '只查找当前位置，不含其中的文件夹';
+    const hint = pane.registry.folders.length > 0 && searchesHere;
     return <EmptyState icon={<SearchX />} title={`没有匹配的${texts.noun}`} hint={hint} />;
   }
   return view.category === allCategories && !view.folderId ? (
@@ -60,6 +62,11 @@ export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>)
   const { view, pagedItems } = pane;
   const list = useListStart(view);
   const folders = view.page === 1 ? visibleFolders(view, pane.registry) : [];
+  const folderCards = folders.map(folder => (
+    <FolderCard key={folder.id} pane={pane} folder={folder} onAsk={setDialog} />
+  ));
+  // What is searched for comes first.
+  const isSearching = view.query.trim() !== '';
   return (
     <>
       <PaneNavigation pane={pane} onNewCategory={() => setDialog({ kind: 'newCategory' })} />
@@ -68,13 +75,15 @@ export function LibraryPane<Item extends PaneItem>(collection: Collection<Item>)
         <FilterBar pane={pane} onNewFolder={() => setDialog({ kind: 'newFolder' })} />
         {view.folderId && <FolderPath pane={pane} folderId={view.folderId} />}
         <div ref={list} tabIndex={-1} className={styles.scroller}>
+          {isSearching && folders.length > 0 && pagedItems.length > 0 && (
+            <p className={styles.hint}>{searchesHere}</p>
+          )}
           <ul className={styles[pane.layout]}>
-            {folders.map(folder => (
-              <FolderCard key={folder.id} pane={pane} folder={folder} onAsk={setDialog} />
-            ))}
+            {!isSearching && folderCards}
             {pagedItems.map(item => (
               <Fragment key={item.id}>{pane.renderCard(item, contextOf(pane, item))}</Fragment>
             ))}
+            {isSearching && folderCards}
           </ul>
           {pagedItems.length === 0 && (folders.length === 0 || isFiltered(pane)) && (
             <NothingListed pane={pane} actions={collection.emptyActions} />

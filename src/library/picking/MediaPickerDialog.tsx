@@ -7,6 +7,7 @@ import { SegmentedControl, type SegmentedOption } from '@/kit/controls/Segmented
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
+import { useAssetSearch } from '../assets/assetSearch';
 import { useCardAudio } from '../assets/useCardAudio';
 import { MediaTile } from '../pane/MediaTile';
 import type { MediaChoice, PickedKind } from './choices';
@@ -138,10 +139,9 @@ export function MediaPickerDialog<Choice extends MediaChoice>(props: MediaPicker
   const [tab, setTab] = useState('all');
   const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
   const { noun, title, empty, hint } = textsOf(mode, kind);
-  const sought = query.trim().toLowerCase();
+  const matchesSearch = useAssetSearch();
   const shown = choices.filter(
-    choice =>
-      choice.name.toLowerCase().includes(sought) && (tab === 'all' || !tabs || tabs.matches(choice, tab)),
+    choice => matchesSearch(choice, query) && (tab === 'all' || !tabs || tabs.matches(choice, tab)),
   );
   const chosen = chosenIds.flatMap(id => choices.find(choice => choice.id === id) ?? []);
   const isFull = max > 1 && chosen.length >= max;
@@ -172,7 +172,7 @@ export function MediaPickerDialog<Choice extends MediaChoice>(props: MediaPicker
   function body() {
     if (loading) return <EmptyState icon={<Spinner size={24} />} title="加载中…" />;
     if (shown.length === 0) {
-      const isFiltered = choices.length > 0 && (sought !== '' || tab !== 'all');
+      const isFiltered = choices.length > 0 && (query.trim() !== '' || tab !== 'all');
       return (
         <EmptyState
           icon={<ImageOff size={24} />}

@@ -15,6 +15,9 @@ export interface MediaChoice {
   name: string;
   url: string;
   libraryAssetId?: string;
+  /** By these it is found too. */
+  prompt?: string;
+  pinyinPrefix?: string;
 }
 
 const unnamed = { image: '画布图片', audio: '画布音频' };
@@ -55,7 +58,14 @@ export const canvasImageChoices = (nodes: readonly CanvasNode[]) => canvasMediaC
 export function libraryMediaChoices(items: readonly LibraryItem[], kind: PickedKind): MediaChoice[] {
   return items
     .filter(({ type, url }) => type === kind && url)
-    .map(({ id, name, url }) => ({ id, name: name || '未命名', url, libraryAssetId: id }));
+    .map(({ id, name, url, prompt, pinyinPrefix }) => ({
+      id,
+      name: name || '未命名',
+      url,
+      libraryAssetId: id,
+      prompt,
+      pinyinPrefix,
+    }));
 }
 
 export const libraryImageChoices = (items: readonly LibraryItem[]) => libraryMediaChoices(items, 'image');

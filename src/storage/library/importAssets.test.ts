@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createLibraryManager } from './libraryManager';
 import type { LibraryItem } from './records';
 
-test('a backup that is read back leaves alone what it doesn’t hold of an item', async () => {
+test('a backup that is read back adds what is missing, and leaves alone what was changed since', async () => {
   const text = { id: 'text-1', type: 'text', category: '其他', url: '', name: '咒语', prompt: '雨夜' };
   const item = { ...text, pinyinPrefix: 'zy', timestamp: 1, sourceTemplateId: 'work-1' } as LibraryItem;
   // Its medium had been missing, and comes with the backup.
@@ -13,6 +13,10 @@ test('a backup that is read back leaves alone what it doesn’t hold of an item'
   };
   const library = createLibraryManager({ getDB: async () => database as never, sync: { markDirty() {} } });
   const { sourceTemplateId: _, ...backedUp } = { ...item, name: '旧名' };
-  expect(await library.importAssets(JSON.stringify([backedUp]))).toMatchObject({ success: 1 });
-  expect(items.get(item.id)).toEqual({ ...item, name: '旧名' });
+  const deleted = { ...backedUp, id: 'text-2' };
+  const backup = JSON.stringify([backedUp, deleted]);
+  expect(await library.importAssets(backup)).toMatchObject({ success: 2 });
+  expect(await library.importAssets(backup)).toMatchObject({ success: 0, kept: 2 });
+  expect(items.get(deleted.id)?.name).toBe('旧名');
+  expect(items.get(item.id)).toEqual(item);
 });

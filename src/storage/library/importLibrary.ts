@@ -12,6 +12,8 @@ import type { LibraryItem } from './records';
 
 export interface ImportReport {
   success: number;
+  /** Items that are in the library stay as they are. */
+  kept?: number;
   failed: number;
   /** A line for each item that failed. */
   errors: string[];
@@ -59,6 +61,7 @@ const firstItem = z.object({
 type Folders = Pick<LibraryFolderRegistry, 'listDefRecords' | 'applyDefFromCloud' | 'applyPlacesFromCloud'>;
 
 interface Library {
+  read(id: string): Promise<LibraryItem | null>;
   write(item: LibraryItem): Promise<void>;
   folders: Folders;
   markDirty: CloudSync['markDirty'];
@@ -89,26 +92,43 @@ function nameOf(element: unknown): string {
   return typeof name === 'string' && name ? name : '未知';
 }
 
-/** Reads an exported library and writes its items, one after the other. One that fails stops no other. */
+/** The file behind an item isn't on this device any more. */
+async function hasLostMedium({ type, url, mediaState }: LibraryItem): Promise<boolean> {
+  if (mediaState) return true;
+  if (type === 'text') return false;
+  if (!url) return true;
+  const [isThere] = (isAssetReference(url) && (await platformMedia().checkAssetFiles?.([url]))) || [];
+  return isThere === false;
+}
+
+/**
+ * Reads an exported library and writes its items, one after the other. One that fails stops no other. A backup adds what
+ * is missing: names, texts and folders that were changed since stay.
+ */
 export async function importLibrary(json: string, library: Library): Promise<ImportReport> {
   const report: ImportReport = { success: 0, failed: 0, errors: [] };
   const files: string[] = [];
   const places: CloudPlace[] = [];
+  let kept = 0;
   const elements = parseElements(json);
   restoreFolders(elements, library);
   for (const element of elements) {
     const refusal = await importElement(element, async ({ folderId, customCategoryId, ...item }) => {
-      await library.write(item);
-      if (isAssetReference(item.url)) files.push(item.url);
-      if (folderId || customCategoryId)
+      const own = await library.read(item.id);
+      if (own && !(await hasLostMedium(own))) return void kept++;
+      const url = item.type === 'text' ? '' : await persistLibraryMedia(item.url, item.type);
+      await library.write({ ...item, ...own, mediaState: undefined, url });
+      if (isAssetReference(url)) files.push(url);
+      if (!own && (folderId || customCategoryId))
         places.push({ id: item.id, folderId: folderId ?? null, categoryId: customCategoryId ?? null });
+      report.success += 1;
     });
     if (refusal) report.errors.push(refusal);
-    else report.success += 1;
   }
   library.folders.applyPlacesFromCloud(places);
   for (const { id } of places) library.markDirty('library', id, 'put');
   report.failed = report.errors.length;
+  if (kept > 0) report.kept = kept;
   // In the browser edition media come from the cloud.
   const isOnDisk = platformHost.capabilities.localFiles && files.length > 0;
   const found = isOnDisk ? await platformMedia().checkAssetFiles?.(files) : [];
@@ -125,9 +145,7 @@ async function importElement(
   if (!success) return `"${name}": Missing required fields`;
   if (item.type !== 'text' && !item.url) return `跳过 "${name}": 缺少媒体文件`;
   try {
-    const id = isRecordId(item.id) ? item.id : newRecordId();
-    const url = item.type === 'text' ? '' : await persistLibraryMedia(item.url, item.type);
-    await write({ ...item, id, url });
+    await write({ ...item, id: isRecordId(item.id) ? item.id : newRecordId() });
     return undefined;
   } catch (error) {
     return `"${name}": ${errorMessage(error)}`;

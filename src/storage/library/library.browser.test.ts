@@ -153,6 +153,7 @@ test('a backup brings the user’s own folders and categories along, and moves n
     folders.customCatAssignment,
   ];
   markDirty.mockClear();
+  await database.getDB().then(db => db.clear('library'));
   await fresh.library.importAssets(backup);
   expect(everything(fresh)).toEqual(everything(old));
   expect(markDirty).toHaveBeenCalledWith('libraryFolders', spring, 'put');

@@ -234,11 +234,10 @@ export function createLibraryManager({
       const { importLibrary } = await import('./importLibrary');
       const write = (item: LibraryItem) =>
         holdOffPulls(async () => {
-          // A backup doesn't hold all of it, such as the work whose author has a share. Its medium may be there again.
-          await writeRaw({ ...(await getRaw(item.id)), mediaState: undefined, ...item });
+          await writeRaw(item);
           sync.markDirty('library', item.id, 'put');
         });
-      const report = await importLibrary(json, { write, folders, markDirty: sync.markDirty });
+      const report = await importLibrary(json, { read: getRaw, write, folders, markDirty: sync.markDirty });
       notifyLibraryChanged();
       return report;
     },

@@ -27,6 +27,7 @@ export function StoragePage() {
     <>
       {databaseManager.checkFallbackMode() && <DamagedDatabase />}
       {localFiles && <StorageLocation revision={collection.trashBatches} />}
+      {localFiles && <UserData />}
       <Section title="可释放空间">
         {mediaGcAvailable && <Reclaimable {...collection} />}
         {localFiles && !mediaGcAvailable && <Note>可释放空间与文件回收站请回首页 › 设置 › 存储 使用</Note>}
@@ -129,6 +130,17 @@ function Reclaimable({ reclaimable: plan, isScanning, isSweeping, ...actions }: 
         </Note>
       ))}
     </Row>
+  );
+}
+
+/** Whoever takes the storage folder to a new computer expects all of his work in it. */
+function UserData() {
+  const [path, setPath] = useState<string>();
+  useEffect(() => void platformHost.media.getStorageInfo().then(({ path }) => setPath(path)), []);
+  return (
+    <Note>
+      音乐、配音、数字人、工具箱和 AI 对话不在存储路径里，换电脑时不会随它过去。它们保存在 <code>{path}</code>
+    </Note>
   );
 }
 

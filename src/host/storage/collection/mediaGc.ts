@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import { hostname } from 'node:os';
 import { basename, join } from 'node:path';
 import { createSerialQueue } from '@/common/async';
 import type { MediaGcPlanResult, MediaTrashBatch } from '@/common/bridge/mediaGcApi';
@@ -91,11 +90,11 @@ export function createMediaGc(options: MediaGcOptions) {
       ...installs.map(({ computer }) => computer),
       ...(await findProfilesSharingRoot(rootPath, paths)),
     ];
-    const earlier = installs.find(({ computer }) => computer === hostname());
     if (others.length > 0)
       return [
         `存储路径还被另一个 Tavrel（${others.join('、')}）使用，无法确认哪些素材不再需要。请为本机选择独立的文件夹。`,
-        earlier && `如果那是本机重装前的 Tavrel，请删除 ${earlier.record} 后再试。`,
+        installs.length > 0 &&
+          `如果不再从那里使用它，请删除 ${installs.map(({ record }) => record).join('、')} 后再试；在那里制作的音乐和配音会被算作不再使用。`,
       ].join('');
     return readKeepList(rootPath).then(
       () => undefined,

@@ -90,8 +90,9 @@ test('lists are in the order that the user expects', () => {
     '文案写作',
     '学习辅导',
   ]);
-  const assets = ['red fox', 'fox', 'cat'].map(name => ({ name, pinyinPrefix: '' }));
-  expect(findAssets(assets as never, 'fox').map(({ name }) => name)).toEqual(['fox', 'red fox']);
+  const assets = ['red fox', 'fox', 'fox', 'cat'].map((name, timestamp) => ({ name, timestamp }));
+  const found = findAssets(assets as never, 'fox', ({ name = '' }, query) => name.includes(query));
+  expect(found.map(({ timestamp }) => timestamp)).toEqual([2, 1, 0]);
 });
 
 test.each([

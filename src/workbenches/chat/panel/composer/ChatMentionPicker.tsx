@@ -3,6 +3,7 @@ import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { isComposingKey } from '@/kit/keys';
+import { useAssetSearch } from '@/library/assets/assetSearch';
 import { useLibraryAssets } from '@/library/items/libraryAssets';
 import { ChatPopover, type PopoverAnchor } from '../ChatPopover';
 import popover from '../popover.module.css';
@@ -36,6 +37,7 @@ function Choices({ onSelect }: { onSelect: OnSelect }) {
   const assets = findAssets(
     useLibraryAssets(state => state.libraryAssets),
     query,
+    useAssetSearch(),
   );
 
   function takeFirst(event: KeyboardEvent) {
