@@ -33,5 +33,8 @@ export function buildConnection(source: string, target: string, now: number): Ca
   };
 }
 
+export const connectedSourceIds = (targetId: string, connections: readonly CanvasConnection[]): string[] =>
+  connections.filter(({ target }) => target === targetId).map(({ source }) => source);
+
 /** The time when a connection was drawn, by the user or by a run; 0 for a copy, which stands where its original did. */
 export const connectedAt = ({ id }: CanvasConnection): number => Number(/^c-(\d{13})-/.exec(id)?.[1] ?? 0);

@@ -63,6 +63,7 @@ const mends = new Map<string, Mend>([
   ...textLists.map(field => [field, placesOf(textOnly)] as const),
   ...recordLists.map(field => [field, referencesOnly] as const),
   ...records.map(field => [field, recordOnly] as const),
+  ['places', value => (isRecord(value) ? mendFields(value, () => placesOf(textOnly)) : undefined)],
   ...singleMediaFields.map(field => [field, mediumOnly] as const),
   ...mediaListFields.map(field => [field, placesOf(mediumOnly)] as const),
 ]);

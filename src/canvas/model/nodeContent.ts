@@ -9,6 +9,13 @@ export function hasNodeContent(data: CanvasNodeData): boolean {
   return isFinishedText && isUsableText(data.prompt);
 }
 
+/**
+ * Where a node keeps the words for its next run. One that has run keeps that run's prompt, so new words are a draft. That
+ * also holds for running and failed nodes.
+ */
+export const nextPromptField = (data: CanvasNodeData) =>
+  hasNodeContent(data) || (!data.configNode && data.apiModel) ? 'draftPrompt' : 'originalPrompt';
+
 type ImageFields = Pick<CanvasNodeData, 'image' | 'images' | 'selectedImageIndex'>;
 
 /** The chosen place in a node's list of images, always one that the list has. */

@@ -109,12 +109,6 @@ const isWebMedium = (text: string, field: string) =>
 export const mapWorkbenchMedia = (data: CanvasNodeData, change: (url: string) => string): CanvasNodeData =>
   mapRecords(data, (text, field) => (isFile(text) || isWebMedium(text, field) ? change(text) : text));
 
-/** Node data whose workbenches name the copies of nodes that were copied along. */
-export const remapWorkbenchNodes = (
-  data: CanvasNodeData,
-  idMap: ReadonlyMap<string, string>,
-): CanvasNodeData => mapRecords(data, text => idMap.get(text) ?? text);
-
 /**
  * The data as the canvas's undo may put them into a living node: a workbench's record isn't part of the canvas's steps. It
  * stays whole, and what was drawn over a picture stays as long as the picture does.

@@ -4,7 +4,8 @@ import { autoNameSource, buildAutoName } from '@/canvas/model/commands/autoName'
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
+import { withSources } from '@/canvas/model/places';
+import { type CanvasNodeData, isContent, type NodeMode } from '@/canvas/model/records';
 import { TimeoutError, wait, withTimeout } from '@/common/async';
 import type { ApiProviderId } from '../catalogue/choices';
 import { describeNotReady } from '../launch/readiness';
@@ -61,7 +62,9 @@ export async function launchNode({
   const [anchor] = refs.map(findCommandNode);
   const autoName = buildAutoName({ feature, source: autoNameSource(anchor?.data) });
   const data = withoutUndefined({ ...createConfigNodeData(mode), autoName, ...extraData, ...recipe });
-  const nodeId = placeAgentNode(data, anchor?.id, refs);
+  // A card of a deck that the agent names is meant alone.
+  const sources = refs.flatMap(id => openDocument.node(id) ?? []).filter(isContent);
+  const nodeId = placeAgentNode(withSources(data, sources), anchor?.id, refs);
 
   const late = `画布 ${launchWindowMs / 1000} 秒内未确认开始生成，它可能已在生成；若画布上有提示（未登录、模型不可用等）请按提示处理`;
   const outcome = await withTimeout(

@@ -1,8 +1,8 @@
+import { connectedSourceIds } from '@/canvas/model/connections';
 import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasConnection, type CanvasNode, isGroup } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { connectedSourceIds } from '../launch/references/collectReferences';
 import { groupDescendants } from './classify';
 import { groupRunStore } from './groupRunStore';
 import type { GroupRunTally } from './records';

@@ -1,4 +1,3 @@
-import { connectedAt } from '@/canvas/model/connections';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import {
   type CanvasConnection,
@@ -14,7 +13,6 @@ import type { CatalogModel } from '../catalogue/modelCatalog';
 import { collectNodeReferences } from '../launch/references/collectReferences';
 import type { CollectedReferences } from '../launch/references/records';
 import type { RunNodeData } from '../records';
-import { contextOfModel, getReferenceLimits } from '../rules/referenceLimits';
 
 /** The sources of a node. Fields of earlier versions are understood here and in `wishOfNode`, and in no later step. */
 
@@ -63,27 +61,6 @@ function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | 
 const usedClipsOf = ({ taskType, refVideos = [], refVideoNodeIds = [] }: CanvasNodeData): string[] =>
   isSourceEditTask(taskType) ? refVideos.slice(refVideoNodeIds.length) : [];
 
-/** The first and the last frame of a node's film. */
-export const framesOf = ({ taskType, references = [], ...run }: Partial<RunNodeData>) =>
-  taskType === 'FIRST_LAST_FRAME'
-    ? [references[run.firstFrameIndex ?? 0], references[run.lastFrameIndex ?? 1]]
-    : [];
-
-/**
- * The connected pictures in the order of the last run, which may be another one than that of the connections. One that was
- * connected since, or once more, is where the user has put it.
- */
-function inOrderOfRun<Item extends { nodeId?: string }>(
-  items: readonly Item[],
-  run: RunNodeData,
-  newIds: readonly (string | undefined)[],
-): Item[] {
-  const ids = [...new Set([...framesOf(run), ...(run.references ?? [])].map(image => image?.nodeId))];
-  const placeOf = ({ nodeId }: Item) => (nodeId && !newIds.includes(nodeId) ? ids.indexOf(nodeId) : -1);
-  const known = items.filter(item => placeOf(item) >= 0).sort((a, b) => placeOf(a) - placeOf(b));
-  return items.map(item => (placeOf(item) >= 0 && known.shift()) || item);
-}
-
 type Run = Partial<RunNodeData> & Pick<CanvasNodeData, 'cardAssets' | 'cardCrops'>;
 
 /** The library images that the prompt mentions: those that the card took in, or else those of the node's run. */
@@ -100,16 +77,6 @@ export const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
     source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
   );
 
-/**
- * How many pictures may come along where decks bring some. The cards that the last run had no place for stay out, until
- * the user picks another task or connects something new.
- */
-function mostImagesOf({ taskType, pickedTask }: CanvasNodeData, model: CatalogModel, hasNewSources: boolean) {
-  const last = model.capabilities.find(offered => offered === taskType);
-  const ofTask = pickedTask || hasNewSources ? 0 : getReferenceLimits(last, contextOfModel(model)).maxImages;
-  return ofTask || model.config.maxReferenceImages;
-}
-
 export function readSources(
   nodeId: string,
   data: CanvasNodeData,
@@ -119,16 +86,12 @@ export function readSources(
   const run = data as RunNodeData & CanvasNodeData;
   const clip = clipOf(data, nodes);
   const clips = clip ? [clip.url].filter(isUsableText) : usedClipsOf(data);
-  const { loadingStartedAt: ranAt = Number.POSITIVE_INFINITY } = data;
-  const isNew = (edge: CanvasConnection) => edge.target === nodeId && connectedAt(edge) > ranAt;
-  const newIds = connections.filter(isNew).map(({ source }) => source);
   const collected = collectNodeReferences(nodeId, nodes, connections, {
     skipSourceNodeId: clip?.sourceNodeId,
-    foldStacks: { maxImages: model && mostImagesOf(data, model, newIds.length > 0) },
+    foldStacks: { maxImages: model?.config.maxReferenceImages },
   });
   const refs: CollectedReferences = {
     ...collected,
-    references: inOrderOfRun(collected.references, run, newIds),
     ...((clip || clips.length > 0) && { refVideos: clips, refVideoNodeIds: [], refVideoPosters: [] }),
   };
   return { clip, refs, assetRefs: assetsOf(run), focusCrops: cropsOf(run) };

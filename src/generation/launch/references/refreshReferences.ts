@@ -1,10 +1,11 @@
+import { connectedSourceIds } from '@/canvas/model/connections';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isSamePicture } from '../../results/samePicture';
-import { connectedSourceIds, expandSource } from './collectReferences';
+import { expandSource } from './collectReferences';
 import type { ImageReference, MediaEntry } from './records';
 
 /** Brings the references that a node has stored in step with the canvas, before the node runs again. */

@@ -1,3 +1,4 @@
+import { connectedSourceIds } from '@/canvas/model/connections';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { countReferences, inferTaskOf, listMissingInputs, settleTask } from '../../plan/lacks';
 import { buildReferenceFields, referencedNodeIds } from '../../plan/record';
@@ -5,7 +6,6 @@ import type { RunPlan } from '../../plan/records';
 import { describeLost, renumberReferences } from '../../plan/words';
 import type { RunNodeData } from '../../records';
 import { configOfRecord } from '../modeParams';
-import { connectedSourceIds } from '../references/collectReferences';
 import { orderRunSourceIds } from '../references/runReferences';
 import { collectRerunReferences, storedReferences } from './rerunReferences';
 

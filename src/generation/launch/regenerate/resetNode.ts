@@ -61,6 +61,8 @@ const removedFields = new Set([
   ...errorFields,
   // The draft's words have become those of the run.
   'draftPrompt',
+  // Those of the run's references count from now on.
+  'places',
 ]);
 
 /** A node's data as its next run in place finds them. */

@@ -9,7 +9,7 @@ import type { CloudEncoder, EncodedBody, EncodeOptions } from './encode';
 import { encodeItems, joinBytes } from './jsonBytes';
 
 /** Fields that a device fills in by itself, by merely showing the canvas. */
-const deviceFields = new Set(['mediaMissing', 'localFilePath', 'thumbnail']);
+const deviceFields = new Set(['mediaMissing', 'localFilePath', 'thumbnail', 'places']);
 
 const canonical = (key: string, value: unknown) => (deviceFields.has(key) ? undefined : sortedFields(value));
 

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand';
-import { hasNodeContent } from '@/canvas/model/nodeContent';
+import { nextPromptField } from '@/canvas/model/nodeContent';
 import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
@@ -76,11 +76,9 @@ export function createCard(nodeId: string): Card {
     if (!typed || typed.stored !== undefined) return;
     const state = store.getState();
     const { model, ownAssets, mentionItems, assetRefs } = state;
-    // A node that has run keeps its run's prompt, so new text is a draft. That also holds for running and failed nodes.
-    const hasRun = hasNodeContent(data()) || (!data().configNode && data().apiModel);
     typed.stored = bindMentions(typed.text, mentionItems, assetRefs);
     patchNode({
-      [hasRun ? 'draftPrompt' : 'originalPrompt']: typed.stored,
+      [nextPromptField(data())]: typed.stored,
       mentionedNodes: undefined,
       cardAssets: ownAssets,
       // With the first words the node gets settings of its own, which later runs of other nodes don't change.
