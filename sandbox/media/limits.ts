@@ -8,6 +8,8 @@ export interface MediaLimits {
   formats?: readonly string[];
   megabytes?: number;
   edge?: readonly [least: number, most: number];
+  /** Width times height. */
+  pixels?: readonly [least: number, most: number];
   /** Width to height. */
   ratio?: readonly [least: number, most: number];
   seconds?: readonly [least: number, most: number];
@@ -39,6 +41,9 @@ function problemOf(medium: Measured, limits: MediaLimits): string | undefined {
     return `the file is larger than ${limits.megabytes} MB`;
   if (!sides.every(side => isWithin(side, limits.edge))) {
     return `the side length must be between ${limits.edge?.join(' and ')} px, and is ${width}x${height}`;
+  }
+  if (width && !isWithin(width * height, limits.pixels)) {
+    return `the pixel count must be between ${limits.pixels?.join(' and ')}, and is ${width * height}`;
   }
   if (width && !isWithin(width / height, limits.ratio, 0.001)) {
     return `the aspect ratio must be between ${limits.ratio?.join(' and ')}, and is ${(width / height).toFixed(2)}`;

@@ -38,25 +38,27 @@ const lighter: SeedanceRules = {
   referenceSeconds: 15,
 };
 const second: SeedanceRules = { ...lighter, resolutions: ['480p', '720p', '1080p'] };
+const latest: SeedanceRules = {
+  ...second,
+  longest: 30,
+  images: 30,
+  clips: 10,
+  referenceSeconds: 30,
+  takesSoundAlone: true,
+  takesReferenceType: true,
+};
 
 const atHome: Record<string, SeedanceRules> = {
   'doubao-seedance-2-0-260128': second,
   'doubao-seedance-2-0-fast-260128': lighter,
   'doubao-seedance-2-0-mini-260615': lighter,
+  'doubao-seedance-2-5-260628': latest,
 };
 const overseas: Record<string, SeedanceRules> = {
   'dreamina-seedance-2-0-260128': second,
   'dreamina-seedance-2-0-fast-260128': lighter,
   'dreamina-seedance-2-0-mini-260615': lighter,
-  'dreamina-seedance-2-5-260628': {
-    ...second,
-    longest: 30,
-    images: 30,
-    clips: 10,
-    referenceSeconds: 30,
-    takesSoundAlone: true,
-    takesReferenceType: true,
-  },
+  'dreamina-seedance-2-5-260628': latest,
 };
 
 const addressesOf = (content: ArkContent, kind: 'image' | 'video' | 'audio') =>
@@ -123,7 +125,9 @@ export async function checkSeedanceMedia(
     const heard = await checkMedia(context, addressesOf(content, kind), {
       formats,
       seconds: [2, most],
-      ...(kind === 'video' ? { ...edges, megabytes: 50, framesPerSecond: [24, 60] } : { megabytes: 15 }),
+      ...(kind === 'video'
+        ? { ...edges, megabytes: 200, pixels: [407_696, 8_295_044], framesPerSecond: [24, 60] }
+        : { megabytes: 15 }),
     });
     if (heard.reduce((sum, { seconds = 0 }) => sum + seconds, 0) > most + 0.5) {
       throw new Refusal(

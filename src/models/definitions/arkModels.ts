@@ -115,9 +115,9 @@ export const arkModels = modelTable(
     {
       id: 'volcengine-seedance-2-5',
       name: 'Seedance 2.5',
-      description: '火山方舟（BytePlus）Seedance 2.5 官方直连模型',
+      description: '火山方舟 Seedance 2.5 官方直连模型',
       usageTips: [
-        `${withOwnKey}，仅海外服务域名可用`,
+        withOwnKey,
         '支持图片（≤30 张）、视频（≤10 段）、音频（≤10 段）混合参考',
         '支持 4 到 30 秒时长',
       ],

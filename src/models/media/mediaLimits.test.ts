@@ -8,7 +8,7 @@ it.each([
   ['image', { format: 'svg', sizeBytes: 1e9 }, /^图片格式仅支持 .*当前为 svg$/],
   ['image', { sizeBytes: 31 * 1024 * 1024 }, /不能超过 30MB，当前约 31.0MB/],
   ['video', { width: 400, height: 400 }, /总像素需在 .*当前 400×400=160000/],
-  ['video', { durationSec: 1.95 }, undefined],
+  ['video', { durationSec: 1.95, sizeBytes: 86 * 1024 * 1024 }, undefined],
   ['audio', { durationSec: 15.15 }, /时长需在 2–15 秒之间，当前约 15.2 秒/],
 ] as const)('%s %j', (kind, facts, problem) => {
   const found = checkArkMediaLimits(kind, facts);

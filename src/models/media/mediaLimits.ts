@@ -78,9 +78,9 @@ const arkLimits: Record<UploadKind, ArkLimits> = {
   video: {
     label: '视频',
     formats: ['mp4', 'mov'],
-    maxMegabytes: 50,
+    maxMegabytes: 200,
     edges,
-    pixels: [409_600, 8_294_400],
+    pixels: [407_696, 8_295_044],
     shortestSec: 2,
     framesPerSecond: [24, 60],
   },

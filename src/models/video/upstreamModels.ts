@@ -178,7 +178,10 @@ export const arkSeedanceModels: Record<string, { domestic: string[]; overseas: s
     domestic: ['doubao-seedance-2-0-mini-260615'],
     overseas: ['dreamina-seedance-2-0-mini-260615'],
   },
-  'volcengine-seedance-2-5': { domestic: [], overseas: ['dreamina-seedance-2-5-260628'] },
+  'volcengine-seedance-2-5': {
+    domestic: ['doubao-seedance-2-5-260628'],
+    overseas: ['dreamina-seedance-2-5-260628'],
+  },
 };
 
 export const doubaoSeedanceModels = [

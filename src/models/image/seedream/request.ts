@@ -1,6 +1,7 @@
 import { maskSecrets } from '@/common/redact';
 import { platformHost } from '@/platform/platformHost';
 import { upstreamName } from '../../contract/upstreamName';
+import { fitPicture } from '../../media/fitPicture';
 import { base64ToImageUrl } from '../../media/imageText';
 import { runMediaJob } from '../../media/runMediaJob';
 import { errorIn } from '../../tasks/awaitOrder';
@@ -32,11 +33,12 @@ export function buildSeedreamBody({
 
 const megabyte = 1024 * 1024;
 const largestReference = 30 * megabyte;
+const maxPixels = 36_000_000;
 /** A body of 64 MB holds 48 MB of files, and the words need some of it. */
 const requestBytes = 45 * megabyte;
 
 async function fitReference(given: Blob): Promise<Blob> {
-  const [fitted] = await shrinkImages([await runMediaJob('picture', given)], largestReference);
+  const [fitted] = await shrinkImages([await fitPicture(given, { maxPixels })], largestReference);
   if (fitted && fitted.size <= largestReference) return fitted;
   throw new Error('参考图超过官方 30MB 上限，请压缩后重试');
 }

@@ -30,7 +30,8 @@ test('tries the next name of a model only when the first is unknown, and tells t
   expect(await requests()).toBe(before);
   await refuse(404, unknownName, 2);
   expect(humanizeErrorText(await submit().catch(error => error))).toMatch(/还没有开通这个模型/);
-  await expect(submit({ model: 'volcengine-seedance-2-5' })).rejects.toThrow('仅海外服务域名可用');
+  await submit({ model: 'volcengine-seedance-2-5' });
+  expect(await lastBody()).toContain('"doubao-seedance-2-5-260628"');
 });
 
 test('overseas, references go into the own bucket, and a face is registered once', async () => {

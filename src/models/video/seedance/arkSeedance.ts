@@ -11,7 +11,7 @@ import {
 import { ensurePortraitAsset } from '../../ark/portraitAssets';
 import { arkBase } from '../../contract/endpoints';
 import type { GenerationParams } from '../../contract/generationParams';
-import { nonEmpty, type ReferenceLists, referencesOf, required } from '../../contract/requestFields';
+import { type ReferenceLists, referencesOf, required } from '../../contract/requestFields';
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
@@ -90,9 +90,7 @@ function candidatesFor(request: GenerationParams): string[] {
     overseas: [request.model],
   };
   if (isOverseas(request)) return overseas.map(name => arkModelForModeration(upstreamName(name)));
-  return required(nonEmpty(domestic), '该模型仅海外服务域名可用，请切换服务域名（设置 → 火山方舟）').map(
-    upstreamName,
-  );
+  return domestic.map(upstreamName);
 }
 
 const submit = (request: GenerationParams, names: string[]) =>
