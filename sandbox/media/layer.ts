@@ -35,22 +35,28 @@ export async function makeLayer(
       height: Math.max(1, Math.round((y2 * height) / 1000) - top),
     };
   };
-  if (box) {
-    const place = toPixels(box);
-    const mask = Buffer.from(
-      `<svg width="${place.width}" height="${place.height}"><ellipse cx="50%" cy="50%" rx="48%" ry="48%"/></svg>`,
-    );
-    return sharp(picture.data)
-      .extract(place)
-      .composite([{ input: mask, blend: 'dest-in' }])
+  /** Things are ovals, here as in the hole that they leave. */
+  const roundOff = ({ width, height }: ReturnType<typeof toPixels>, image: Buffer) => {
+    const mask = `<svg width="${width}" height="${height}"><ellipse cx="50%" cy="50%" rx="48%" ry="48%"/></svg>`;
+    return sharp(image)
+      .composite([{ input: Buffer.from(mask), blend: 'dest-in' }])
       .png()
       .toBuffer();
+  };
+  if (box) {
+    const place = toPixels(box);
+    return roundOff(place, await sharp(picture.data).extract(place).png().toBuffer());
   }
   const patches = await Promise.all(
     holes.map(async hole => {
       const place = toPixels(hole);
-      const input = await sharp(picture.data).extract(place).blur(40).png().toBuffer();
-      return { input, left: place.left, top: place.top, blend: 'atop' as const };
+      const blurred = await sharp(picture.data).extract(place).blur(40).png().toBuffer();
+      return {
+        input: await roundOff(place, blurred),
+        left: place.left,
+        top: place.top,
+        blend: 'atop' as const,
+      };
     }),
   );
   return sharp(picture.data).composite(patches).png().toBuffer();
