@@ -54,7 +54,14 @@ function LanguageSelect({ before }: { before: string }) {
   );
 }
 
-function Recording({ elapsed, onStop }: { elapsed: number; onStop(): void }) {
+interface RecordingProps {
+  elapsed: number;
+  onStop(): void;
+  /** Ends without a recording. Missing where there is no earlier sound to go back to. */
+  onCancel?(): void;
+}
+
+function Recording({ elapsed, onStop, onCancel }: RecordingProps) {
   const { label, script } = voiceLanguage(useSpeechDocument(cloneDocument, doc => doc.language));
   return (
     <>
@@ -72,6 +79,11 @@ function Recording({ elapsed, onStop }: { elapsed: number; onStop(): void }) {
         <Button autoFocus onClick={onStop}>
           完成录制
         </Button>
+        {onCancel && (
+          <Button variant="ghost" onClick={onCancel}>
+            取消
+          </Button>
+        )}
       </div>
       <p className={styles.hint}>读满 10~30 秒效果最好；到 60 秒会自动停止。</p>
     </>
@@ -156,7 +168,7 @@ export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: 
   const takeRecorded = (sample: RecordedSample, isWhole: boolean) =>
     (isWhole || !source) && setRecorded(sample);
   const recorder = useVoiceRecorder(takeRecorded, { enabled: active });
-  const { recording, elapsed, start, stop, clearError } = recorder;
+  const { recording, elapsed, start, stop, cancel, clearError } = recorder;
   const keepHalf = useEffectEvent(async () => {
     const sample = recorder.recorded();
     if (sample && !source) await keepRecording(sample);
@@ -179,7 +191,7 @@ export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: 
     forget();
     start();
   }
-  if (recording) return <Recording elapsed={elapsed} onStop={stop} />;
+  if (recording) return <Recording elapsed={elapsed} onStop={stop} onCancel={source ? cancel : undefined} />;
 
   const lead = (
     <LeadLine>

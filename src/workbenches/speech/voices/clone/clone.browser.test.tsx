@@ -44,13 +44,28 @@ test('a recording waits for its account until it is cloned or deleted', async ()
   expect(shown()).toBeUndefined();
 });
 
-test('half a recording outlives the window', async () => {
+function openMicrophone() {
   const context = new AudioContext();
   const hum = new OscillatorNode(context);
   const output = new MediaStreamAudioDestinationNode(context);
   hum.connect(output);
   hum.start();
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(output.stream);
+}
+
+test('a new recording that is cancelled costs no earlier one', async () => {
+  openMicrophone();
+  const source = { blob: new Blob(), fileName: 'a.wav', duration: 30, origin: 'record' as const };
+  cloneDocument.change({ source });
+  await render(<VoiceCloneStage active />);
+  await page.getByRole('button', { name: '重新录制' }).click();
+  await page.getByRole('button', { name: '取消' }).click();
+  await expect.element(page.getByRole('button', { name: '重新录制' })).toBeVisible();
+  expect(cloneDocument.read().source).toBe(source);
+});
+
+test('half a recording outlives the window', async () => {
+  openMicrophone();
   writeSetting(settingsKeys.accountId, '3');
   cloneDocument.change({ source: null });
   await render(<VoiceCloneStage active />);

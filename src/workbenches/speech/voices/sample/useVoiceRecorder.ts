@@ -15,6 +15,8 @@ interface Recorder {
   start(): void;
   /** Ends the recording and hands it over. */
   stop(): void;
+  /** Ends the recording in the middle. */
+  cancel(): void;
   /** The recording until now, while it goes on. */
   recorded(): RecordedSample | undefined;
   clearError(): void;
@@ -84,6 +86,7 @@ export function useVoiceRecorder(
     error,
     start: () => void start(),
     stop,
+    cancel: () => end(false),
     recorded() {
       const recorded = session.current?.capture?.recorded();
       return recorded && { ...recorded, fileName };
