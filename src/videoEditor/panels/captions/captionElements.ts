@@ -96,7 +96,7 @@ export function buildCaptionElement({
   caption: Caption;
   canvasSize: CanvasSize;
 }) {
-  const params = { ...resolveCaptionStyle(style, canvasSize), content: text };
+  const params = { ...resolveCaptionStyle(style, canvasSize), content: text, words: text };
   return buildTextElement({
     raw: {
       name: captionName(index),

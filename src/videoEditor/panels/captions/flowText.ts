@@ -1,6 +1,6 @@
 import { isCaption } from '../../model/captions';
 import type { TextElement } from '../../model/elements';
-import { type ElementParams, readNumberParam } from '../../model/params';
+import { type ElementParams, readNumberParam, readTextParam } from '../../model/params';
 import type { CanvasSize } from '../../model/project';
 import { readTextParams } from '../../text/readText';
 import { lineStep } from '../../timeline/placement/standClear';
@@ -12,19 +12,32 @@ const places = ['bottom', 'middle', 'top'] as const;
 const chinese = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}，。、！？；：]/u;
 
 /** Lines that were broken for the width, joined again: with a blank only between words that need one. */
-const unwrap = (content: string, isOwn: (index: number) => boolean = () => false) =>
-  content.replace(/(\S)\n(?=(\S))/g, (lines, before: string, after: string, index: number) => {
-    if (isOwn(index + 1)) return lines;
-    return chinese.test(before + after) ? before : `${before} `;
-  });
+const unwrap = (content: string) =>
+  content.replace(/(\S)\n(?=(\S))/g, (_, before: string, after: string) =>
+    chinese.test(before + after) ? before : `${before} `,
+  );
 
-/** The words after an edit of their broken lines. Only a line feed that was typed is one of them. */
+const signsOf = (text: string) => text.replace(/\s/g, '');
+
+/** The place in a text with other lines that comes after the same signs, and the blanks that follow them. */
+export function placeAfter(typed: string, text: string): number {
+  const signs = signsOf(typed).length;
+  const blanks = typed.length - typed.trimEnd().length;
+  let index = 0;
+  for (let count = 0; index < text.length && count < signs; index++)
+    if (/\S/.test(text[index] ?? '')) count++;
+  for (let count = 0; count < blanks && /\s/.test(text[index] ?? ''); count++) index++;
+  return index;
+}
+
+/** The words after an edit of their broken lines. */
 export function retype({ shown, words }: { shown: string; words: string }, typed: string): string {
-  if (shown === words) return typed;
+  const shorter = Math.min(typed.length, shown.length);
   let [head, tail] = [0, 0];
-  while (head < typed.length && typed[head] === shown[head]) head++;
-  while (tail < typed.length - head && typed.at(-1 - tail) === shown.at(-1 - tail)) tail++;
-  return unwrap(typed, index => index >= head && index < typed.length - tail);
+  while (head < shorter && typed[head] === shown[head]) head++;
+  while (tail < shorter - head && typed.at(-1 - tail) === shown.at(-1 - tail)) tail++;
+  const [start, end] = [head, shown.length - tail].map(at => placeAfter(shown.slice(0, at), words));
+  return words.slice(0, start) + typed.slice(head, typed.length - tail) + words.slice(end);
 }
 
 /** Breaking a line drops its last blanks, but the next word is typed after them. */
@@ -58,7 +71,10 @@ export function fitLines(params: ElementParams, canvasSize: CanvasSize): string 
 
 function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): Flow {
   const shown = readTextParams({ element: { params } }).content.trimEnd();
-  const readings = [unwrap(shown), shown];
+  // An earlier version changes the text alone, and has no words beside it.
+  const known = readTextParam(params, 'words', '');
+  const isKnown = signsOf(known) === signsOf(shown);
+  const readings = isKnown ? [known] : [unwrap(shown), shown];
   const step = lineStep(params, canvasSize);
   const placed = isCaption({ ...element, params })
     ? readings.flatMap(words =>
@@ -74,11 +90,8 @@ function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): 
       )
     : [];
   const [nearest] = placed.sort((a, b) => Math.abs(a.place.lines) - Math.abs(b.place.lines));
-  return (
-    nearest ?? {
-      words: readings.find(words => fitLines({ ...params, content: words }, canvasSize) === shown) ?? shown,
-    }
-  );
+  const isShown = (words: string) => fitLines({ ...params, content: words }, canvasSize) === shown;
+  return nearest ?? { words: isKnown ? known : (readings.find(isShown) ?? shown) };
 }
 
 export const readWords = (element: TextElement, canvasSize: CanvasSize): string =>
@@ -104,12 +117,16 @@ function keepInside(before: ElementParams, next: ElementParams, canvasSize: Canv
   return { ...next, 'transform.positionY': Math.round(y - excess) };
 }
 
-/** New params for a text, with its lines broken anew. A caption stays at its edge, unless a hand has placed it. */
+/**
+ * New params for a text, with its lines broken anew, and its words as they were typed. These come as `content` and
+ * `words`. A caption stays at its edge, unless a hand has placed it.
+ */
 export function flowText(before: TextElement, params: ElementParams, canvasSize: CanvasSize): ElementParams {
   const { words, place } = readFlow(before, canvasSize);
-  const next = params.content === before.params.content ? { ...params, content: words } : params;
-  const typed = String(next.content ?? '');
+  const isTyped = ['content', 'words'].some(name => params[name] !== before.params[name]);
+  const typed = isTyped ? String(params.content ?? '') : words;
   if (!typed.trim()) return params;
+  const next = { ...params, content: typed, words: typed };
   if (isMoved(before.params, params)) return { ...next, content: fitLines(next, canvasSize) };
   if (!place) return keepInside(before.params, { ...next, content: fitLines(next, canvasSize) }, canvasSize);
   const laidOut = layOut(next, canvasSize, place);
@@ -137,7 +154,7 @@ export function refitText(
   const isPlaced = place !== undefined && !element.animations;
   const room = to.height * (1 - 2 * usualMargin);
   const flow = (fontSize: number): ElementParams => {
-    const params = { ...element.params, content: words, fontSize };
+    const params = { ...element.params, content: words, words, fontSize };
     const next = isPlaced ? { ...params, ...layOut(params, to, place) } : params;
     const { height } = boxAround({ ...next, content: isPlaced ? next.content : fitLines(next, to) }, to);
     // Many lines of an upright picture may be more than a lower one holds.

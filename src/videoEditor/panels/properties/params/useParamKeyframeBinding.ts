@@ -50,6 +50,7 @@ export function useParamKeyframeBinding({
   const localTime = snapToKeyframeTime({ ...property, time: playheadTime, fps });
   const fallbackValue = readParamValue({ param, params });
   const resolvedValue = sampleAnimatedProperty({ ...property, localTime, fallbackValue });
+  const isWords = element.type === 'text' && param.key === 'content';
   /** A text's lines follow whatever changes their length. */
   const flow = (changed: ElementParams) =>
     element.type === 'text' ? flowText(element, changed, canvasSize) : changed;
@@ -59,8 +60,7 @@ export function useParamKeyframeBinding({
 
   return {
     // Words are typed without the line feeds that the width needs: these come anew with each letter.
-    resolvedValue:
-      element.type === 'text' && param.key === 'content' ? readWords(element, canvasSize) : resolvedValue,
+    resolvedValue: isWords ? readWords(element, canvasSize) : resolvedValue,
     isPlayheadWithinElementRange,
     isKeyframedAtTime: keyframeIdAtTime !== undefined,
     hasAnimatedKeyframes: isAnimated,
@@ -70,7 +70,7 @@ export function useParamKeyframeBinding({
           ? {
               animations: upsertElementKeyframe(element, { propertyPath, time: localTime, value }).animations,
             }
-          : { params: flow({ ...params, [param.key]: value }), animations },
+          : { params: flow({ ...params, [param.key]: value, ...(isWords && { words: value }) }), animations },
       );
     },
     onCommit: edit.commit,

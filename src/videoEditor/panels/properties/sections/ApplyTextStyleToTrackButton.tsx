@@ -10,7 +10,7 @@ import type { ElementProps } from '../params/useElementPreviewEdit';
 import styles from './sections.module.css';
 
 /** The words, place and scale of a text belong to it alone. Its font size is worked out from the scale. */
-const ownParams = /^(content|fontSize|transform\.(position|scale)[XY])$/;
+const ownParams = /^(content|words|fontSize|transform\.(position|scale)[XY])$/;
 
 const scaleOf = (element: TextElement) => Math.abs(resolveTransform(element).scaleY) || 1;
 

@@ -5,7 +5,7 @@ import { useEditor } from '../../../core/hooks/useEditor';
 import { usePlayheadTime } from '../../../core/hooks/usePlayheadTime';
 import { readTextParam } from '../../../model/params';
 import { elementLocalTime } from '../../../model/time';
-import { flowText, readWords, retype } from '../../../panels/captions/flowText';
+import { flowText, placeAfter, readWords, retype } from '../../../panels/captions/flowText';
 import { getTextMeasureContext, layoutTextElement } from '../../../text/measureText';
 import { readTextParams } from '../../../text/readText';
 import { textBackgroundRect, textBlockRect } from '../../../text/textRects';
@@ -15,17 +15,6 @@ import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import styles from '../edit.module.css';
 import { transformAt } from '../shownElements';
 import type { EditedText } from '../usePreviewInteraction';
-
-/** Where the caret goes when lines were broken anew: behind the same letter, and the blanks that follow it. */
-function caretAfter(typed: string, shown: string): number {
-  const letters = typed.replace(/\s/g, '').length;
-  const blanks = typed.length - typed.trimEnd().length;
-  let index = 0;
-  for (let count = 0; index < shown.length && count < letters; index++)
-    if (/\S/.test(shown[index] ?? '')) count++;
-  for (let count = 0; count < blanks && /\s/.test(shown[index] ?? ''); count++) index++;
-  return index;
-}
 
 /** Shows only a caret and a selection: the letters are those of the frame beneath. All typing is one step. */
 export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedText & { onEnd(): void }) {
@@ -48,8 +37,8 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
   /** A text can't be empty, so one that was emptied only looks so, and stays as it was. */
   function type(text: string) {
     const next = retype({ shown, words }, text);
-    const flowed = flowText(element, { ...element.params, content: next }, canvasSize);
-    caret.current = caretAfter(
+    const flowed = flowText(element, { ...element.params, content: next, words: next }, canvasSize);
+    caret.current = placeAfter(
       text.slice(0, field.current?.selectionStart),
       readTextParams({ element: { params: flowed } }).content,
     );
