@@ -79,6 +79,39 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await button(studio, '合成成片').click();
   await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
   await screenshot(studio, 'koubo-final');
+
+  // Another voice and another cover don't cost the first ones: these come back, and what was made from them fits again.
+  await step('文案').click();
+  await page.getByLabel('口播正文').fill(`${script}再见。`);
+  await button(studio, '保存文案').click();
+  await expect.poll(() => status('voice'), patience).toBe('stale');
+  await step('配音').click();
+  await button(studio, '重新合成').click();
+  await expect.poll(() => status('avatar'), patience).toBe('stale');
+  await step('成片').click();
+  await page.getByText(/^数字人视频可能还是旧配音的/).waitFor();
+  await step('配音').click();
+  await screenshot(studio, 'koubo-voices');
+  await button(studio, '恢复这一版').click();
+  await expect.poll(() => status('avatar'), patience).toBe('done');
+  expect(await status('final')).toBe('done');
+  await step('封面').click();
+  await button(studio, '生成封面').click();
+  await expect.poll(() => status('cover'), patience).toBe('done');
+  await button(studio, '封面风格').click();
+  await menuRow(studio, '撞色醒目').click();
+  await expect.poll(() => status('cover'), patience).toBe('stale');
+  await button(studio, '重新生成').click();
+  await button(studio, '恢复这一版').waitFor(patience);
+  await screenshot(studio, 'koubo-covers');
+
+  await step('成片').click();
+  await button(studio, '加一段').click();
+  const photo = await newPicture(studio, 'photo', { format: 'jpeg' });
+  await chooseFiles(button(studio, '叠加 1 选本地文件'), photo.path);
+  await expect.poll(() => status('final'), patience).toBe('stale');
+  await button(studio, '重新合成').click();
+  await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
   // The film takes a moment to get there: pressed twice, it comes once.
   await button(studio, '把成片送回画布').dblclick();
   await page.getByText('成片已添加至画布').waitFor();
