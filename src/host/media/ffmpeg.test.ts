@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { getFfmpegPath } from '../companionPrograms';
-import { createFfmpeg } from './ffmpeg';
+import { createFfmpeg, localInput, outputAs } from './ffmpeg';
 
 const source = ['-f', 'lavfi', '-i', 'testsrc=s=16x16:r=25:d=100'];
 const nowhere = ['-f', 'null', '-'];
@@ -16,6 +16,18 @@ test('a reader hears every line, however much ffmpeg has to say', async () => {
     onLine: line => line.startsWith('lavfi.scene_score=') && scores.push(line),
   });
   expect(scores).toHaveLength(2500);
+});
+
+test('what is made of a film doesn’t tell where it was taken', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrel-ffmpeg-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [film, sound] = [join(folder, 'film.mp4'), join(folder, 'sound.mp3')];
+  const { run, describe } = createFfmpeg(getFfmpegPath);
+  const place = ['-metadata', 'location=+30.2500+120.1600/'];
+  await run(['-f', 'lavfi', '-i', 'sine=duration=1', ...place, film]);
+  await run([...localInput(film), ...outputAs('mp3', sound)]);
+  expect(await describe(film)).toContain('30.25');
+  expect(await describe(sound)).not.toContain('30.25');
 });
 
 test('a run ends at its limit, when it falls silent, and with its owner', async () => {

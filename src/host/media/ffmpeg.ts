@@ -27,7 +27,13 @@ export const remoteInput = (url: string) => [
 ];
 
 /** The format is named, since the name of a file that still grows doesn't tell it. */
-export const outputAs = (format: string, path: string) => ['-f', format, '-y', `file:${path}`];
+export const rewrittenAs = (format: string, path: string) => ['-f', format, '-y', `file:${path}`];
+/** ffmpeg would copy a source's fields into whatever it makes: also the place where a film was taken. */
+export const outputAs = (format: string, path: string) => [
+  '-map_metadata',
+  '-1',
+  ...rewrittenAs(format, path),
+];
 
 export const fastStart = ['-movflags', '+faststart'];
 /** A sound that sets in late keeps its place: silence fills the time before it, and every gap. */

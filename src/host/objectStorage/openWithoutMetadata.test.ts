@@ -47,12 +47,15 @@ test.each(['jpeg', 'png', 'webp'] as const)(
   },
 );
 
-/** Longer than one piece of a file that is read, with its fields behind the picture. */
-test('a film keeps its picture, and loses the place where it was taken', async () => {
-  const path = join(folder, 'film.mov');
-  const make = `-f lavfi -i testsrc=size=320x240:rate=5:duration=2 -c:v mjpeg -q:v 1 -metadata location=+30.25+120.16/ -metadata make=Phone`;
+/** The film is longer than one piece of a file that is read, with its fields behind the picture. */
+test.each([
+  ['film.mov', 'testsrc=size=320x240:rate=5:duration=2 -c:v mjpeg -q:v 1'],
+  ['sound.mp3', 'sine=duration=2'],
+])('%s keeps what it shows or plays, and loses the place where it was taken', async (name, made) => {
+  const path = join(folder, name);
+  const make = `-f lavfi -i ${made} -metadata location=+30.25+120.16/ -metadata make=Phone`;
   execFileSync('ffmpeg', [...make.split(' '), '-y', path], { stdio: 'ignore' });
-  const clean = join(folder, 'clean.mov');
+  const clean = join(folder, `clean ${name}`);
   writeFileSync(clean, await sent(path));
   const probe = (file: string) =>
     execFileSync('ffprobe', ['-v', 'error', '-show_format', '-show_streams', file]).toString();

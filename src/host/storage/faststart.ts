@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { faststartPath } from '@/common/mediaFolders';
-import { createFfmpeg, fastStart, localInput, outputAs } from '../media/ffmpeg';
+import { createFfmpeg, fastStart, localInput, rewrittenAs } from '../media/ffmpeg';
 import { replaceFile } from './replaceFile';
 
 const mostBoxes = 1024;
@@ -48,7 +48,7 @@ export async function remuxFaststart(path: string, getFfmpegPath: () => string):
     const copy = [...localInput(path), '-map', '0', '-c', 'copy', ...fastStart];
     const format = extension === '.mov' ? 'mov' : 'mp4';
     const { run } = createFfmpeg(getFfmpegPath);
-    await replaceFile(path, to => run([...copy, ...outputAs(format, to)]), faststartPath(path));
+    await replaceFile(path, to => run([...copy, ...rewrittenAs(format, to)]), faststartPath(path));
     return true;
   } catch {
     return false;

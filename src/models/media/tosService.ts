@@ -1,6 +1,7 @@
 import { failedAt } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
+import { runMediaJob } from './runMediaJob';
 
 const log = createLog('TOS');
 
@@ -10,7 +11,7 @@ export async function uploadFileToTos(file: File, name = file.name) {
     if (platformHost.kind !== 'desktop') throw new Error('网页版不支持上传这个文件，请使用桌面版。');
     const { uploadToTos: upload } = platformHost.http;
     if (!upload) throw new Error('当前 Tavrel 版本过低，请更新后重试');
-    const data = new Uint8Array(await file.arrayBuffer());
+    const { data } = await runMediaJob('read', file);
     const answer = await upload({ filename: name, mimeType: file.type, data });
     if (!answer.success) throw new Error(answer.error || '上传失败');
     return { url: answer.url, objectKey: answer.objectKey, bucket: answer.bucket };

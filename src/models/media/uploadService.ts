@@ -78,11 +78,12 @@ export interface StoredFile {
 }
 
 /** The host reads it as it sends it: videos are larger than what a page should hold, or can send in one message. */
-async function readStored({ address }: StoredFile): Promise<{ data: string; hash?: string }> {
+async function readStored({ address, type }: StoredFile): Promise<{ data: string; hash?: string }> {
   const hashed = assetHashOf(address) ?? (await platformMedia().hashFile?.(address));
   const hash = typeof hashed === 'string' ? hashed : hashed?.hash;
-  // The host leaves out what a camera has written into the file. Earlier uploads under the bare hash still have it.
-  return { data: address, hash: hash && `bare:${hash}` };
+  // The host leaves out what a camera has written into the file. Earlier uploads still have it, under other names.
+  const name = type.startsWith('audio/') ? 'bare sound' : 'bare';
+  return { data: address, hash: hash && `${name}:${hash}` };
 }
 
 /** Puts files into the product's object storage, where models can read them. */
