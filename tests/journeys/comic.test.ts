@@ -224,3 +224,42 @@ test('another picture of a character is on the next drawing of each page', async
   const sent = await fetch(body.image_urls[0] ?? '');
   expect(Buffer.from(await sent.arrayBuffer()).equals(await readFile(after?.path ?? ''))).toBe(true);
 });
+
+test('a new sheet outdates the pages that name its character, and the earlier one brings them back for nothing', async () => {
+  const [image = { url: '' }, sheet] = await Promise.all(
+    ['成图', '设定图'].map(name => newPicture(studio, name)),
+  );
+  const pages = planned(4).map((drawn, at) => ({
+    ...drawn,
+    storyboard: { scene: at % 2 ? '海面上没有人' : '小满走上灯塔' },
+    status: 'done' as const,
+    image: image.url,
+  }));
+  const assets = [{ id: 'asset', type: 'character' as const, name: '小满', image: sheet?.url }];
+  await openProjectWith(studio, { name: '重画', nodes: [comicNode(pages, { assets })] });
+  const statuses = async () => (await comicNow())?.pages.map(({ status }) => status);
+  const before = await orders();
+  await button(studio, '打开').click();
+  await button(studio, '分镜生图').click();
+  const person = page.getByRole('article', { name: '小满', exact: true });
+  await person.getByRole('button', { name: '重新生成' }).click();
+  await page.getByText('参考它的 2 页将标记为「待重新生成」').waitFor();
+  await button(studio, '继续').click();
+  await expect.poll(statuses, patience).toEqual(['stale', 'done', 'stale', 'done']);
+  await person.getByRole('button', { name: '历史 ·1' }).click();
+  await page.getByText('只保留最近 10 版').waitFor();
+  await screenshot(studio, 'comic-sheets');
+  await button(studio, '恢复此版本').click();
+  await expect.poll(statuses, patience).toEqual(['done', 'done', 'done', 'done']);
+  await button(studio, '断点续生成').waitFor({ state: 'detached' });
+  expect(await orders()).toBe(before + 1);
+  await button(studio, '封面').click();
+  for (const label of ['生成封面', '重新生成封面']) {
+    const { cover } = (await comicNow()) ?? {};
+    await button(studio, label).click();
+    await expect.poll(async () => (await comicNow())?.cover?.image !== cover?.image, patience).toBe(true);
+  }
+  await page.getByRole('dialog', { name: '封面生成' }).getByRole('button', { name: '历史 ·1' }).click();
+  await screenshot(studio, 'comic-covers');
+  await button(studio, '恢复此版本').click();
+});

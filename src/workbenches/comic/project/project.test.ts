@@ -1,5 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
+import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { ComicMeta, ComicPage, ComicProject } from '../records';
 import { allComicLogs } from './allComicLogs';
 import {
@@ -106,6 +107,19 @@ test('pages of earlier versions count as they did, until something else would be
   expect(inStyle('style_dark')).toEqual(statuses);
   expect(inStyle('style_ink')).toEqual(['draft', 'stale', 'stale', 'error']);
   expect(inStyle('style_dark')).toEqual(statuses);
+});
+
+test('on another computer, where all media have other addresses, drawn pages count as they did', () => {
+  const assets = [{ id: 'a', type: 'character' as const, name: '小满', image: 'asset://sheet' }];
+  const storyboard = { scene: '小满在海边' };
+  const pages = [newPage(1, { storyboard, status: 'done', image: 'asset://page' })];
+  const comic = readComic({ comic: { ...createComicProject(), assets, pages } });
+  const there = mapWorkbenchMedia({ nodeKind: 'comic', comic }, url =>
+    url.replace('asset://', 'asset://there/'),
+  );
+  const [page] = readComic(there).pages;
+  expect(page).toMatchObject({ status: 'done', image: 'asset://there/page' });
+  expect(page?.madeFrom?.cards).toEqual([{ type: 'character', name: '小满', image: 'asset://there/sheet' }]);
 });
 
 test('logs keep their last 500 without keys', () => {
