@@ -99,7 +99,7 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await button(studio, '生成封面').click();
   await expect.poll(() => status('cover'), patience).toBe('done');
   await button(studio, '封面风格').click();
-  await menuRow(studio, '撞色醒目').click();
+  await page.getByRole('menuitemradio', { name: '撞色醒目' }).click();
   await expect.poll(() => status('cover'), patience).toBe('stale');
   await button(studio, '重新生成').click();
   await button(studio, '恢复这一版').waitFor(patience);

@@ -138,12 +138,12 @@ function withFits(state: KouboState, isStored = false): KouboState {
   for (const name of kouboStageNames) {
     const { status, output, fingerprint } = stages[name];
     if (!output || (status !== 'done' && status !== 'stale')) continue;
-    const fitted =
-      (isStored && status === 'done') || fingerprint === kouboStageFingerprint(state, name)
-        ? kouboInputs(state, name)
-        : undefined;
-    if (output.madeFrom === undefined && fitted !== undefined)
-      stages = withStage(stages, name, { output: { ...output, madeFrom: fitted } as never });
+    const wasFitting = () =>
+      (isStored && status === 'done') || fingerprint === kouboStageFingerprint(state, name);
+    if (output.madeFrom === undefined && wasFitting()) {
+      const madeFrom = kouboInputs(state, name);
+      stages = withStage(stages, name, { output: { ...output, madeFrom } as never });
+    }
     const present = isOutdated({ ...state, stages }, name) ? 'stale' : 'done';
     if (present !== status) stages = withStage(stages, name, { status: present });
   }

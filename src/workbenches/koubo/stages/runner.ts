@@ -119,7 +119,7 @@ export async function runKouboStage<Name extends KouboStageName>(
     await Promise.allSettled(tidying.map(tidy => tidy()));
   } catch (error) {
     const text = signal.aborted ? stoppedText : maskSecrets(errorMessage(error));
-    await land({ status: 'error', error: text, ...(hasTaskFailed(error) && noTask) });
+    await land({ status: 'error', inputs: null, error: text, ...(hasTaskFailed(error) && noTask) });
     settleTelemetry(false);
   }
 }
