@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { makeSpeech, type SpeechWish, speechSamples, syllableSeconds } from '../media/speech';
+import { isPause, makeSpeech, type SpeechWish, speechSamples, syllableSeconds } from '../media/speech';
 import { checkBody } from '../refusal';
 import { json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
@@ -145,6 +145,7 @@ export function addDashScopeRoutes(context: SandboxContext): void {
     let voice: string | undefined;
     let format: 'mp3' | 'wav' = 'mp3';
     let isMarkup = false;
+    let tellsWords = false;
     const answer = (problem: string | undefined, event: string) =>
       send({ header: problem ? { event: 'task-failed', error_message: problem } : { event } });
     const send = talk(socket, async ({ header: { action }, payload: { model, parameters, input } }) => {
@@ -153,6 +154,7 @@ export function addDashScopeRoutes(context: SandboxContext): void {
         voice = parameters.voice;
         if (parameters.format === 'wav') format = 'wav';
         isMarkup = parameters.enable_ssml;
+        tellsWords = parameters.word_timestamp_enabled === true;
         const problem =
           voiceProblem(context, parameters.voice, model) ??
           instructionProblem(parameters.voice, parameters.instruction);
@@ -168,6 +170,23 @@ export function addDashScopeRoutes(context: SandboxContext): void {
       for (let at = 0; at < sound.length; at += frameBytes) {
         send({ header: { event: 'result-generated' } });
         socket.send(sound.subarray(at, at + frameBytes));
+      }
+      if (tellsWords) {
+        const words = [...said].flatMap((text, at) =>
+          isPause(text)
+            ? []
+            : {
+                text,
+                begin_index: at,
+                end_index: at + 1,
+                begin_time: Math.round(at * syllableSeconds * 1000),
+                end_time: Math.round((at + 1) * syllableSeconds * 1000),
+              },
+        );
+        send({
+          header: { event: 'result-generated' },
+          payload: { output: { sentence: { index: 0, words } } },
+        });
       }
       answer(undefined, 'task-finished');
     });

@@ -23,8 +23,23 @@ export interface CosyVoiceRequest extends SpeechRequest {
   instruction?: string;
 }
 
-/** `audioUrl` is a data address of the whole sound. */
-export type SpeechAnswer = ResultWith<{ audioUrl: string; sessionId?: string; taskId?: string }> & {
+/** Times are in ms from the start. */
+export interface WordTime {
+  word: string;
+  begin_time: number;
+  end_time: number;
+}
+
+interface Speech {
+  /** A data address of the whole sound. */
+  audioUrl: string;
+  sessionId?: string;
+  taskId?: string;
+  /** Only where they were asked for. */
+  words?: WordTime[];
+}
+
+export type SpeechAnswer = ResultWith<Speech> & {
   /** On a failure: the service had the text, and may have charged for it. */
   outcomeUnknown?: true;
 };

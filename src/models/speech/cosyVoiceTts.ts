@@ -59,7 +59,7 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
     requireDesktop('CosyVoice 语音合成');
     await order.leaves();
     const levels = { volume: volume ?? 50, rate: rate || 1, pitch: pitch || 1 };
-    const audioUrl = await platformHost.process
+    const { audioUrl, words } = await platformHost.process
       .cosyvoiceWebSocketSynthesize({
         ...rest,
         ...levels,
@@ -67,9 +67,9 @@ export class CosyVoiceTTSProvider extends TTSProvider<CosyVoiceVoice, CosyVoiceP
         voice: voiceId,
         format,
       })
-      .then(audioOf)
+      .then(answer => ({ audioUrl: audioOf(answer), words: answer.success ? answer.words : undefined }))
       .catch(failAs('CosyVoice 语音合成失败: '));
-    return { audioUrl, duration: 0, format, provider: 'cosyvoice-tts' };
+    return { audioUrl, duration: 0, format, words, provider: 'cosyvoice-tts' };
   }
 
   /** Answers the new voice's id. */

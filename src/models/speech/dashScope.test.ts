@@ -51,6 +51,17 @@ test('every ready-made voice speaks, also where instructions are wished for', as
   }
 });
 
+test('CosyVoice tells when each word is heard, if it is asked', async () => {
+  const wish = { text: '你好，海', apiKey, order, voiceId: 'longanyang' };
+  expect((await cosy.generateSpeech(wish)).words).toBeUndefined();
+  const { words } = await cosy.generateSpeech({ ...wish, enableTimestamp: true });
+  expect(words?.map(({ word, begin_time }) => [word, begin_time])).toEqual([
+    ['你', 0],
+    ['好', 180],
+    ['海', 540],
+  ]);
+});
+
 test('a voice that was made elsewhere speaks with its own model', async () => {
   const targetModel = 'qwen3-tts-vc-2026-01-22';
   const made = { targetModel, order };

@@ -1,3 +1,4 @@
+import type { WordTime } from '@/common/bridge/speechApi';
 import { failedAt } from '@/common/errors';
 import { mediaUrlToBlob } from '../media/loadMedia';
 import { runMediaJob } from '../media/runMediaJob';
@@ -17,6 +18,8 @@ export interface SpeechResult {
   /** Always 0: DashScope doesn't tell. */
   duration: number;
   format: string;
+  /** When each word is heard, where that was asked for. */
+  words?: WordTime[];
   provider: 'qwen-tts' | 'qwen-tts-websocket' | 'cosyvoice-tts';
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { CosyVoiceRequest, SpeechAnswer } from '@/common/bridge/speechApi';
+import type { CosyVoiceRequest, SpeechAnswer, WordTime } from '@/common/bridge/speechApi';
 import { createLog } from '@/common/log';
 import { cutSpeechText } from '@/common/speechText';
 import { audioDataUrl, runSpeechSocket } from './speechSocket';
@@ -32,7 +32,7 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
     rate,
     pitch,
     enable_ssml: request.enableSsml ?? false,
-    enable_word_timestamp: request.enableTimestamp,
+    word_timestamp_enabled: request.enableTimestamp,
     language_hints: request.languageHints?.length ? request.languageHints : undefined,
     instruction: request.instruction || undefined,
   };
@@ -45,17 +45,26 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
     input: {},
   };
 
+  /** By sentence and place: the service may tell of a word more than once. */
+  const words = new Map<string, WordTime>();
+
   return runSpeechSocket({
     url: `${base}/api-ws/v1/inference`,
     headers: { Authorization: `Bearer ${apiKey}`, 'X-DashScope-DataInspection': 'enable' },
     timeoutSeconds: 60,
     log: createLog('CosyVoice WebSocket'),
     onOpen: session => session.send(message('run-task', task)),
-    onEvent({ header }, session) {
+    onEvent({ header, payload }, session) {
       switch (header?.event) {
         case 'task-started':
           for (const piece of pieces) session.order(message('continue-task', { input: { text: piece } }));
           return session.send(message('finish-task', { input: {} }));
+        case 'result-generated': {
+          const { index = 0, words: heard = [] } = payload?.output?.sentence ?? {};
+          for (const { text: word, begin_index, begin_time, end_time } of heard)
+            words.set(`${index} ${begin_index}`, { word, begin_time, end_time });
+          return;
+        }
         case 'task-failed':
           return session.fail(header.error_message || 'Task failed', header.error_code);
         case 'task-finished': {
@@ -65,6 +74,7 @@ export function synthesizeCosyVoice(base: string, request: CosyVoiceRequest): Pr
             success: true,
             audioUrl: audioDataUrl(mimeType, Buffer.concat(session.audio)),
             taskId,
+            ...(words.size > 0 && { words: [...words.values()] }),
           });
         }
       }

@@ -20,7 +20,7 @@ import { InstructPanelSwitch } from '../instruct/InstructPanelSwitch';
 import { choiceOf, hasSystemInstruct, usualInstruct } from '../instruct/instructions';
 import { OneVoiceScript } from '../OneVoiceScript';
 import { speechScriptPlaceholder } from '../placeholders';
-import { SpeechResultPanel } from '../result/SpeechResultPanel';
+import { TimedSpeechResult } from '../result/TimedSpeechResult';
 import { SpeechConfigPanel } from '../SpeechConfigPanel';
 import { SpeechInstructionInput } from '../SpeechInstructionInput';
 import { useOpenPart } from '../useOpenPart';
@@ -152,11 +152,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
           disabled={isGenerating}
         />
       </OneVoiceActions>
-      <SpeechResultPanel
-        run={run}
-        fileName={() => `cosyvoice-${Date.now()}`}
-        onRetry={() => void generate()}
-      />
+      <TimedSpeechResult run={run} onRetry={() => void generate()} />
       <SpeechConfigPanel
         active={active}
         mode={mode}

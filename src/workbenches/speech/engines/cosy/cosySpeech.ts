@@ -13,6 +13,7 @@ import { type ApplyHistory, modeOf } from '../engineChoice';
 import { choiceOf, hasSystemInstruct, systemInstruction, usualInstruct } from '../instruct/instructions';
 import { orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
+import { type TimedSpeech, timedSpeechOf } from '../result/timedSpeech';
 
 export const cosyLimit = cosyVoiceProvider.maxTextLength;
 export const usualParams = { rate: 1, pitch: 1, volume: 60 };
@@ -68,7 +69,7 @@ function createCosySpeech(model: CosyVoiceModel) {
     },
     alsoKept: ['enableTimestamp'],
   });
-  const run = createSpeechRun(model, speechOrder);
+  const run = createSpeechRun<TimedSpeech>(model, speechOrder);
 
   async function generate(): Promise<void> {
     if (run.read().isGenerating || !mayGenerate()) return;
@@ -106,14 +107,17 @@ function createCosySpeech(model: CosyVoiceModel) {
           volume,
           ssmlParams: doc.ssmlParams,
         };
-        const entry = { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model, config } as const;
-        return orderSpeech(orders, params, async ({ order }) => ({
-          result: {
-            audioUrl: (await cosyVoiceProvider.generateSpeech({ ...params, apiKey, order })).audioUrl,
-          },
-          entry: { ...entry, page: 'audio-gen' },
-          file: { filename: `cosyvoice-${voice.replace(/[^\w-]/g, '_')}-${Date.now()}.mp3` },
-        }));
+        const entry = { text, voiceName: voice, provider: 'cosyvoice-tts', seg: model } as const;
+        return orderSpeech<TimedSpeech>(orders, params, async ({ order }) => {
+          const { audioUrl, words } = await cosyVoiceProvider.generateSpeech({ ...params, apiKey, order });
+          const duration = words?.at(-1)?.end_time ?? 0;
+          const timestamps = words && { text: script, timestamps: words, duration };
+          return {
+            result: { audioUrl, timestamps },
+            entry: { ...entry, config: { ...config, timestamps }, page: 'audio-gen' },
+            file: { filename: `cosyvoice-${voice.replace(/[^\w-]/g, '_')}-${Date.now()}.mp3` },
+          };
+        });
       },
       failureOf(model, { mode: 'cosyvoice-tts', voice, text: script }),
       { isOwnKey: true },
@@ -138,7 +142,7 @@ function createCosySpeech(model: CosyVoiceModel) {
       })),
     );
     if (autoGenerate) void generate();
-    else run.show(audioUrl ?? null);
+    else run.show(audioUrl ?? null, timedSpeechOf(audioUrl, config));
     return true;
   };
 

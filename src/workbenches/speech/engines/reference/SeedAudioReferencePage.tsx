@@ -18,9 +18,9 @@ import type { EnginePageProps } from '../engineChoice';
 import shared from '../engines.module.css';
 import { PolishTextButton } from '../PolishTextButton';
 import { polishSpeechText } from '../polish/polishSpeechText';
+import { TimedSpeechResult } from '../result/TimedSpeechResult';
 import type { ReferenceItem } from '../seed/records';
 import { SeedSliders } from '../seed/SeedSliders';
-import { SeedSpeechResult } from '../seed/SeedSpeechResult';
 import { seedModelId, seedQuote } from '../seed/seedRequest';
 import { type SeedVoice, useSeedVoices } from '../seed/seedVoices';
 import { useOpenPart } from '../useOpenPart';
@@ -151,7 +151,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
         <AddReferenceMenu kind={kind} disabled={isGenerating} onAdded={cite} />
         <PolishTextButton onPolish={polish} disabled={!canGenerate} />
       </ActionBar>
-      <SeedSpeechResult run={referenceRun} onRetry={() => void generateFromReferences()} />
+      <TimedSpeechResult run={referenceRun} onRetry={() => void generateFromReferences()} />
       <SpeechSettings active={active}>
         <div className={shared.settings}>
           <h4>输出</h4>

@@ -7,14 +7,9 @@ import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { type ApplyHistory, chooseEngine, type EngineMode, modeOf } from '../engineChoice';
 import { speechOrder } from '../keepSpeech';
+import { type TimedSpeech, timedSpeechOf } from '../result/timedSpeech';
 import { generateSeedSpeech } from '../seed/generateSeedSpeech';
-import {
-  type ReferenceItem,
-  resultOf,
-  type SeedAudioSettings,
-  type SeedGenerationInput,
-  type SeedSpeech,
-} from '../seed/records';
+import type { ReferenceItem, SeedAudioSettings, SeedGenerationInput } from '../seed/records';
 import { mentionMapOf } from './mentions';
 
 export interface ReferenceDoc extends SeedAudioSettings {
@@ -57,7 +52,7 @@ referenceDocument.store.subscribe(({ mode }) => {
   if (mode !== modeOf('seed-audio')) chooseEngine('seed-audio', mode);
 });
 
-export const referenceRun = createSpeechRun<SeedSpeech>('seed-reference', speechOrder);
+export const referenceRun = createSpeechRun<TimedSpeech>('seed-reference', speechOrder);
 
 export function referenceInput({ text, refItems, ...sound }: ReferenceDoc): SeedGenerationInput {
   const plain = plainScript(text, mentionMapOf(refItems));
@@ -126,6 +121,6 @@ export const applyToReferences: ApplyHistory = ({ audioUrl, config, text, autoGe
     if (typeof script === 'string') referenceDocument.change({ text: script });
   });
   if (autoGenerate) void generateFromReferences();
-  else referenceRun.show(audioUrl ?? null, resultOf(audioUrl, config));
+  else referenceRun.show(audioUrl ?? null, timedSpeechOf(audioUrl, config));
   return true;
 };

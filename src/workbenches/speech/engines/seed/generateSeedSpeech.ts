@@ -12,7 +12,8 @@ import type { SpeechRun } from '../../stores/speechRun';
 import { runTrackedSpeechTask } from '../../trackedTask';
 import { orderSpeech } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
-import type { ReferenceItem, SeedGenerationInput, SeedSpeech } from './records';
+import type { TimedSpeech } from '../result/timedSpeech';
+import type { ReferenceItem, SeedGenerationInput } from './records';
 import {
   checkSeedGeneration,
   estimateSeconds,
@@ -122,7 +123,7 @@ function describeFailure(error: unknown, input: SeedGenerationInput, startedAt: 
 
 /** Orders a speech from seed-audio. The run shows what is missing, and why an order has failed. */
 export async function generateSeedSpeech(
-  run: SpeechRun<SeedSpeech>,
+  run: SpeechRun<TimedSpeech>,
   input: SeedGenerationInput,
 ): Promise<void> {
   if (run.read().isGenerating || !mayGenerate()) return;
@@ -141,7 +142,7 @@ export async function generateSeedSpeech(
   }
   const startedAt = Date.now();
   await run.start(
-    orders => orderSpeech<SeedSpeech>(orders, input, payment => makeSpeech(input, payment)),
+    orders => orderSpeech<TimedSpeech>(orders, input, payment => makeSpeech(input, payment)),
     error => describeFailure(error, input, startedAt),
   );
 }

@@ -1,7 +1,3 @@
-import type { TtsHistoryConfig } from '../../records';
-import type { WordTimestamps } from '../../script/subtitles/wordCues';
-import type { SpeechResult } from '../../stores/speechRun';
-
 /** A voice, a sound or a picture that a speech is to take after. */
 export interface ReferenceItem {
   /** Unique in its list. */
@@ -41,14 +37,3 @@ export interface SeedGenerationInput extends SeedAudioSettings {
   /** Joins the entry of the history. */
   historyExtra?: Readonly<Record<string, unknown>>;
 }
-
-export interface SeedSpeech extends SpeechResult {
-  timestamps?: WordTimestamps;
-}
-
-/** The speech as far as the history knows it. */
-export const resultOf = (
-  audioUrl: string | undefined,
-  config: TtsHistoryConfig | undefined,
-): SeedSpeech | null =>
-  audioUrl ? { audioUrl, timestamps: config?.timestamps as WordTimestamps | undefined } : null;

@@ -1,10 +1,11 @@
 import { getParloApiKey } from '@/account/apiConfig';
+import type { WordTime } from '@/common/bridge/speechApi';
 import { spokenSeconds } from '@/common/speechText';
 import type { QuoteItem } from '@/generation/prices/quotes/records';
 import { buildSeedAudioBody, checkSeedAudioRequest, seedAudioPath } from '@/models/speech/seedAudio';
 import { valueAt } from '@/models/tasks/readFields';
 import { timeSpanProblems } from '../../script/plainScript';
-import type { WordTime, WordTimestamps } from '../../script/subtitles/wordCues';
+import type { WordTimestamps } from '../../script/subtitles/wordCues';
 import type { ReferenceItem, SeedGenerationInput } from './records';
 
 export const seedModelId = 'parlo-seed-audio';

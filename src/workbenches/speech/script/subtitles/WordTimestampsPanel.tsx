@@ -1,11 +1,12 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown, ChevronUp, Clock } from 'lucide-react';
 import { useState } from 'react';
+import type { WordTime } from '@/common/bridge/speechApi';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import styles from './subtitles.module.css';
-import { subtitleTime, type WordTime, type WordTimestamps } from './wordCues';
+import { subtitleTime, type WordTimestamps } from './wordCues';
 
 const rowHeight = 28;
 

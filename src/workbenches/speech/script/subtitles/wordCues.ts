@@ -1,3 +1,4 @@
+import type { WordTime } from '@/common/bridge/speechApi';
 import { endsSentence } from '@/common/speechText';
 import { downloadBlob } from '@/kit/downloadBlob';
 
@@ -8,12 +9,6 @@ export interface WordTimestamps {
   timestamps: readonly WordTime[];
   /** The length of the whole sound. */
   duration: number;
-}
-
-export interface WordTime {
-  word: string;
-  begin_time: number;
-  end_time: number;
 }
 
 export type SubtitleFormat = 'srt' | 'vtt';

@@ -19,9 +19,9 @@ import shared from '../../engines.module.css';
 import { PolishTextButton } from '../../PolishTextButton';
 import { speechScriptPlaceholder } from '../../placeholders';
 import { polishDialogueTurns, polishSpeechText } from '../../polish/polishSpeechText';
+import { TimedSpeechResult } from '../../result/TimedSpeechResult';
 import { SpeechInstructionInput } from '../../SpeechInstructionInput';
 import { useOpenPart } from '../../useOpenPart';
-import { SeedSpeechResult } from '../SeedSpeechResult';
 import { seedModelId, seedQuote } from '../seedRequest';
 import { seedVoiceOf, useSeedVoices } from '../seedVoices';
 import { applyHistory, generate } from './actions';
@@ -142,7 +142,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
       >
         <PolishTextButton onPolish={polish} disabled={!canGenerate} />
       </ActionBar>
-      <SeedSpeechResult run={seedSpeechRun} onRetry={() => void generate(voices)} />
+      <TimedSpeechResult run={seedSpeechRun} onRetry={() => void generate(voices)} />
       <SpeechSettings active={active}>
         <SeedSpeechSidePanel voices={voices} onPickVoice={setPickingFor} />
       </SpeechSettings>

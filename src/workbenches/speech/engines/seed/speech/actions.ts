@@ -3,8 +3,8 @@ import { toast } from '@/kit/dialogs/toast';
 import type { TtsHistoryConfig } from '../../../records';
 import { scriptBodyOf } from '../../../script/plainScript';
 import type { ApplyHistory } from '../../engineChoice';
+import { timedSpeechOf } from '../../result/timedSpeech';
 import { generateSeedSpeech } from '../generateSeedSpeech';
-import { resultOf } from '../records';
 import type { SeedVoice } from '../seedVoices';
 import { seedSpeechInput } from './compose';
 import {
@@ -58,6 +58,6 @@ export function applyHistory(
     else if (text) seedSpeechDocument.change({ text, dialog: false });
   });
   if (autoGenerate) void generate(voices);
-  else seedSpeechRun.show(audioUrl ?? null, resultOf(audioUrl, config));
+  else seedSpeechRun.show(audioUrl ?? null, timedSpeechOf(audioUrl, config));
   return true;
 }

@@ -1,7 +1,7 @@
 import { createSpeechDocument, type UndoFields } from '../../../stores/speechDocument';
 import { createSpeechRun } from '../../../stores/speechRun';
 import { speechOrder } from '../../keepSpeech';
-import type { SeedSpeech } from '../records';
+import type { TimedSpeech } from '../../result/timedSpeech';
 
 export type Slot = 1 | 2;
 
@@ -97,7 +97,7 @@ export const seedSpeechDocument = createSpeechDocument<SeedSpeechDoc>({
   alsoKept: ['enableSubtitle'],
 });
 
-export const seedSpeechRun = createSpeechRun<SeedSpeech>('seed-speech', speechOrder);
+export const seedSpeechRun = createSpeechRun<TimedSpeech>('seed-speech', speechOrder);
 
 const other: Record<Slot, Slot> = { 1: 2, 2: 1 };
 

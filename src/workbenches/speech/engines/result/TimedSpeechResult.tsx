@@ -2,11 +2,11 @@ import { titleOfSound } from '../../history/speechTitle';
 import { WordTimestampsPanel } from '../../script/subtitles/WordTimestampsPanel';
 import { exportSubtitles, type SubtitleFormat } from '../../script/subtitles/wordCues';
 import { type SpeechRun, useSpeechRun } from '../../stores/speechRun';
-import { SpeechResultPanel } from '../result/SpeechResultPanel';
-import type { SeedSpeech } from './records';
+import { SpeechResultPanel } from './SpeechResultPanel';
+import type { TimedSpeech } from './timedSpeech';
 
 /** The last sound, and when each of its words is heard. */
-export function SeedSpeechResult({ run, onRetry }: { run: SpeechRun<SeedSpeech>; onRetry(): void }) {
+export function TimedSpeechResult({ run, onRetry }: { run: SpeechRun<TimedSpeech>; onRetry(): void }) {
   const { audioUrl, result } = useSpeechRun(run);
   const timestamps = result?.timestamps;
   const download = (format: SubtitleFormat) =>
