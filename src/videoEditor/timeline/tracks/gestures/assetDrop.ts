@@ -12,7 +12,7 @@ import {
   buildTextElement,
 } from '../../../model/buildElements';
 import type { AssetDragData } from '../../../model/dragData';
-import { type ElementDraft, VISUAL_ELEMENT_TYPES } from '../../../model/elements';
+import { type ElementDraft, elementEnd, VISUAL_ELEMENT_TYPES } from '../../../model/elements';
 import { snapTimeToFrame } from '../../../model/frames';
 import type { MediaTime } from '../../../model/time';
 import { listTracks, TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
@@ -20,9 +20,11 @@ import { toast } from '../../../ui/toast';
 import { InsertElementCommand } from '../../edits/insertElement';
 import { AddTrackCommand } from '../../edits/trackCommands';
 import { trackHasRoom } from '../../placement/room';
+import type { Pointer } from '../../view/followPointer';
 import { pixelsToTime } from '../../view/scale';
 import type { TimelineView } from '../../view/TimelineView';
 import { computeDropTarget, computeSeamDropTarget, type DropTarget } from './dropTarget';
+import { createEdgeSnapper } from './snapTargets';
 
 function elementOfCard(
   { media }: EditorCore,
@@ -75,13 +77,24 @@ function effectTrackTarget({ state }: TimelineView, element: ElementDraft): Drop
     : undefined;
 }
 
-export function planCardDrop(view: TimelineView, card: AssetDragData, point: Point) {
+export function planCardDrop(view: TimelineView, card: AssetDragData, pointer: Pointer) {
+  const { editor, fps } = view;
+  const point = view.contentPoint(pointer);
   if (card.type === 'transition') return { target: computeSeamDropTarget({ ...view.state, point }) };
   const time = pixelsToTime(Math.max(0, point.x), view.state.zoomLevel);
-  const element = elementOfCard(view.editor, card, snapTimeToFrame({ time, fps: view.fps }));
-  const target = element ? targetFor(view, element, point) : null;
-  if (!element || target?.targetElement) return { target };
-  return { element, target: (element.type === 'effect' && effectTrackTarget(view, element)) || target };
+  const element = elementOfCard(editor, card, snapTimeToFrame({ time, fps }));
+  const tracks = editor.timeline.getTracks();
+  if (!element || !tracks) return { target: null };
+  const edges = [element.startTime, elementEnd(element)];
+  const { delta, snapPoint } = createEdgeSnapper(view, { tracks, edges })(0, pointer);
+  element.startTime = Math.max(0, element.startTime + delta);
+  const target = targetFor(view, element, point);
+  if (target?.targetElement) return { target };
+  return {
+    element,
+    snapPoint,
+    target: (element.type === 'effect' && effectTrackTarget(view, element)) || target,
+  };
 }
 
 /** A new track and its element are one step of the history. */
@@ -109,9 +122,9 @@ export function effectThatNeedsClip(card: AssetDragData) {
   return effect?.scope.includes('track') ? null : effect;
 }
 
-export function executeAssetDrop(view: TimelineView, card: AssetDragData, point: Point): void {
+export function executeAssetDrop(view: TimelineView, card: AssetDragData, pointer: Pointer): void {
   const { timeline } = view.editor;
-  const { target, element } = planCardDrop(view, card, point);
+  const { target, element } = planCardDrop(view, card, pointer);
   if (!target) return;
   const effect = effectThatNeedsClip(card);
   if (card.type === 'transition' && target.targetSeam)

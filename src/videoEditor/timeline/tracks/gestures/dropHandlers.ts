@@ -24,7 +24,7 @@ export function createDropHandlers(view: TimelineView) {
       event.preventDefault();
       const card = dragSource.getActive();
       if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
-      const { target, element } = planCardDrop(view, card, view.contentPoint(event));
+      const { target, element, snapPoint } = planCardDrop(view, card, event);
       event.dataTransfer.dropEffect = target ? 'copy' : 'none';
       // Nothing will land here. The drop is still taken, to tell the user why.
       if (!target?.targetElement && effectThatNeedsClip(card)) return rest();
@@ -37,17 +37,16 @@ export function createDropHandlers(view: TimelineView) {
         newTrackIndex: target?.isNewTrack ? target.trackIndex : null,
       });
       const isOnSeam = target && (target.isMainTrackSeam || target.targetSeam);
-      view.showSnapPoint(isOnSeam ? seamSnapPoint(target.xPosition) : null);
+      view.showSnapPoint(isOnSeam ? seamSnapPoint(target.xPosition) : (snapPoint ?? null));
     },
     onDrop(event: DragEvent) {
       event.preventDefault();
       rest();
       const card = dragSource.getActive();
-      const point = view.contentPoint(event);
       try {
-        if (card) executeAssetDrop(view, card, point);
+        if (card) executeAssetDrop(view, card, event);
         else
-          executeFileDrop(view, [...event.dataTransfer.files], point).catch(error =>
+          executeFileDrop(view, [...event.dataTransfer.files], view.contentPoint(event)).catch(error =>
             editorLog.error('Failed to process file drop:', error),
           );
       } catch (error) {
