@@ -193,19 +193,42 @@ test('a deck is copied with all of its cards', () => {
   expect(cardsOf(onDuplicate('a0') ?? '')).toHaveLength(4);
 });
 
-test('Delete on a deck takes the card that shows, and the others come out where it lies', () => {
-  place('a0', { x: 1000, y: 5000 });
+test('Delete on a deck takes the card that shows, and with other nodes the whole deck', () => {
+  const { label } = editCommands.delete;
   setDeckIndex('a0', 2);
   selectNodes(['a0']);
   const before = content();
   runCommand(editCommands.delete);
-  expect(shown().filter(id => id.startsWith('a'))).toEqual(['a0', 'a1', 'a3']);
-  expect([positionOf('a0'), positionOf('a3')]).toEqual([
-    { x: 1000, y: 5000 },
-    { x: 2200, y: 5000 },
-  ]);
+  expect([cardsOf('a0'), shown().filter(id => id.startsWith('a'))]).toEqual([['a0', 'a1', 'a3'], ['a0']]);
   undoRouter.handleUndo();
   expect(content()).toEqual(before);
+  selectNodes(['a0', 'f1']);
+  expect(label()).toBe('删除 5 个节点');
+  runCommand(editCommands.delete);
+  expect(openDocument.nodeIds.filter(id => id.startsWith('a') || id === 'f1')).toEqual([]);
+  undoRouter.handleUndo();
+  expect(content()).toEqual(before);
+});
+
+test('the decks of a multi-stack that are dissolved one after the other come back to their rows', () => {
+  merge();
+  for (const id of ['a0', 'b0', 'c0']) foldStack.dissolve(id);
+  const places = ['a0', 'b0', 'b1', 'c0', 'c1'].map(id => [id, positionOf(id).x, positionOf(id).y]);
+  expect(places).toEqual([
+    ['a0', 0, 0],
+    ['b0', 0, 400],
+    ['b1', 400, 400],
+    ['c0', 0, 800],
+    ['c1', 400, 800],
+  ]);
+});
+
+test('the top card of two is taken out beside the other one, which is no deck any more', () => {
+  foldStack.moveOut('b0', 'b0');
+  expect([positionOf('b1'), positionOf('b0')]).toEqual([
+    { x: 0, y: 400 },
+    { x: 324, y: 400 },
+  ]);
 });
 
 test('a line to a deck is cut for all of its cards, and one drawn to it feeds the card on top', () => {
@@ -246,7 +269,13 @@ test('copies line up under their deck, keep name and inputs, and are plain nodes
 
 test.each([
   ['another node', () => place('f0', { x: 900, y: 100 })],
-  ['the rest of its multi-stack', merge],
+  [
+    'the rest of its multi-stack',
+    () => {
+      place('b0', { x: 450, y: 0 });
+      merge();
+    },
+  ],
 ])('a deck whose place is taken by %s waits for another', (_, takePlace) => {
   takePlace();
   foldStack.unfold('a0');

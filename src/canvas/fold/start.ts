@@ -39,6 +39,12 @@ function turnTo(nodeId: string) {
   if (deckId && index >= 0) goToDeckCard(deckId, index);
 }
 
+function deleteDeckCard(nodeId: string): boolean {
+  if (getDeckFaces(nodeId).length < 2) return false;
+  foldStack.deleteMember(nodeId, resolveDeckFaceNode(nodeId));
+  return true;
+}
+
 /** Keeps the decks' faces and views true to the open document, and offers folding to the canvas. Answers how to stop. */
 export function startFolds(): () => void {
   let known = openDocument.nodes;
@@ -57,7 +63,7 @@ export function startFolds(): () => void {
     openDocument.subscribe('nodes', followNodes),
     registerCommands(foldCommands),
     onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => turnTo(nodeId)),
-    connectViewNeighbours({ resolveDeckFaceNode }),
+    connectViewNeighbours({ resolveDeckFaceNode, deleteDeckCard }),
     connectCommandNeighbours({ foldBy: foldStack.foldBy }),
     () => closeStrip({ atOnce: true }),
     () => recollapseStore.setState({ records: [] }),

@@ -10,6 +10,8 @@ interface ViewNeighbours {
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
   resolveDeckFaceNode(nodeId: string): string;
+  /** Deletes the card on top of a deck, and leaves the others folded. False for any other node. */
+  deleteDeckCard(nodeId: string): boolean;
   /** Opens the list of all nodes. The control bar shows its button once this is connected. */
   openNodeSearch: (() => void) | null;
 }
@@ -20,6 +22,7 @@ export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = cr
   {
     updateControlPanelVisibility() {},
     resolveDeckFaceNode: nodeId => nodeId,
+    deleteDeckCard: () => false,
     openNodeSearch: null,
   },
 );

@@ -5,7 +5,7 @@ import { filterSearchItems, listSearchItems } from './searchItems';
 
 const nodes = [
   { ...group('group'), data: { label: ' ' } },
-  node('picture', { image: 'a.png', prompt: ' Sunset ' }),
+  node('picture', { image: 'a.png', prompt: 'Film, night', draftPrompt: ' Sunset ' }),
   node('failed', { image: 'b.png', status: 'error', autoName: '图片2' }),
   node('config', { mode: 'TEXT', configNode: true }),
   node('text', { mode: 'TEXT', prompt: '日落' }),

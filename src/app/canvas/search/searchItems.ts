@@ -4,6 +4,7 @@ import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
 import { trimmedText } from '@/common/texts';
+import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
 
 export type SearchKind = 'image' | 'video' | 'audio' | 'text' | 'grp' | 'failed' | 'other';
 
@@ -35,7 +36,7 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     kind: kindOf(data),
     // What stands above the node on the canvas is what the user types.
     name: getNodeTitle(data) || workbenchTitleOf(data),
-    prompt: trimmedText(data.prompt),
+    prompt: trimmedText(readNodePromptText(data) || data.prompt),
     thumb: imageUrl ?? videoUrl,
     isGroup: false,
   };

@@ -8,6 +8,7 @@ import {
 import { leaveFoldGroup } from '@/canvas/model/folds/multiStack';
 import {
   getNodeAbsolutePosition,
+  nodeDisplaySize,
   normalizeParentNodeOrder,
   offsetBetween,
   placeAtAbsolutePosition,
@@ -94,7 +95,11 @@ function homeOf(card: CanvasNode, host: CanvasNode, nodes: CanvasNode[], gap: nu
   const stored = card === host ? hostOrigin : getNodeAbsolutePosition(card, nodes);
   const home = shifted(stored, offsetBetween(anchor, deckAt));
   const isUnderDeck = Math.abs(home.x - deckAt.x) <= 1 && Math.abs(home.y - deckAt.y) <= 1;
-  return isUnderDeck ? shifted(deckAt, { x: deckCardSize.width + gap, y: 0 }) : home;
+  if (!isUnderDeck) return home;
+  const [rest, ...others] = deckCardIds(nodes, host.id).filter(id => id !== card.id);
+  // A single card is no deck any more, and has its own width again.
+  const last = others.length === 0 && nodesById(nodes).get(rest ?? '');
+  return shifted(deckAt, { x: (last ? nodeDisplaySize(last) : deckCardSize).width + gap, y: 0 });
 }
 
 /** Puts a card back on the canvas: at the given position and in no group, or at its home beside its host. */

@@ -63,13 +63,21 @@ function showReleasedDeck(deck: CanvasNode): CanvasNode {
   return { ...withData(deck, { foldGroupOf: undefined }), hidden: false };
 }
 
-/** Takes a deck out of its multi-stack. A host that leaves hands the others over to the next deck, in its own place. */
-export function releaseDeckFromGroup(nodes: CanvasNode[], leadId: string, deckId: string): CanvasNode[] {
+/**
+ * Takes a deck out of its multi-stack. A host that leaves hands the others over to the next deck, in its own place. One that
+ * stays there, as it is dissolved, lets that deck stand in its own.
+ */
+export function releaseDeckFromGroup(
+  nodes: CanvasNode[],
+  leadId: string,
+  deckId: string,
+  { stays = false } = {},
+): CanvasNode[] {
   const synced = syncFoldGroupAnchor(nodes, leadId);
   const lead = nodesById(synced).get(leadId);
   const group = getFoldGroup(lead);
   if (!lead || !group) return nodes;
-  if (deckId === leadId) return handOver(synced, lead, group);
+  if (deckId === leadId) return handOver(synced, lead, group, stays);
   if (!group.deckIds.includes(deckId)) return nodes;
 
   const deckIds = group.deckIds.filter(id => id !== deckId);
@@ -80,7 +88,7 @@ export function releaseDeckFromGroup(nodes: CanvasNode[], leadId: string, deckId
   });
 }
 
-function handOver(nodes: CanvasNode[], lead: CanvasNode, group: FoldGroup): CanvasNode[] {
+function handOver(nodes: CanvasNode[], lead: CanvasNode, group: FoldGroup, stays: boolean): CanvasNode[] {
   const byId = nodesById(nodes);
   const [nextId, ...deckIds] = group.deckIds.filter(id => byId.get(id)?.data.foldGroupOf === lead.id);
   return nodes.map(node => {
@@ -88,8 +96,8 @@ function handOver(nodes: CanvasNode[], lead: CanvasNode, group: FoldGroup): Canv
     if (node.id === nextId) {
       const free = showReleasedDeck(node);
       if (deckIds.length === 0) return free;
-      const anchor = getNodeAbsolutePosition(lead, nodes);
       const home = getNodeAbsolutePosition(node, nodes);
+      const anchor = stays ? home : getNodeAbsolutePosition(lead, nodes);
       const hasCover = group.coverId !== undefined && [nextId, ...deckIds].includes(group.coverId);
       const foldGroup = { deckIds, anchor, home, ...(hasCover && { coverId: group.coverId }) };
       return moved(withData(free, { foldGroup }), offsetBetween(home, anchor));
@@ -103,7 +111,7 @@ export function leaveFoldGroup(nodes: CanvasNode[], id: string): CanvasNode[] {
   const byId = nodesById(nodes);
   const node = byId.get(id);
   if (!node) return nodes;
-  if (node.data.foldGroup) return releaseDeckFromGroup(nodes, id, id);
+  if (node.data.foldGroup) return releaseDeckFromGroup(nodes, id, id, { stays: true });
   if (!node.data.foldGroupOf) return nodes;
   return isValidFoldDeck(node, byId)
     ? releaseDeckFromGroup(nodes, node.data.foldGroupOf as string, id)

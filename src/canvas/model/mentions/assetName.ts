@@ -13,7 +13,9 @@ const reservedNames = new Set(['节点', '分组', '图片节点', '视频节点
 
 const forbiddenCharacters = new RegExp(`[${nameEnds}\\u2064]`, 'g');
 
-export const withoutForbiddenCharacters = (text: string): string => text.replace(forbiddenCharacters, '');
+/** A dot would end a mention. In a number such as 3.10 another sign stands for it. */
+export const withoutForbiddenCharacters = (text: string): string =>
+  text.replace(/(?<=\d)\.(?=\d)/g, '-').replace(forbiddenCharacters, '');
 
 export function isAutoNumberName(name: string): boolean {
   return autoNamePattern.test(name);

@@ -147,6 +147,7 @@ describe('what a prompt mentions', () => {
 it.each([
   [' 大 猫=！', { ok: true, name: '大猫' }],
   ['@，。', { ok: true, name: '' }],
+  ['3.10 雨夜.', { ok: true, name: '3-10雨夜' }],
   ['猫'.repeat(21), { ok: false, error: '名称最多 20 个字符' }],
   ['图片3', { ok: false, error: '该名称与自动编号（图片N/视频N/音频N）冲突，请换一个名字' }],
   ['参考图2', { ok: false, error: '该名称格式被系统占用，请换一个名字' }],

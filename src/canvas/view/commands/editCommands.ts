@@ -1,7 +1,9 @@
 import { CircleCheck, ClipboardPaste, Copy, CopyPlus, Redo2, Save, Trash2, Undo2 } from 'lucide-react';
 import { clearAllNodeErrors } from '@/canvas/model/commands/changeNodes';
-import { deleteSelection, onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
+import { onDeleteNodes, withDeckCards } from '@/canvas/model/commands/deleteNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
+import { handleEdgeDelete } from '@/canvas/model/commands/edges';
+import { selectedConnectionId } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { saveCurrentProject } from '@/projects/services';
@@ -46,18 +48,22 @@ export const editCommands = {
   delete: {
     id: 'delete',
     label() {
-      const count = openDocument.selectedNodeIds.length;
+      const { selectedNodeIds } = openDocument;
+      const count = selectedNodeIds.length > 1 ? withDeckCards(selectedNodeIds).length : 1;
       return count > 1 ? `删除 ${count} 个节点` : '删除';
     },
     icon: Trash2,
     shortcut: 'delete',
     tone: 'danger',
     changesCanvas: true,
-    // A node's menu never means the connection that may be selected too.
     run({ node }) {
-      const { resolveDeckFaceNode } = viewNeighbours;
-      if (node) onDeleteNodes(openDocument.selectedNodeIds, resolveDeckFaceNode);
-      else deleteSelection(resolveDeckFaceNode);
+      const { selectedNodeIds } = openDocument;
+      // Selecting a node lets go of the connection, so a selected one is what the user chose last. A node's menu never
+      // means it.
+      const connectionId = node ? null : selectedConnectionId();
+      if (connectionId) return handleEdgeDelete(connectionId);
+      const [only = '', ...others] = selectedNodeIds;
+      if (others.length > 0 || !viewNeighbours.deleteDeckCard(only)) onDeleteNodes(selectedNodeIds);
     },
   },
   clearErrors: {

@@ -298,6 +298,8 @@ test.each([
     await expect
       .poll(shown, { timeout: 10_000 })
       .toEqual(target === prompt && 'text/plain' in texts ? [] : made);
+    // The next Delete means what was pasted.
+    expect(openDocument.selectedNodeIds).toEqual(openDocument.nodeIds);
   }
 });
 

@@ -16,6 +16,7 @@ import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
+import { selectsItself } from '../results/besideSource';
 import { discardNode, reportImportProgress, settleNode } from '../results/pendingNodes';
 import { importGridCell } from './importPlaces';
 import { inspectFile, type MediaSource } from './inspectFile';
@@ -106,7 +107,7 @@ export async function importFiles(
     const grid = jobs.map(({ node }) => node);
     const block = boundsOfBlock(grid);
     const nodes = placePastedNodes(grid, placeFor(block, { point, channel }));
-    if (!addToCanvas({ nodes })) return [];
+    if (!addToCanvas({ nodes, select: channel === 'paste' && selectsItself() })) return [];
     revealRect(boundsOfBlock(nodes));
   }
 

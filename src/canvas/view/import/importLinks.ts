@@ -10,6 +10,7 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { mediaExtensionForType, mediaExtensionOf } from '@/storage/assets/persistMedia';
 import { fetchThroughHost } from '@/storage/media/assetBytes';
 import { loadImageElement } from '@/storage/media/images';
+import { selectsItself } from '../results/besideSource';
 import { importFiles } from './importFiles';
 import { importGridCell } from './importPlaces';
 
@@ -75,6 +76,6 @@ export async function importLinks(
       });
       return buildContentNode(importGridCell(point, fileCount + index, fileCount || results.length), data);
     });
-  if (nodes.length > 0) addToCanvas({ nodes });
+  if (nodes.length > 0) addToCanvas({ nodes, select: channel === 'paste' && selectsItself() });
   await importFiles(files, { point, channel });
 }

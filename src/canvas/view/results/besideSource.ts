@@ -7,6 +7,7 @@ import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, type ContentNode, isContent, type Size } from '@/canvas/model/records';
 import { isTypingTarget } from '@/kit/keys';
+import { isStillWriting } from '@/kit/turns';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
 
 export function contentNode(id: string | undefined): ContentNode | undefined {
@@ -17,8 +18,12 @@ export function contentNode(id: string | undefined): ContentNode | undefined {
 export const autoNameFrom = (feature: string, source: ContentNode | undefined) =>
   buildAutoName({ feature, source: autoNameSource(source?.data) });
 
-/** Whether a new result may select itself. While the user writes in a node's card, that would close the card. */
+/**
+ * Whether a new result may select itself. While the user writes, that would close a node's card, or take the references from
+ * under the console's words.
+ */
 export const selectsItself = () =>
+  !isStillWriting() &&
   !(isTypingTarget(document.activeElement) && canvasViewport.element()?.contains(document.activeElement));
 
 interface BesideOptions {

@@ -66,7 +66,7 @@ export async function runAudioConcatTask({ sourceNodeId, clips }: AudioConcatTas
     const [nodeId] = addMadeMedia(sourceNodeId, [joined], { fedBy, select: true });
     if (!nodeId) throw new Error('源音频节点不存在');
     forgetClips(sourceNodeId);
-    requestNodeFocus(nodeId);
+    if (openDocument.selectedNodeIds.includes(nodeId)) requestNodeFocus(nodeId);
     toast.success('已生成拼接音频', { id });
     recordOpSettle({ ...operation, status: 'success' });
   } catch (error) {

@@ -1,4 +1,5 @@
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isComposingKey, isTypingTarget, takesText } from '@/kit/keys';
 import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
@@ -47,13 +48,20 @@ export function runAction(action: ShortcutActionId) {
 const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
   code === 'KeyA' && (ctrlKey || metaKey) && !isTypingTarget(target);
 
+/** As one reads them: the console numbers its references by this order. */
+function selectAll() {
+  const { nodes } = openDocument;
+  const shown = nodes.filter(({ hidden }) => !hidden);
+  const boxes = shown.map(node => ({ id: node.id, ...nodeAbsoluteBox(node, nodes) }));
+  selectNodes(orderGroupMembers(boxes).map(({ id }) => id));
+}
+
 function handleKey(event: KeyboardEvent) {
   if (event.defaultPrevented || isComposingKey(event)) return;
   if (selectsInterface(event)) event.preventDefault();
   if (isCanvasInputSuspended()) return;
   const action = shortcutKeymapStore.actionOf(chordOf(event));
-  if (!action && selectsInterface(event) && !ownsKeys(event.target))
-    return selectNodes(openDocument.nodes.flatMap(({ id, hidden }) => (hidden ? [] : id)));
+  if (!action && selectsInterface(event) && !ownsKeys(event.target)) return selectAll();
   if (!action || !isForCanvas(action, event)) return;
   event.preventDefault();
   runAction(action);
