@@ -3,6 +3,7 @@ import { adaptPromptForPanorama } from './prompt/adaptPrompt';
 import { riskLabelsOf } from './prompt/risks';
 import { moveActor, newActor, sphereHud, stripHud } from './viewer/records';
 import { captureSize } from './viewer/sphereScene';
+import { stripShape } from './viewer/stripScene';
 
 test.each([
   ['  a quiet valley ', 'a quiet valley', []],
@@ -28,12 +29,16 @@ test('a hero becomes a landmark of the space around the viewer', () => {
 
 test('the viewer tells where it looks, and mannequins stay on the strip', () => {
   expect(sphereHud({ yaw: -15, pitch: -12.5, fov: 75 })).toBe('HDG 345.0° · PITCH −12.5° · FOV 75°');
-  expect(stripHud(3 * Math.PI)).toBe('YAW 180.0° · VFOV 52° · 取景器');
+  expect(stripHud(3 * Math.PI, 52)).toBe('YAW 180.0° · VFOV 52° · 取景器');
   expect(newActor(3 * Math.PI, [])).toMatchObject({ name: '假人1', yawRatio: 0.5 });
   expect(moveActor({ yawRatio: 0.01, baseY: -150 }, { x: 100, y: 300 }, 1000)).toEqual({
     yawRatio: expect.closeTo(0.975),
     baseY: -220,
   });
+  // A ratio of 4:1 can be looked up and down, one of 8:1 narrows the view.
+  const [high, low] = [4, 8].map(ratio => stripShape({ width: 1000 * ratio, height: 1000 }));
+  expect(high).toMatchObject({ fov: 52, highestPitch: expect.closeTo(0.19, 2) });
+  expect(low).toMatchObject({ fov: expect.closeTo(41.4, 1), highestPitch: 0 });
   const sizes = [4, 3].map(factor =>
     captureSize({ width: 1600, height: 900 }, { width: 8192, height: 4096 }, factor),
   );

@@ -32,8 +32,8 @@ export function LongStripViewfinder({ actors, onActors, onYaw, ...props }: LongS
         yaw: viewer.yaw,
         isMirrored,
         canEdit,
-        onYawChange(yaw) {
-          showHud(stripHud(yaw));
+        onYawChange(yaw, fov) {
+          showHud(stripHud(yaw, fov));
           onYaw(yaw);
         },
         onSelectActor: setSelectedId,
@@ -45,7 +45,7 @@ export function LongStripViewfinder({ actors, onActors, onYaw, ...props }: LongS
   useEffect(() => scene?.setActors(actors, selectedId), [scene, actors, selectedId]);
 
   function add() {
-    const actor = newActor(scene?.getYaw() ?? viewer.yaw, actors);
+    const actor = newActor(scene?.getYaw() ?? viewer.yaw, actors, scene?.getFootY());
     onActors([...actors, actor]);
     setSelectedId(actor.id);
     toast.success(`添加 ${actor.name}（落在视角中心）`);

@@ -29,20 +29,20 @@ function drawSilhouette(): HTMLCanvasElement {
   return canvas;
 }
 
-function place(sprite: Sprite, { yawRatio, baseY, scale }: LongStripActor, size: number) {
-  const around = yawRatio * 2 * Math.PI;
-  sprite.position.set(482 * Math.sin(around), baseY + 48 * scale, 482 * Math.cos(around));
-  sprite.scale.set(38 * scale * size, 96 * scale * size, 1);
-}
-
 const selectedSize = 1.08;
 const haloSize = 1.24;
 
-/** Creates the mannequins of a scene. */
-export function createMannequins(scene: Scene) {
+/** Creates the mannequins of a scene. `rise` is the height of its picture, in the space in which their heights count. */
+export function createMannequins(scene: Scene, rise: number) {
   const texture = new CanvasTexture(drawSilhouette());
   texture.colorSpace = SRGBColorSpace;
   let sprites: Sprite[] = [];
+
+  function place(sprite: Sprite, { yawRatio, baseY, scale }: LongStripActor, size: number) {
+    const around = yawRatio * 2 * Math.PI;
+    sprite.position.set(482 * Math.sin(around), baseY * rise + 48 * scale, 482 * Math.cos(around));
+    sprite.scale.set(38 * scale * size, 96 * scale * size, 1);
+  }
 
   function add(actor: LongStripActor, name: string, color: string, size: number, opacity = 1) {
     const material = new SpriteMaterial({

@@ -1,5 +1,5 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { firstFree } from '@/common/numbers';
+import { clamp, firstFree } from '@/common/numbers';
 import { trimmedText } from '@/common/texts';
 import { type PanoramaMode, panoramaModeOf } from '../records';
 
@@ -80,7 +80,12 @@ export function sphereHud({ yaw, pitch, fov }: SphereView): string {
 }
 
 const yawRatioOf = (radians: number) => wrap(radians / (2 * Math.PI), 1);
-export const stripHud = (radians: number) => `YAW ${heading(360 * yawRatioOf(radians))}° · VFOV 52° · 取景器`;
+export const stripHud = (radians: number, fov: number) =>
+  `YAW ${heading(360 * yawRatioOf(radians))}° · VFOV ${Math.round(fov)}° · 取景器`;
+
+/** The height of a strip's picture, as the heights of mannequins count it. */
+export const mannequinSpace = 507;
+export const footY = (height: number) => clamp(height, -220, 80);
 
 /** A mannequin on a strip. */
 export interface LongStripActor {
@@ -88,7 +93,7 @@ export interface LongStripActor {
   name: string;
   /** The place around the strip, from 0 to 1. */
   yawRatio: number;
-  /** The height of its feet, in the scene's units. */
+  /** The height of its feet above the middle of the picture, which counts as `mannequinSpace` high. */
   baseY: number;
   scale: number;
   color: string;
@@ -103,14 +108,14 @@ export const moveActor = (
   width: number,
 ) => ({
   yawRatio: wrap(yawRatio - (x / width) * 0.35, 1),
-  baseY: Math.min(80, Math.max(-220, baseY - 0.9 * y)),
+  baseY: footY(baseY - 0.9 * y),
 });
 
-export const newActor = (yaw: number, others: readonly LongStripActor[]): LongStripActor => ({
+export const newActor = (yaw: number, others: readonly LongStripActor[], baseY = -150): LongStripActor => ({
   id: `long-strip-actor-${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`,
   name: `假人${firstFree(number => others.some(({ name }) => name === `假人${number}`))}`,
   yawRatio: yawRatioOf(yaw),
-  baseY: -150,
+  baseY,
   scale: 1,
   color: '#f8fafc',
   rotationDeg: 0,

@@ -8,19 +8,39 @@ import {
   Vector2,
   Vector3,
 } from 'three';
+import { clamp } from '@/common/numbers';
 import { PointerDrag } from '@/kit/pointerDrag';
 import { pointIn } from '@/kit/pointerPlace';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { uploadBitmapToSrgbTarget } from '../../three/renderTargets';
 import { createMannequins } from './mannequins';
-import { type CaptureFrame, frameShapes, type LongStripActor, moveActor } from './records';
+import {
+  type CaptureFrame,
+  footY,
+  frameShapes,
+  type LongStripActor,
+  mannequinSpace,
+  moveActor,
+} from './records';
 import { type Capture, openStage, setMirrored, takeFour } from './stage';
 
-const fov = 52;
+const widestFov = 52;
 const radiansPerPixel = 0.0032;
 const maxPixels = 33_554_432;
+const radius = 500;
+const degree = Math.PI / 180;
 
-const directionOf = (yaw: number) => new Vector3(Math.sin(yaw), 0, Math.cos(yaw));
+/** How a wide picture stands around the viewer, in its own shape. */
+export function stripShape({ width, height }: { width: number; height: number }) {
+  const around = (2 * Math.PI * radius * height) / width;
+  /** The angle at which the whole height is seen, without a small margin. */
+  const whole = 2 * Math.atan(around / 1.04 / 2 / radius);
+  const fov = Math.min(widestFov, whole / degree);
+  return { height: around, fov, highestPitch: Math.max(0, whole - fov * degree) / 2 };
+}
+
+const directionOf = (yaw: number, pitch: number) =>
+  new Vector3(Math.sin(yaw) * Math.cos(pitch), Math.sin(pitch), Math.cos(yaw) * Math.cos(pitch));
 
 interface StripOptions {
   source: string;
@@ -28,7 +48,7 @@ interface StripOptions {
   isMirrored: boolean;
   /** Whether mannequins can be moved. */
   canEdit: boolean;
-  onYawChange(yaw: number): void;
+  onYawChange(yaw: number, fov: number): void;
   onSelectActor(id: string | undefined): void;
   onUpdateActor(id: string, place: Pick<LongStripActor, 'yawRatio' | 'baseY'>): void;
 }
@@ -36,6 +56,8 @@ interface StripOptions {
 export interface StripController {
   resetView(): void;
   getYaw(): number;
+  /** The height at which a new mannequin stands in the view. */
+  getFootY(): number;
   setYaw(yaw: number): void;
   setMirrored(isMirrored: boolean): void;
   setActors(actors: readonly LongStripActor[], selectedId: string | undefined): void;
@@ -46,36 +68,42 @@ export interface StripController {
 
 /** Opens the scene of a wide picture around the viewer, without a top or a bottom. */
 export async function openStrip(element: HTMLElement, options: StripOptions): Promise<StripController> {
-  const stage = openStage(element, fov);
+  const stage = openStage(element, widestFov);
   const { renderer, scene, camera, canvas, draw } = stage;
   scene.background = new Color(0x000000);
   let target: ReturnType<typeof uploadBitmapToSrgbTarget>;
+  let shape: ReturnType<typeof stripShape>;
   try {
     const maxEdge = renderer.capabilities.maxTextureSize;
     const bitmap = await rasterizeImage(options.source, { maxEdge, maxPixels, flipY: true });
+    shape = stripShape(bitmap);
     const anisotropy = renderer.capabilities.getMaxAnisotropy();
     target = uploadBitmapToSrgbTarget(renderer, bitmap, { mipmaps: true, wrapS: RepeatWrapping, anisotropy });
   } catch (error) {
     stage.dispose();
     throw error;
   }
-  const height = 1000 * Math.tan((fov / 2 / 180) * Math.PI) * 1.04;
+  const { height, fov, highestPitch } = shape;
+  camera.fov = fov;
+  camera.updateProjectionMatrix();
   // The cylinder is mirrored, since it is seen from inside.
-  const geometry = new CylinderGeometry(500, 500, height, 192, 1, true).scale(-1, 1, 1);
+  const geometry = new CylinderGeometry(radius, radius, height, 192, 1, true).scale(-1, 1, 1);
   const material = new MeshBasicMaterial({ map: target.texture, toneMapped: false });
   scene.add(new Mesh(geometry, material));
-  const mannequins = createMannequins(scene);
+  const mannequins = createMannequins(scene, height / mannequinSpace);
 
   let { yaw } = options;
+  let pitch = 0;
   let actors: readonly LongStripActor[] = [];
   let isDisposed = false;
   const drag = new PointerDrag();
 
-  function turn(next: number) {
+  function turn(next: number, up = pitch) {
     yaw = next;
-    camera.lookAt(directionOf(yaw));
+    pitch = clamp(up, -highestPitch, highestPitch);
+    camera.lookAt(directionOf(yaw, pitch));
     draw();
-    options.onYawChange(yaw);
+    options.onYawChange(yaw, fov);
   }
 
   function actorAt(event: PointerEvent): LongStripActor | undefined {
@@ -101,8 +129,9 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
         onMove(move) {
           const by = { x: move.clientX - clientX, y: move.clientY - clientY };
           ({ clientX, clientY } = move);
-          if (!moved) return turn(yaw + radiansPerPixel * by.x);
-          moved = { ...moved, ...moveActor(moved, by, canvas.clientWidth) };
+          if (!moved) return turn(yaw + radiansPerPixel * by.x, pitch + radiansPerPixel * by.y);
+          const inSpace = { x: by.x, y: (by.y * mannequinSpace) / height };
+          moved = { ...moved, ...moveActor(moved, inSpace, canvas.clientWidth) };
           mannequins.move(moved);
           draw();
         },
@@ -111,7 +140,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
             const { yawRatio, baseY } = moved;
             options.onUpdateActor(actor.id, { yawRatio, baseY });
           }
-          options.onYawChange(yaw);
+          options.onYawChange(yaw, fov);
         },
       },
     );
@@ -122,7 +151,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
 
   /** Starts a capture of the present view. The user may turn the view, or leave, while the pictures are taken. */
   function startCapture(frame: CaptureFrame) {
-    const start = yaw;
+    const [start, up] = [yaw, pitch];
     const buffer = stage.bufferSize();
     const width = Math.min(3840, Math.max(1920, buffer.width));
     const height = Math.max(1, Math.round(width / Math.max(buffer.width / buffer.height, 0.1)));
@@ -137,7 +166,7 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
           type: 'image/jpeg',
           quality: 0.94,
           shape: frameShapes[frame],
-          direction: directionOf(start + turn),
+          direction: directionOf(start + turn, up),
         });
       } finally {
         mannequins.setHalo(true);
@@ -146,9 +175,10 @@ export async function openStrip(element: HTMLElement, options: StripOptions): Pr
   }
 
   return {
-    resetView: () => turn(Math.PI),
+    resetView: () => turn(Math.PI, 0),
     getYaw: () => yaw,
-    setYaw: turn,
+    getFootY: () => footY(((radius * Math.tan(pitch) - 150) * mannequinSpace) / height),
+    setYaw: next => turn(next),
     setMirrored(isMirrored) {
       setMirrored(target.texture, isMirrored);
       draw();

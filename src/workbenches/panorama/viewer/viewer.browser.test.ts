@@ -63,3 +63,31 @@ test('a panorama reads from left to right in its own colours, and the other way 
   expect(await sidesOf(four[2]?.imageUrl)).toEqual([blue, red]);
   strip.dispose();
 });
+
+test.each([16 / 9, 4, 8])('a strip with a ratio of %d shows a square as a square', async ratio => {
+  const [width, height] = [1600, Math.round(1600 / ratio)];
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.fillStyle = 'white';
+  context.fillRect(width / 2 - 30, height / 2 - 30, 60, 60);
+  const strip = await openStrip(openElement(), {
+    source: URL.createObjectURL(await canvas.convertToBlob()),
+    yaw: Math.PI,
+    isMirrored: false,
+    canEdit: false,
+    onYawChange() {},
+    onSelectActor() {},
+    onUpdateActor() {},
+  });
+  const shown = await createImageBitmap(
+    await (await fetch((await strip.captureCurrentView('none')) ?? '')).blob(),
+  );
+  strip.dispose();
+  const view = new OffscreenCanvas(shown.width, shown.height).getContext('2d');
+  view?.drawImage(shown, 0, 0);
+  const lengthOf = (...area: [x: number, y: number, w: number, h: number]) =>
+    view?.getImageData(...area).data.filter((value, at) => at % 4 === 0 && value > 127).length ?? 0;
+  const across = lengthOf(0, Math.round(shown.height / 2), shown.width, 1);
+  const down = lengthOf(Math.round(shown.width / 2), 0, 1, shown.height);
+  expect(across / down).toBeCloseTo(1, 1);
+});
