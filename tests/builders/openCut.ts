@@ -1,4 +1,5 @@
 import { EditorCore } from '@/videoEditor/core/EditorCore';
+import { useTimelineSettingsStore } from '@/videoEditor/core/stores/timelineSettingsStore';
 import type { MediaAsset } from '@/videoEditor/model/media';
 import { cutProject, type GivenCut } from './cut';
 
@@ -20,7 +21,7 @@ export function openCut({
   const editor = EditorCore.getInstance();
   const project = cutProject(cut);
   editor.save.stop();
-  editor.command.magnetOptions = { mainTrackMagnetEnabled: magnet, linkageEnabled: linkage };
+  useTimelineSettingsStore.setState({ mainTrackMagnetEnabled: magnet, linkageEnabled: linkage });
   editor.project.setActiveProject({ project });
   editor.scenes.setScenes({ scenes: project.scenes, activeSceneId: project.currentSceneId });
   editor.media.setAssets({ assets });

@@ -1,7 +1,6 @@
 import { registerEffects } from '../effects/effectRegistry';
 import { registerGraphics } from '../graphics/graphicRegistry';
 import { registerMasks } from '../masks/maskRegistry';
-import { normalizeMainTrackMagnet } from '../timeline/placement/magnet';
 import { registerTransitions } from '../timeline/transitions/transitionRegistry';
 import { registerEditorDiagnostics } from './diagnostics';
 import { dropEmptyTracks } from './emptyTracks';
@@ -43,7 +42,6 @@ export class EditorCore {
 
     registerEditorDiagnostics({ diagnostics: this.diagnostics });
 
-    this.command.registerMagnet(normalizeMainTrackMagnet);
     this.command.registerReactor(() => this.timeline.changeTracks(dropEmptyTracks));
 
     this.playback.bindTimelineScope();

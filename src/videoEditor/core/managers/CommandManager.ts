@@ -1,11 +1,12 @@
 import type { SelectionSnapshot } from '../../model/selection';
 import type { SceneTracks } from '../../model/tracks';
-import type { MagnetRules } from '../../timeline/placement/magnet';
+import { type MagnetInput, normalizeMainTrackMagnet } from '../../timeline/placement/magnet';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
 import { collapseEmptyMainTrack } from '../emptyTracks';
 import { Notifier } from '../notifier';
+import { useTimelineSettingsStore } from '../stores/timelineSettingsStore';
 
 export const HISTORY_LIMIT = 200;
 
@@ -13,14 +14,6 @@ export interface MagnetOptions {
   mainTrackMagnetEnabled: boolean;
   linkageEnabled: boolean;
 }
-
-export interface MagnetInput {
-  beforeTracks: SceneTracks;
-  afterTracks: SceneTracks;
-  earlierTracks?: SceneTracks;
-}
-
-type Magnet = (input: MagnetInput & { options: MagnetRules }) => SceneTracks;
 
 interface CommandHistoryEntry {
   command: Command;
@@ -35,17 +28,19 @@ interface CommandHistoryEntry {
 
 /** Runs commands and keeps their history. It notifies when there is more or less to undo or redo. */
 export class CommandManager extends Notifier {
-  magnetOptions: MagnetOptions = { mainTrackMagnetEnabled: true, linkageEnabled: true };
-
   private history: CommandHistoryEntry[] = [];
   private redoStack: CommandHistoryEntry[] = [];
   private readonly reactors: (() => void)[] = [];
-  private magnet?: Magnet;
   /** Given while a command runs: the results of the commands that it executes in turn. */
   private innerResult?: CommandResult;
 
   constructor(private readonly editor: EditorCore) {
     super();
+  }
+
+  /** The two switches of the timeline's toolbar. */
+  get magnetOptions(): MagnetOptions {
+    return useTimelineSettingsStore.getState();
   }
 
   /** A command that another one executes belongs to the other's step. A step that changed nothing isn't recorded. */
@@ -146,14 +141,10 @@ export class CommandManager extends Notifier {
     this.reactors.push(reactor);
   }
 
-  /** The rule that `magnetOptions` sets: after every step, it packs the main track and moves what is linked to it. */
-  registerMagnet(magnet: Magnet): void {
-    this.magnet = magnet;
-  }
-
+  /** After every step, it packs the main track and moves what is linked to it. */
   normalizeForMagnet(input: MagnetInput): SceneTracks {
     const options = { ...this.magnetOptions, mediaAssets: this.editor.media.getAssets() };
-    return this.magnet?.({ ...input, options }) ?? input.afterTracks;
+    return normalizeMainTrackMagnet({ ...input, options });
   }
 
   private runAsStep(run: () => CommandOutcome): CommandResult {

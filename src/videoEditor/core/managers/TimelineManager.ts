@@ -60,6 +60,7 @@ import {
   ToggleTrackVisibilityCommand,
 } from '../../timeline/edits/trackCommands';
 import { type ElementUpdate, UpdateElementsCommand } from '../../timeline/edits/updateElements';
+import type { MagnetInput } from '../../timeline/placement/magnet';
 import { getTransitionPair, type TransitionPair } from '../../timeline/transitions/seams';
 import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import {
@@ -74,7 +75,6 @@ import type { Command } from '../commands/Command';
 import { ReplaceTracksCommand } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
-import type { MagnetInput } from './CommandManager';
 
 interface Elements {
   elements: readonly ElementRef[];

@@ -2,24 +2,11 @@ import { BatchCommand } from '../../core/commands/BatchCommand';
 import type { Command } from '../../core/commands/Command';
 import type { EditorCore } from '../../core/EditorCore';
 import { buildAssetElement } from '../../model/buildElements';
-import { elementEnd, isAudibleElement, isMediaBacked, type TimelineElement } from '../../model/elements';
+import { elementEnd } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
-import { clipTimeToSourceTime } from '../../model/retime';
-import { type MediaTime, toMediaTime } from '../../model/time';
+import type { MediaTime } from '../../model/time';
+import { listRuns } from '../placement/holds';
 import { InsertElementCommand } from './insertElement';
-
-/** Whether a clip goes on where the other one ends, as the two pieces of a cut do. */
-function isRestOf(clip: TimelineElement, other: TimelineElement): boolean {
-  const retime = isAudibleElement(other) ? other.retime : undefined;
-  const played = toMediaTime({ time: clipTimeToSourceTime({ clipTime: other.duration, retime }) });
-  return (
-    isMediaBacked(clip) &&
-    isMediaBacked(other) &&
-    clip.mediaId === other.mediaId &&
-    clip.startTime === elementEnd(other) &&
-    clip.trimStart === other.trimStart + played
-  );
-}
 
 let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
 
@@ -37,14 +24,12 @@ export function addMedia(
 ): void {
   const isShot = asset.type !== 'audio' && command.magnetOptions.mainTrackMagnetEnabled;
   const shots = (isShot && timeline.getTracks()?.main.elements) || [];
+  const firstPieces = listRuns(shots).flatMap(({ clips }) => clips.slice(0, 1));
   const chosen = selection.getSelectedElements()[0]?.elementId;
   const last =
     (lastAdded?.playhead === playhead && shots.find(({ id }) => id === lastAdded?.elementId)) ||
     (chosen !== lastAdded?.elementId &&
-      shots.find(
-        shot =>
-          shot.id === chosen && shot.startTime === playhead && !shots.some(other => isRestOf(shot, other)),
-      ));
+      firstPieces.find(({ id, startTime }) => id === chosen && startTime === playhead));
   const element = buildAssetElement(asset, last ? elementEnd(last) : playhead);
   const insert = new InsertElementCommand({ element, placement: { mode: 'auto' } });
   command.execute({ command: new BatchCommand([...first, insert]) });

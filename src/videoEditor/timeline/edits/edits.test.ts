@@ -84,7 +84,6 @@ test('an emptied cut that got another film comes back in its own format', () => 
 test('the magnet leaves the gaps of a locked main track, and a clip that a cut drops whole leaves the selection', () => {
   const main = track('main', [imageClip('a', { at: 2 })], { locked: true });
   const editor = openCut({ main, overlay: [track('top', [imageClip('b')])] });
-  editor.command.magnetOptions.mainTrackMagnetEnabled = true;
   const elements = [{ trackId: 'top', elementId: 'b' }];
   editor.selection.setSelectedElements({ elements });
   editor.timeline.splitElements({ elements, splitTime: 0, retainSide: 'left' });

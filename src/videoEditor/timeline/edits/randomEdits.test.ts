@@ -3,6 +3,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { seededRandom } from '@tests/builders/seededRandom';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
+import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStore';
 import { listElements, listTracks, type SceneTracks } from '../../model/tracks';
 import { resolveTrackPlacement } from '../placement/placement';
 
@@ -142,7 +143,7 @@ test.each(cases)(
     const states = [snapshot()];
     while (states.length <= STEPS) {
       if (magnet === 'switched about' && random(8) === 0)
-        command.magnetOptions.mainTrackMagnetEnabled = random(2) === 0;
+        useTimelineSettingsStore.setState({ mainTrackMagnetEnabled: random(2) === 0 });
       const revision = command.getRevision();
       const edit = edits[random(edits.length)];
       edit?.();
