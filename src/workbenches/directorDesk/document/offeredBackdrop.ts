@@ -6,6 +6,8 @@ import { textOrEmpty } from '@/common/texts';
 export interface OfferedBackdrop {
   url: string;
   name: string;
+  /** Whether it was generated to surround the viewer. Models draw that in other shapes than 2:1 too. */
+  isPanorama: boolean;
 }
 
 /** The picture that the canvas offers a desk's scene: the node's own choice, else the first that is connected to it. */
@@ -21,12 +23,14 @@ export function offeredBackdrop(
     .flatMap(({ id, data: source }) => {
       const url =
         textOrEmpty(source.panoramaSource) || textOrEmpty(source.wideImageSource) || shownImageOf(source);
-      return url ? [{ id, url, name: textOrEmpty(source.name) }] : [];
+      const isPanorama = source.sourceType === 'generated' && source.panoramaMode !== 'long-strip';
+      return url ? [{ id, url, name: textOrEmpty(source.name), isPanorama }] : [];
     });
   const own = textOrEmpty(data.director3dBackground);
   const chosen = candidates.find(({ id }) => id === data.director3dBackgroundSourceNodeId);
-  const url = own || (chosen ?? candidates[0])?.url;
-  return url
-    ? { url, name: chosen?.name || textOrEmpty(data.director3dBackgroundName) || '画布背景图' }
-    : undefined;
+  const offered = own ? chosen : (chosen ?? candidates[0]);
+  const url = own || offered?.url;
+  if (!url) return undefined;
+  const name = chosen?.name || textOrEmpty(data.director3dBackgroundName) || '画布背景图';
+  return { url, name, isPanorama: offered?.isPanorama === true };
 }

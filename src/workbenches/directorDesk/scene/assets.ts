@@ -120,14 +120,18 @@ export const hasOwnBackdrop = ({
  * Makes the picture that is connected to the node the backdrop. `url` is the file that was made from the picture,
  * `source` the picture's own address.
  */
-export function takeBackdrop(desk: Desk, { url, name }: Pick<DirectorAsset, 'url' | 'name'>, source: string) {
+export function takeBackdrop(
+  desk: Desk,
+  { url, name, isPanorama = false }: Pick<DirectorAsset, 'url' | 'name'> & { isPanorama?: boolean },
+  source: string,
+) {
   if (hasOwnBackdrop(desk.project)) return desk;
   const taken = addImportedAsset(removePanoramaAsset(desk), {
     kind: 'panorama',
     name,
     fileName: name,
     url,
-    projectionMode: 'backdrop',
+    projectionMode: isPanorama ? 'equirectangular' : 'backdrop',
   });
   const takenBackdropAssetId = taken.project.panoramaAssetId ?? undefined;
   return withProject(taken, { ...taken.project, takenBackdrop: source, takenBackdropAssetId });

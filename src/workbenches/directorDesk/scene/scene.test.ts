@@ -1,6 +1,9 @@
+import { connect, node } from '@tests/builders/canvas';
 import { cameraWith, deskWith, objectWith, placeOf } from '@tests/builders/directorDesk';
 import { expect, test } from 'vitest';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { viewOfCamera } from '../document/cameraViews';
+import { offeredBackdrop } from '../document/offeredBackdrop';
 import { nearestAngles, transformAt } from '../document/vectors';
 import type { DirectorDeskProject, DirectorObject, DirectorTransform, Vec3 } from '../records';
 import { addCameraShot, addCrowdCharacters, addGeometryPrimitive, addPresetCharacter } from './adding';
@@ -159,6 +162,21 @@ test('a backdrop that came by itself gives way to another picture, and one of th
   const own = { kind: 'panorama', fileName: 'own.jpg', ...picture('own') };
   const chosen = addImportedAsset(second, own);
   expect(takeBackdrop(chosen, picture('c'), 'source-c')).toBe(chosen);
+});
+
+test('a picture that was generated to surround the viewer does so in any shape, and a photo is a wall', () => {
+  const modeOf = (data: CanvasNodeData) => {
+    const nodes = [node('desk'), node('picture', { image: 'asset://a', ...data })];
+    const canvas = {
+      node: (id: string) => nodes.find(one => one.id === id),
+      connections: [connect('picture', 'desk')],
+    };
+    const offered = offeredBackdrop('desk', canvas);
+    return offered && takeBackdrop(deskWith(), offered, 'source').project.assets[0]?.projectionMode;
+  };
+  expect(
+    [{ sourceType: 'generated' }, { sourceType: 'generated', panoramaMode: 'long-strip' }, {}].map(modeOf),
+  ).toEqual(['equirectangular', 'backdrop', 'backdrop']);
 });
 
 test('a camera looks ahead however near its target is', () => {

@@ -19,9 +19,10 @@ async function takeOfferedBackdrop(node: DeskNode): Promise<void> {
   const offered = offeredBackdrop(node.nodeId, openDocument);
   const { project } = useDirectorStore.getState();
   if (!offered || hasOwnBackdrop(project) || isSamePicture(offered.url, project.takenBackdrop)) return;
-  const { url: source, name } = offered;
+  const { url: source, ...described } = offered;
   const url = await persistLibraryMedia(source, 'image');
-  if (activeDirectorNode() === node) director.adopt(desk => takeBackdrop(desk, { url, name }, source));
+  if (activeDirectorNode() === node)
+    director.adopt(desk => takeBackdrop(desk, { ...described, url }, source));
 }
 
 /** Binds the desk to a node while its window is open. Answers false until the scene has loaded. */
