@@ -13,7 +13,7 @@ import { refreshApiConfig } from './apiConfig';
 import { useAuthState } from './authState';
 import { forgetSession } from './desktopSession';
 import { neighbours } from './neighbours';
-import { keepLogin } from './webSession';
+import { keepLogin, nameLosses } from './webSession';
 
 const log = createLog('UserService');
 
@@ -37,7 +37,13 @@ export function describeUnsyncedLogoutLoss(uploads: number, projects: number, re
   return `还有 ${records} 条资料未同步到云端，需再次登录本浏览器才会继续同步。仍要退出？`;
 }
 
-async function countPending(): Promise<{ uploads: number; records: number }> {
+interface Pending {
+  uploads: number;
+  records: number;
+  projects: number;
+}
+
+async function countPending(): Promise<Pending> {
   const [uploads, records] = await Promise.all([
     neighbours.countPendingUploads().catch(error => {
       log.warn('读取上传队列失败，按无待传素材处理', error);
@@ -45,16 +51,20 @@ async function countPending(): Promise<{ uploads: number; records: number }> {
     }),
     neighbours.countPendingRecords().catch(() => 0),
   ]);
-  return { uploads, records };
+  return { uploads, records, projects: neighbours.countUnsyncedProjects() };
 }
 
-/** Gives uploads and records 15 s to get through, and says what it waits for. */
-async function waitForPending(): Promise<{ uploads: number; records: number }> {
+const isAnyLeft = ({ uploads, records, projects }: Pending) => uploads + records + projects > 0;
+
+/** Gives uploads, records and projects 15 s to get through, and says what it waits for. */
+async function waitForPending(): Promise<Pending> {
   const tell = (uploads: number) => toast.info(`正在上传剩余 ${uploads} 个素材，请稍候…`, 2000);
   let pending = await countPending();
   if (pending.uploads > 0) tell(pending.uploads);
+  else if (pending.projects > 0) toast.info(`正在同步 ${pending.projects} 个项目，请稍候…`, 2000);
+  if (pending.projects > 0) void neighbours.uploadWaitingProjects();
   const deadline = Date.now() + 15_000;
-  while ((pending.uploads > 0 || pending.records > 0) && Date.now() < deadline) {
+  while (isAnyLeft(pending) && Date.now() < deadline) {
     await wait(500);
     const now = await countPending();
     if (now.uploads > 0 && now.uploads !== pending.uploads) tell(now.uploads);
@@ -63,17 +73,22 @@ async function waitForPending(): Promise<{ uploads: number; records: number }> {
   return pending;
 }
 
-async function userAcceptsLoss(pending: { uploads: number; records: number }): Promise<boolean> {
-  const { uploads, records } = pending;
-  const { projects } = await neighbours.countAccountData();
-  if (!uploads && !records && !projects) return true;
+/** Asks before anything is left behind that can't be fetched again elsewhere. Answers what else only this browser has. */
+async function userAcceptsLoss(pending: Pending): Promise<{ isAccepted: boolean; left?: string }> {
+  const { uploads, records, projects } = pending;
+  const { projects: _, ...here } = await neighbours.countAccountData();
+  const left = nameLosses(here);
+  // Who logs out each day isn't asked each time about what he has chosen to keep here.
+  if (!isAnyLeft(pending) && here.failedMedia === 0 && here.outbox === 0) return { isAccepted: true, left };
+  const message = isAnyLeft(pending) ? describeUnsyncedLogoutLoss(uploads, projects, records) : '仍要退出？';
   const answer = await chooseDialog({
-    title: uploads > 0 ? '素材还没上传完' : '有修改未同步到云端',
-    message: describeUnsyncedLogoutLoss(uploads, projects, records),
+    title:
+      uploads > 0 ? '素材还没上传完' : isAnyLeft(pending) ? '有修改未同步到云端' : '有内容只存在这台浏览器',
+    message: left ? `${left}只存在这台浏览器，退出后只有在这里重新登录才能看到。${message}` : message,
     confirmLabel: '仍要退出',
     cancelLabel: '取消',
   });
-  return answer === 'confirm';
+  return { isAccepted: answer === 'confirm' };
 }
 
 async function endServerSession(): Promise<boolean> {
@@ -90,7 +105,8 @@ async function endServerSession(): Promise<boolean> {
 
 /** Nothing is removed before the server session has ended. Answers why the logout stopped, if it did. */
 async function leaveWebSession(): Promise<string | undefined> {
-  if (!(await userAcceptsLoss(await waitForPending()))) return '已取消退出登录';
+  const { isAccepted, left } = await userAcceptsLoss(await waitForPending());
+  if (!isAccepted) return '已取消退出登录';
   await withTimeout(neighbours.flushAccountData(), 3000, 'flush').catch(() => {});
   if (!(await endServerSession())) {
     toast.error('退出登录未完成，请检查网络后重试');
@@ -100,6 +116,7 @@ async function leaveWebSession(): Promise<string | undefined> {
   neighbours.clearAccountCaches();
   await neighbours.stopRecordSync().catch(error => log.warn('停止同步失败', errorMessage(error)));
   await neighbours.wipeAccountData().catch(error => log.error('登出清本机数据失败', error));
+  if (left) toast.info(`${left}只存在这台浏览器，在这里重新登录才能看到`, 8000);
   return undefined;
 }
 

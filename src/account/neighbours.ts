@@ -31,6 +31,9 @@ export interface AccountNeighbours {
   wipeAccountData(options?: { switching?: boolean; accountDeleted?: boolean }): Promise<void>;
   countPendingUploads(): Promise<number>;
   countPendingRecords(): Promise<number>;
+  /** Projects with changes that the cloud lacks. */
+  countUnsyncedProjects(): number;
+  uploadWaitingProjects(): Promise<void>;
   /** Writes the projects index and sends the records that wait, without retries. */
   flushAccountData(): Promise<void>;
   clearAccountCaches(): void;
@@ -57,6 +60,8 @@ const nobody: AccountNeighbours = {
   wipeAccountData: async () => {},
   countPendingUploads: async () => 0,
   countPendingRecords: async () => 0,
+  countUnsyncedProjects: () => 0,
+  uploadWaitingProjects: async () => {},
   flushAccountData: async () => {},
   clearAccountCaches: () => {},
   stopRecordSync: async () => {},

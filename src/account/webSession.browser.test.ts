@@ -99,6 +99,21 @@ test('a logout that the server refuses or the user takes back keeps the login an
   expect(userService.isAuthenticated()).toBe(true);
 });
 
+test('a logout names what only this browser has: in its question where something may be lost, else after it', async () => {
+  await userService.loginWithUserData(anna, 'web');
+  choice = 'cancel';
+  neighbours.countAccountData.mockResolvedValue({ ...nothing, speeches: 2, failedMedia: 1 });
+  expect(await userService.logout()).toMatchObject({ success: false });
+  expect(asked[0]?.message).toMatch(/1 个上传失败.*、2 条配音只存在这台浏览器.*仍要退出？$/);
+  neighbours.countAccountData.mockResolvedValue({ ...nothing, speeches: 2 });
+  const told = vi.fn();
+  const stop = onWindowEvent('global-toast', ({ message }) => told(message));
+  expect(await userService.logout()).toMatchObject({ success: true });
+  stop();
+  expect(told).toHaveBeenCalledWith(expect.stringContaining('2 条配音只存在这台浏览器'));
+  expect(asked).toHaveLength(1);
+});
+
 test('an ended server session counts as logged out, and the local data goes', async () => {
   await userService.loginWithUserData(anna, 'web');
   site.mockImplementation(async () => new Response('{}', { status: 401 }));

@@ -85,13 +85,16 @@ export function showsOtherAccount(): boolean {
   return ids.some(id => Boolean(id) && reloadForOtherAccount(Number(id)));
 }
 
+/** What only this browser has, in words. An unknown count says "若干". */
+export const nameLosses = (counts: Partial<AccountDataCounts>): string =>
+  keysOf(kindsOfLoss)
+    .flatMap(kind => ((counts[kind] ?? 0) === 0 ? [] : [(counts[kind] || '若干') + kindsOfLoss[kind]]))
+    .join('、');
+
 export async function confirmAccountSwitch(counts: AccountDataCounts): Promise<'clear' | 'keep'> {
-  const lost = keysOf(kindsOfLoss).flatMap(kind =>
-    counts[kind] === 0 ? [] : [(counts[kind] || '若干') + kindsOfLoss[kind]],
-  );
   const answer = await chooseDialog({
     title: '上一个账号还有未同步的数据',
-    message: `这台浏览器上还有上一个账号的 ${lost.join('、')}，换成新账号会把它们清掉。`,
+    message: `这台浏览器上还有上一个账号的 ${nameLosses(counts)}，换成新账号会把它们清掉。`,
     confirmLabel: '清除并继续',
     cancelLabel: '切回原账号',
     danger: true,

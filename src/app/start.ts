@@ -9,8 +9,10 @@ import { platformHost } from '@/platform/platformHost';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
+import { uploadWaitingProjects } from '@/projects/saving/uploadWaiting';
 import { saveCurrentProject } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
+import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
 import '@/workbenches/nodeKinds';
 import { autosave, viewports } from './canvas/services';
@@ -57,6 +59,8 @@ export async function startStudio(): Promise<void> {
     wipeAccountData: async options => (await import('./sync/accountData')).wipeAccountData(options),
     countPendingUploads: () => platformHost.cloudMedia.pendingCount(readAccountId()),
     countPendingRecords: cloudSync.pendingCount,
+    countUnsyncedProjects,
+    uploadWaitingProjects,
     async flushAccountData() {
       await Promise.all([indexMirror.flushProjectsIndexNow(), cloudSync.flush({ retry: false })]);
     },

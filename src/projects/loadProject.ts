@@ -80,11 +80,15 @@ export function createProjectLoader({
     return newer;
   }
 
-  async function loadFromDevice(projectId: string, canWrite: boolean): Promise<StudioProject | null> {
+  /** `isOwn` is false for what only the mirror had: on this device there was no copy. */
+  async function loadFromDevice(
+    projectId: string,
+    options: LoadOptions,
+  ): Promise<{ found: StudioProject | null; isOwn?: boolean }> {
     const place = await bodies.place();
     const own = await bodies.read(projectId);
     const found =
-      own && canWrite && platformHost.kind !== 'web'
+      own && options.writable && platformHost.kind !== 'web'
         ? await takeFolderVersion(projectId, own).catch(error => {
             log.warn('磁盘上的版本未能比较', projectId, error);
             return own;
@@ -92,13 +96,13 @@ export function createProjectLoader({
         : own;
     if (found) {
       if (place === 'settings') await keepCopy(projectId, found, '备用存储放不下项目:');
-      return found;
+      return { found, isOwn: true };
     }
-    const mirrored = readStoredBody(await mirror.readProjectMirror(projectId));
+    const mirrored = readStoredBody(await mirror.readProjectMirror(projectId, options));
     if (mirrored) {
       log.info(`从磁盘镜像恢复项目 ${projectId}${place === 'settings' ? ' (fallback 模式)' : ''}`);
     }
-    return mirrored;
+    return { found: mirrored };
   }
 
   /** Makes an old body what a save would write today. */
@@ -133,9 +137,9 @@ export function createProjectLoader({
             return null;
           })
         : null;
-      const found = cloud ?? (await loadFromDevice(projectId, Boolean(options.writable)));
+      const { found, isOwn } = cloud ? { found: cloud } : await loadFromDevice(projectId, options);
       if (!found) return null;
-      if (outage && options.adoptRev) {
+      if (outage && isOwn && options.adoptRev) {
         await adoptLocalCopy(projectId, options);
         toast.warning('暂时无法连接云端，打开的是这个浏览器里的副本，可能不是最新版本', 8000);
       }

@@ -1,13 +1,23 @@
 import { Plus } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { Spinner } from '@/kit/status/Loading';
+import { platformHost } from '@/platform/platformHost';
+import { useProjectLists } from '@/projects/lists/projectLists';
+import { readListAgain } from '@/projects/maintenance/startMaintenance';
 import styles from './home.module.css';
 import { ProjectCover } from './projects/ProjectCover';
 
 const ghosts = ['dawn', 'harbour', 'ridge', 'dune'];
 
+interface EmptyHomeProps {
+  isLoggedIn: boolean;
+  onLogIn: () => void;
+  onNewProject: () => void;
+}
+
 /** Stands in the place of the projects until there is one. */
-export function EmptyHome({ onNewProject }: { onNewProject: () => void }) {
+export function EmptyHome(props: EmptyHomeProps) {
   return (
     <section className={styles.empty}>
       <div className={styles.ghosts} aria-hidden>
@@ -17,15 +27,31 @@ export function EmptyHome({ onNewProject }: { onNewProject: () => void }) {
           </span>
         ))}
       </div>
-      <EmptyState
-        title="还没有项目"
-        hint="创建的项目会出现在这里。已有的项目文件可以从右上方导入"
-        actions={
-          <Button variant="secondary" iconLeft={<Plus />} onClick={onNewProject}>
-            创建第一个项目
-          </Button>
-        }
-      />
+      <WhyEmpty {...props} />
     </section>
+  );
+}
+
+/** In the browser edition an account's projects come from the cloud: not read yet isn't none. */
+function WhyEmpty({ isLoggedIn, onLogIn, onNewProject }: EmptyHomeProps) {
+  const reading = useProjectLists(state => state.reading);
+  const isWeb = platformHost.kind === 'web';
+  if (isWeb && !isLoggedIn)
+    return <EmptyState title="登录后显示你的项目" actions={<Button onClick={onLogIn}>登录</Button>} />;
+  if (isWeb && reading === 'waiting') return <EmptyState icon={<Spinner size={24} />} title="加载中…" />;
+  if (isWeb && reading === 'failed')
+    return (
+      <EmptyState title="项目列表暂时读取不到" actions={<Button onClick={readListAgain}>重试</Button>} />
+    );
+  return (
+    <EmptyState
+      title="还没有项目"
+      hint="创建的项目会出现在这里。已有的项目文件可以从右上方导入"
+      actions={
+        <Button variant="secondary" iconLeft={<Plus />} onClick={onNewProject}>
+          创建第一个项目
+        </Button>
+      }
+    />
   );
 }

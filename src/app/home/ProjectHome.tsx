@@ -85,7 +85,13 @@ export function ProjectHome(props: ProjectHomeProps) {
               <Spinner /> 正在导入「{importedFile}」…
             </p>
           )}
-          {state.isHomeEmpty && <EmptyHome onNewProject={openNewProject} />}
+          {state.isHomeEmpty && (
+            <EmptyHome
+              isLoggedIn={currentUser !== undefined}
+              onLogIn={props.onLogIn}
+              onNewProject={openNewProject}
+            />
+          )}
           {isSearching && state.homeItems.length === 0 && (
             <EmptyState
               icon={<FolderSearch />}

@@ -1,7 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { useAuthState } from '@/account/authState';
 import { GlobalToastHost } from '@/kit/dialogs/GlobalToastHost';
+import { useProjectLists } from '@/projects/lists/projectLists';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { ProjectHome, type ProjectHomeProps } from './ProjectHome';
 import { RecycleBinModal } from './recycleBin/RecycleBinModal';
@@ -72,7 +74,23 @@ test('a new name is trimmed and told; the same name changes nothing', async () =
   await expect.element(page.getByText('已重命名')).toBeVisible();
 });
 
+test('a list that wasn’t read is no empty one', async () => {
+  const { props } = await showHome([]);
+  await page.getByRole('button', { name: '登录', exact: true }).last().click();
+  expect(props.onLogIn).toHaveBeenCalled();
+  useAuthState.setState({ currentUser: { apiId: 7 } as never });
+  onTestFinished(() => useAuthState.setState({ currentUser: undefined }));
+  await expect.element(page.getByText('加载中…')).toBeVisible();
+  useProjectLists.setState({ reading: 'failed' });
+  await expect.element(page.getByText('项目列表暂时读取不到')).toBeVisible();
+  useProjectLists.setState({ reading: 'read' });
+  await expect.element(page.getByText('还没有项目')).toBeVisible();
+});
+
 test('a new project is created once, however impatient the user is', async () => {
+  useAuthState.setState({ currentUser: { apiId: 7 } as never });
+  onTestFinished(() => useAuthState.setState({ currentUser: undefined }));
+  useProjectLists.setState({ reading: 'read' });
   const { props } = await showHome([]);
   await page.getByRole('button', { name: '创建第一个项目' }).click();
   const name = page.getByLabelText('项目名称');

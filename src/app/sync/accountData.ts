@@ -17,6 +17,7 @@ import {
   getSpeechDB,
   getToolboxDB,
 } from '@/storage/collections/databases';
+import { smallPictures } from '@/storage/media/smallPictures';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { thumbnailManager } from '@/storage/services';
 import { dropUnstoredChanges } from '@/storage/sync/accountSwitch/snapshot';
@@ -97,7 +98,7 @@ export async function wipeAccountData({ switching = false, accountDeleted = fals
   if (accountDeleted) await Promise.all([media.clearUploadQueue(), syncDb.clearOutbox()]);
   if (switching) await Promise.all([forgetChat(), removeCutFiles()]);
   await removeDatabases(removal);
-  await thumbnailManager.clearThumbnailCache();
+  await Promise.all([thumbnailManager.clearThumbnailCache(), smallPictures.clear()]);
   await media.clearAccountState({ withWork: switching });
   projects.forgetRevisions();
   await syncDb.pruneOwners('');

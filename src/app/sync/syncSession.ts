@@ -63,6 +63,7 @@ export function startSyncSession(): void {
     if (platformHost.kind !== 'web') return;
     toast.warning(
       `${hashes.length} 个素材没能上传到云端（超过 200MB 或格式不支持），只保存在这台浏览器里，请及时下载保存`,
+      { id: 'uploads-given-up', duration: Number.POSITIVE_INFINITY },
     );
   });
   useAuthState.subscribe(follow);

@@ -12,7 +12,9 @@ const settingsOf = { aliyun: 'alibaba', ark: 'volcengine' } as const;
 export function wayOutOf(error: unknown, payer: Payer = failureOf(error).payer): WayOut | undefined {
   const { cause, mayBeCharged } = failureOf(error);
   if (payer !== 'account') {
-    if (mayBeCharged || (cause !== 'login' && cause !== 'ownKey')) return undefined;
+    const isKey = cause === 'login' || cause === 'ownKey';
+    // A browser pays with the account alone, and its settings have no field for a key.
+    if (mayBeCharged || !isKey || platformHost.kind === 'web') return undefined;
     const provider = settingsOf[payer];
     return { label: '设置', go: () => sendWindowEvent('orvex_open_settings', { tab: 'api', provider }) };
   }

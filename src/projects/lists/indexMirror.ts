@@ -20,6 +20,7 @@ import {
   saveProjectTombstones,
   saveTrashedProjects,
   storeProjectsList,
+  useProjectLists,
 } from './projectLists';
 
 const log = createLog('projectsIndexMirror');
@@ -153,15 +154,19 @@ function createIndexMirror(): IndexMirror {
       pending = undefined;
       lastWritten = undefined;
       epoch += 1;
+      useProjectLists.setState({ reading: 'waiting' });
     },
     async readProjectsIndexMirror() {
       try {
         const rootPath = await resolveStorageRoot({ ensureDefault: true });
         const answer = rootPath ? await platformMedia().readProjectsIndex?.(rootPath) : undefined;
+        const isKnown = answer && storedText(answer) !== undefined;
+        useProjectLists.setState({ reading: isKnown ? 'read' : 'failed' });
         const read = answer?.success && answer.data ? parseProjectsIndex(answer.data) : null;
         return read && adoptIndex(read);
       } catch (error) {
         log.warn('索引清单读取失败', error);
+        useProjectLists.setState({ reading: 'failed' });
         return null;
       }
     },

@@ -19,12 +19,20 @@ interface ProjectLists {
   /** Newest first. */
   projects: ProjectListEntry[];
   trashed: TrashedProject[];
+  /** Browser edition: whether the account's list has come. An empty list says nothing before that. */
+  reading: 'waiting' | 'read' | 'failed';
 }
 
-const readLists = (): ProjectLists => ({ projects: readProjectsList(), trashed: readTrashedProjects() });
+const readLists = (): Pick<ProjectLists, 'projects' | 'trashed'> => ({
+  projects: readProjectsList(),
+  trashed: readTrashedProjects(),
+});
 
 /** The user's projects and the recycle bin, as the home shows them. */
-export const useProjectLists = create<ProjectLists>()(readLists);
+export const useProjectLists = create<ProjectLists>()(() => ({
+  ...readLists(),
+  reading: 'waiting',
+}));
 
 /** Shows what is stored now. */
 export const refreshProjectLists = (): void => useProjectLists.setState(readLists());

@@ -2,6 +2,7 @@ import { timeBootStep } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { noteMediaPage } from '../collection/mediaGc';
 import { indexMirror } from '../lists/indexMirror';
+import { useProjectLists } from '../lists/projectLists';
 import { startUploadingWaiting } from '../saving/uploadWaiting';
 import { projectManager, projectMirror, storedProjects } from '../services';
 import { backfillProjectsToDisk } from './backfill';
@@ -26,6 +27,9 @@ export async function copyProjectsToNewRoot(): Promise<boolean> {
   return isWhole;
 }
 
+/** Browser edition: asks for the account's list again, which couldn't be read. */
+export const readListAgain = (): Promise<void> => heal({ isFirst: false });
+
 /** Keeps the list of projects and their copies on the disk whole, in the background. Answers how to stop. */
 export function startMaintenance(): () => void {
   let healedAt = Date.now();
@@ -43,14 +47,17 @@ export function startMaintenance(): () => void {
     void heal({ isFirst: false });
   }
   const isWeb = platformHost.kind === 'web';
+  const retry = () => void (useProjectLists.getState().reading === 'failed' && readListAgain());
   document.addEventListener('visibilitychange', healAgain);
-  const healing = isWeb ? undefined : setInterval(healAgain, healEvery);
+  const healing = setInterval(isWeb ? retry : healAgain, healEvery);
+  if (isWeb) window.addEventListener('online', retry);
   const stopUploading = isWeb ? startUploadingWaiting() : undefined;
   return () => {
     maintenance.cancel();
     clearInterval(noting);
     clearInterval(healing);
     stopUploading?.();
+    window.removeEventListener('online', retry);
     document.removeEventListener('visibilitychange', healAgain);
   };
 }

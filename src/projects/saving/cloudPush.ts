@@ -18,16 +18,13 @@ export function deferConflict(projectId: string) {
   markProjectUnsynced(projectId, Date.now());
 }
 
-function reportFailure(error: unknown) {
+function describeFailure(error: unknown): { text: string; isOutage: boolean } {
   const message = errorMessage(error);
-  if (/超时|time ?out|timed ?out/i.test(message)) {
-    toast.warning('网络超时，已保存在本机，稍后自动重试');
-  } else if (/Failed to fetch|NetworkError|Load failed/i.test(message)) {
-    toast.warning('网络不可用，已保存在本机，联网后自动上传');
-  } else {
-    showSaveStatus('error', 5000);
-    toast.error(describeSaveFailure(error));
-  }
+  if (/超时|time ?out|timed ?out/i.test(message))
+    return { text: '网络超时，已保存在本机，稍后自动重试', isOutage: true };
+  if (/Failed to fetch|NetworkError|Load failed/i.test(message))
+    return { text: '网络不可用，已保存在本机，联网后自动上传', isOutage: true };
+  return { text: describeSaveFailure(error), isOutage: false };
 }
 
 interface Collaborators extends Pick<ProjectSaver, 'pushProjectToCloud'> {
@@ -39,6 +36,17 @@ interface Collaborators extends Pick<ProjectSaver, 'pushProjectToCloud'> {
 export function createCloudPush({ pushProjectToCloud, untilSaved }: Collaborators) {
   let isAsking = false;
   let isGivingWay = false;
+  /** What the user has heard of each project since it last got through: what isn't in the cloud is saved again and again. */
+  const told = new Map<string, string>();
+
+  function reportFailure(projectId: string, error: unknown) {
+    const { text, isOutage } = describeFailure(error);
+    if (!isOutage) showSaveStatus('error', 5000);
+    if (told.get(projectId) === text) return;
+    told.set(projectId, text);
+    if (isOutage) toast.warning(text);
+    else toast.error(text);
+  }
 
   async function takeCopy(projectId: string, choice: 'reload' | 'fork') {
     // A save that ends later would have the project count as changed, and the cloud's version wouldn't be loaded.
@@ -76,10 +84,11 @@ export function createCloudPush({ pushProjectToCloud, untilSaved }: Collaborator
   async function push(projectId: string, record: StudioProject): Promise<boolean> {
     try {
       await pushProjectToCloud(projectId, record);
+      told.delete(projectId);
       return true;
     } catch (error) {
       if (!isConflict(error)) {
-        reportFailure(error);
+        reportFailure(projectId, error);
         return false;
       }
     }

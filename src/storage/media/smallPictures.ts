@@ -56,7 +56,10 @@ export function createSmallPictures(shrink = generateThumbnail, shelf = ofFiles)
 
   return {
     measure,
-    clear,
+    clear() {
+      known.clear();
+      return clear();
+    },
     /** The answer that `find` has given already. */
     peek: (address: string) => (takes(address) ? known.get(address) : address),
     /** A small picture that was made before, for callers with a quicker way to make one. */

@@ -12,8 +12,10 @@ import type { CanvasNodeData, NodeMode, Point, Size } from '@/canvas/model/recor
 import { errorFields } from '@/canvas/model/runFields';
 import { createLimiter } from '@/common/async';
 import { errorMessage } from '@/common/errors';
+import { formatBytes } from '@/common/formatBytes';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { updateNodeData } from '@/projects/services';
 import { selectsItself } from '../results/besideSource';
@@ -65,6 +67,18 @@ async function importedData(nodeId: string, source: MediaSource, channel: Origin
 function describeFailure(error: unknown): string {
   const text = errorMessage(error, '未知错误');
   return /ENOSPC|EDQUOT|quota/i.test(text) ? '磁盘空间不足，请清理后重试' : text;
+}
+
+/** Browser edition: who leaves the machine without knowing it never sees such a file again. */
+async function tellOfLargeFiles(files: readonly File[]) {
+  const most = await platformHost.cloudMedia.fileMaxBytes?.().catch(() => undefined);
+  const large = files.filter(({ size }) => most !== undefined && size > most);
+  if (most === undefined || large.length === 0) return;
+  const names = large.map(({ name }) => `「${name}」`).join('');
+  toast.warning(`${names}超过 ${formatBytes(most)}，不会上传到云端，只保存在这台浏览器里，请及时下载保存`, {
+    id: 'large-files',
+    duration: Number.POSITIVE_INFINITY,
+  });
 }
 
 export interface ImportOptions {
@@ -124,6 +138,7 @@ export async function importFiles(
       }
     }),
   );
+  void tellOfLargeFiles(jobs.map(({ source }) => source.file));
   const [first, ...more] = failures;
   if (first) toast.error(more.length > 0 ? `${first}（另有 ${more.length} 个也未能导入）` : first, 5000);
   return imported.flat();

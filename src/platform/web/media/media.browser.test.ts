@@ -44,7 +44,7 @@ test('eviction keeps what only this browser has; a wipe takes what was given up,
   await store.clearAccountState({ withWork: false });
   expect(await store.countGivenUp()).toBe(1);
   await store.clearAccountState({ withWork: true });
-  expect(await kept()).toEqual([false, true, true, false, true]);
+  expect(await kept()).toEqual([false, true, true, false, false]);
   expect(await store.kvGet('uploadFail:given-up')).toBe('FILE_TOO_LARGE');
   expect(await store.countGivenUp()).toBe(0);
 });

@@ -62,7 +62,10 @@ export async function openWebMediaStore(
     return runningTotal;
   }
 
-  async function evictLru(targetBytes: number, { includeFailed = false } = {}): Promise<void> {
+  async function evictLru(
+    targetBytes: number,
+    { includeFailed = false, sparesJustUsed = true } = {},
+  ): Promise<void> {
     const kept = new Set(await protectedHashes?.());
     const transaction = db.transaction(['blobs', 'uploads', 'kv'], 'readwrite');
     const blobs = transaction.objectStore('blobs');
@@ -78,7 +81,7 @@ export async function openWebMediaStore(
     const deletions: Promise<void>[] = [];
     for (const { hash, size, lastAccess } of rows) {
       if (total <= targetBytes) break;
-      if (kept.has(hash) || Date.now() - lastAccess < justUsedMs) continue;
+      if (kept.has(hash) || (sparesJustUsed && Date.now() - lastAccess < justUsedMs)) continue;
       deletions.push(blobs.delete(hash));
       total -= size;
     }
@@ -197,7 +200,7 @@ export async function openWebMediaStore(
         ...keys.map(key => kv.delete(key)),
         transaction.done,
       ]);
-      await evictLru(0, { includeFailed: withWork });
+      await evictLru(0, { includeFailed: withWork, sparesJustUsed: false });
     },
   };
 }
