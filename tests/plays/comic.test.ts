@@ -140,7 +140,9 @@ const steps: readonly ((studio: Studio, pick: Pick) => string | undefined)[] = [
   },
   ({ comic, apply }, pick) => {
     const page = pick(comic().pages);
-    const edit = pick([{}, { scene: pick(scenes) }, { dialogue: pick(['走吧', '等等']) }]);
+    // People are called what they are called now.
+    const scene = comic().assets.reduce((text, { id, name }) => text.replace(id, name), pick(scenes));
+    const edit = pick([{}, { scene }, { dialogue: pick(['走吧', '等等']) }]);
     const edited = withPageEdit(page, { ...pageEditDraft(page), ...edit });
     const pages = comic().pages.map(other => (other === page ? edited : other));
     return apply({ pages }, `Save ${page.id} with ${JSON.stringify(edit)}`);

@@ -55,7 +55,8 @@ function lettersText(narration: string, dialogue: string): string {
 }
 
 /** Whom the bubbles' tails point to, as far as the plan or the user has said. */
-function tailsText({ dialogueLines = [] }: ComicStoryboard): string {
+function tailsText({ dialogue, dialogueLines = [] }: ComicStoryboard): string {
+  if (!clean(dialogue)) return '';
   const tails = dialogueLines.flatMap(({ speaker }, index) =>
     speaker?.trim() ? `第 ${index + 1} 句 ${speaker.trim()}` : [],
   );
