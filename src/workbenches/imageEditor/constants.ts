@@ -28,7 +28,8 @@ export const COLORS = [
 export const MANNEQUIN_COLORS = ['#f8fafc', '#67e8f9', '#fda4af', '#fde68a', '#86efac', '#c4b5fd'];
 export const DEFAULT_MANNEQUIN_COLOR = '#f8fafc';
 
-/** The longest side at which the picture is shown and drawn on. */
+/** The longest side at which the picture is shown and drawn on, and that of a long one, which would be too narrow. */
 export const MAX_DISPLAY_SIZE = 1920;
+export const LONGEST_DISPLAY_SIZE = 8192;
 
 export const MAX_HISTORY = 15;

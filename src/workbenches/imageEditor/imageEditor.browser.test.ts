@@ -155,6 +155,31 @@ test('a drawing comes back over its own picture, and over no other', async () =>
   expect(historyOf((await openEditor({ draft, width: 300 })).session)).toEqual([1, 1]);
 });
 
+test('a long picture can be read and keeps its size, and its old mosaics don’t get finer', async () => {
+  const mosaic = {
+    isImageEditorMosaic: true,
+    mosaicBlockSize: 10,
+    width: 10,
+    height: 10,
+    scaleX: 47,
+    scaleY: 47,
+  };
+  const draft = JSON.stringify({
+    v: 1,
+    srcW: 1000,
+    srcH: 9000,
+    objects: [{ type: 'Image', left: 0, top: 0, ...mosaic }],
+  });
+  const { session, onDraftChange } = await openEditor({ width: 1000, height: 9000, draft });
+  session.setZoomMode('x2');
+  expect(session.state.getState().zoom * 1000).toBeGreaterThan(1800);
+  session.addMannequin();
+  session.captureDraft();
+  const [{ scaleX }] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
+  expect(scaleX).toBeGreaterThan(46);
+  expect((await exportedPixels(session)).size).toEqual([1000, 9000]);
+});
+
 test('a drawing that takes long to come back is kept whole', async () => {
   const { Rect, classRegistry } = await loadFabric();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

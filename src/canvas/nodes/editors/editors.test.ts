@@ -77,15 +77,15 @@ test('cut lines never coincide, neither on screen nor in pixels', () => {
 });
 
 test('a merge that is scaled down leaves no seam, and names who gave a picture', () => {
-  const grid = freeSliceGrid({ horizontal: [], vertical: [33, 66] }, size(10_001, 100));
+  const grid = freeSliceGrid({ horizontal: [], vertical: [33, 66] }, size(20_002, 100));
   const items = grid.items.map((item, index) =>
     index ? { ...item, replaceSrc: 'b.png', replaceNodeId: 'b' } : item,
   );
   const { job, extraSources } = mergePlan({ ...grid, items });
   expect(job.pieces?.map(({ source, dest }) => [source, dest.x, dest.x + dest.w])).toEqual([
-    [0, 0, 2703],
-    [1, 2703, 5407],
-    [1, 5407, 8192],
+    [0, 0, 5407],
+    [1, 5407, 10_813],
+    [1, 10_813, 16_384],
   ]);
   expect([extraSources, sliceLineage('a', items)]).toEqual([['b.png'], ['a', 'b']]);
 });

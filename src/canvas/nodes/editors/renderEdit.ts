@@ -5,8 +5,8 @@ import { drawAnnotation } from './drawing/annotations';
 import type { ImageEditState } from './editState';
 import { turnedBounds, turningMatrix, wholePicture } from './rotation/turning';
 
-/** Marks and turns keep every pixel, as far as a canvas can. */
-const largestCanvasEdge = 16_384;
+/** Marks and turns keep every pixel, as far as a canvas can. Sketches and compressed pictures are smaller. */
+const smallerEdge = 8192;
 
 /** A photograph stays a JPEG, which keeps it small enough for models. Whatever may be transparent becomes a PNG. */
 const formatLike = ({ type }: ImagePlanInfo) =>
@@ -24,7 +24,7 @@ const fitted = (source: Size, maxEdge?: number) =>
 function rotationJob(edit: ImageEditState, source: ImagePlanInfo): ImageOutputJob {
   const content = edit.contentRect ?? wholePicture(source);
   const bounds = turnedBounds(content, edit.angle);
-  const output = fitOutputSize(bounds.width, bounds.height, largestCanvasEdge);
+  const output = fitOutputSize(bounds.width, bounds.height);
   const hasEmptyCorners = edit.angle % 90 !== 0;
   return {
     width: output.width,
@@ -37,15 +37,20 @@ function rotationJob(edit: ImageEditState, source: ImagePlanInfo): ImageOutputJo
 function jobOf(edit: ImageEditState, source: ImagePlanInfo): ImageOutputJob {
   switch (edit.editMode) {
     case 'sketch':
-      return { ...fitted(source), type: 'image/png', background: 'white' };
+      return { ...fitted(source, smallerEdge), type: 'image/png', background: 'white' };
     case 'annotate':
-      return { ...fitted(source, largestCanvasEdge), ...formatLike(source) };
+      return { ...fitted(source), ...formatLike(source) };
     case 'rotate':
       return rotationJob(edit, source);
     case 'resize':
       return { ...stretched(source, edit.targetSize), ...formatLike(source) };
     case 'compress':
-      return { ...fitted(source), type: 'image/jpeg', quality: edit.quality / 100, background: 'white' };
+      return {
+        ...fitted(source, smallerEdge),
+        type: 'image/jpeg',
+        quality: edit.quality / 100,
+        background: 'white',
+      };
   }
 }
 

@@ -63,7 +63,7 @@ export interface PlanImage {
 }
 
 /** Larger canvases fail on some graphics cards. */
-const defaultMaxEdge = 8192;
+const defaultMaxEdge = 16_384;
 
 /** Whole pixels within `maxEdge`, never enlarged. A `scale` of 1 means unchanged. */
 export function fitOutputSize(width: number, height: number, maxEdge = defaultMaxEdge) {

@@ -40,10 +40,13 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
+/** A board is as large as its pictures together. */
+const longestSide = 8192;
+
 /** The result's size, and the place of each picture on it. */
 export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp[] } {
   const crop = cropOf(collage);
-  const { width, height, scale } = fitOutputSize(crop.width, crop.height);
+  const { width, height, scale } = fitOutputSize(crop.width, crop.height, longestSide);
   const ops = collage.items.map(({ x, y, angle, ...item }) => ({
     rect: {
       x: (x - item.width / 2 - crop.x) * scale,

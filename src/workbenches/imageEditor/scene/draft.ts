@@ -50,7 +50,9 @@ async function reviveMosaic(fabric: Fabric, canvas: SceneCanvas, record: Overlay
     w: Math.round(numberOr(record.width, 0) * numberOr(record.scaleX, 1)),
     h: Math.round(numberOr(record.height, 0) * numberOr(record.scaleY, 1)),
   };
-  return createMosaic(fabric, canvas, region, numberOr(record.mosaicBlockSize, 10));
+  // The picture may be shown larger than when the mosaic was made: finer blocks could be read.
+  const blockSize = Math.max(numberOr(record.mosaicBlockSize, 10), Math.round(numberOr(record.scaleX, 1)));
+  return createMosaic(fabric, canvas, region, blockSize);
 }
 
 /** Restores the stored drawing. Answers whether there was one. */

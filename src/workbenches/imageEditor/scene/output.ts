@@ -1,3 +1,4 @@
+import { clamp } from '@/common/numbers';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import {
   type BitmapOutputJob,
@@ -8,7 +9,7 @@ import {
 } from '@/storage/media/output/imagePlan';
 import { rasterizeImage, renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { drawFabricStrips } from '../../fabric/exactDrawing';
-import { MAX_DISPLAY_SIZE } from '../constants';
+import { LONGEST_DISPLAY_SIZE, MAX_DISPLAY_SIZE } from '../constants';
 import type { BaseSource } from '../records';
 import { isAuxiliary, isBase, type SceneCanvas } from './sceneCanvas';
 
@@ -23,9 +24,15 @@ interface Scene {
   base: BaseSource;
 }
 
+/** Beyond 2:1, the shorter side keeps its length. */
+function displayEdge({ width, height }: PixelSize): number {
+  const ratio = Math.max(width, height) / Math.min(width, height);
+  return clamp((MAX_DISPLAY_SIZE / 2) * ratio, MAX_DISPLAY_SIZE, LONGEST_DISPLAY_SIZE);
+}
+
 export async function readBaseSource(blob: Blob): Promise<BaseSource> {
   const size = await readImageBlobSize(blob);
-  const bitmap = await rasterizeImage(blob, { maxEdge: MAX_DISPLAY_SIZE });
+  const bitmap = await rasterizeImage(blob, { maxEdge: displayEdge(size) });
   const picture = Object.assign(document.createElement('canvas'), {
     width: bitmap.width,
     height: bitmap.height,
