@@ -109,7 +109,7 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await button(studio, '加一段').click();
   const photo = await newPicture(studio, 'photo', { format: 'jpeg' });
   await chooseFiles(button(studio, '叠加 1 选本地文件'), photo.path);
-  await expect.poll(() => status('final'), patience).toBe('stale');
+  await expect.poll(async () => (await koubo())?.materials.overlays[0]?.image, patience).toBeTruthy();
   await button(studio, '重新合成').click();
   await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
   // The film takes a moment to get there: pressed twice, it comes once.
