@@ -3,7 +3,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { prepareStudio, projectRoot, runTool } from './prepare.mjs';
 
-await prepareStudio();
+await prepareStudio({ needsBrowser: true });
 
 const wanted = process.argv.slice(2);
 for (const file of readdirSync(join(projectRoot, 'bench')).sort()) {

@@ -1,11 +1,29 @@
 // Plain JavaScript: this runs before anything is installed.
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { hostSockets, isAnswered, isOpenAlready, userDataFolder } from '../src/host/openHost.mjs';
 import { ensureSystemPrograms } from './system-programs.mjs';
+
+/** Older ones fail in the middle of it, with a stack trace. */
+function requireNode() {
+  const { engines } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
+  const [, least = ''] = /([\d.]+)/.exec(engines.node) ?? [];
+  const own = process.versions.node;
+  if (own.localeCompare(least, 'en', { numeric: true }) >= 0) return;
+  const { platform } = process;
+  const command =
+    platform === 'darwin'
+      ? 'brew install node'
+      : platform === 'win32'
+        ? 'winget install OpenJS.NodeJS.LTS'
+        : 'sudo npm install -g node@22';
+  console.error(`Tavrel needs Node.js ${least} or later, and this is ${own}. Type:\n\n  ${command}\n`);
+  process.exit(1);
+}
+requireNode();
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 const stampFolder = join(projectRoot, 'node_modules', '.tavrel');
@@ -63,12 +81,20 @@ function hasAllPackages() {
 export function installPackages() {
   if (hasAllPackages()) return;
   console.log('Installing packages…');
+  runOrEnd('npm', ['ci', '--no-audit', '--no-fund']);
+}
+
+/** What went wrong stands on the screen already. @param {string} program @param {string[]} words */
+function runOrEnd(program, words) {
   // Without a shell npm.cmd can't be started on Windows.
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], {
+  const options = /** @type {const} */ ({
     cwd: projectRoot,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
+  const { status, error } = spawnSync(program, words, options);
+  if (error) console.error(error.message);
+  if (status !== 0) process.exit(status ?? 1);
 }
 
 /** Seen from the project, whose own path may have blanks: Windows needs a shell here. @param {string} tool */
@@ -77,11 +103,7 @@ export const toolPath = tool => join('node_modules', '.bin', tool);
 /** @param {...string} words */
 export function runTool(...words) {
   const [tool = '', ...args] = words;
-  execFileSync(toolPath(tool), args, {
-    cwd: projectRoot,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  });
+  runOrEnd(toolPath(tool), args);
 }
 
 export function buildStudio() {
@@ -103,14 +125,28 @@ export function buildStudio() {
   );
 }
 
-/** All that the studio needs before it can run. One that is open loads parts of itself late: a new build would take them away. */
-export async function prepareStudio() {
-  for (const path of hostSockets(userDataFolder())) {
-    if (!(await isAnswered(path))) continue;
+/** Whether a studio is open. It loads parts of itself late: a new build would take them away. */
+export async function isStudioOpen() {
+  for (const path of hostSockets(userDataFolder())) if (await isAnswered(path)) return true;
+  return false;
+}
+
+/** Whether `npm start` opens a window here. */
+function wantsWindow() {
+  const { DISPLAY, WAYLAND_DISPLAY, TAVREL_BROWSER_SWITCHES = '' } = process.env;
+  if (process.argv.includes('--no-window')) return false;
+  return Boolean(
+    process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY || /--headless/.test(TAVREL_BROWSER_SWITCHES),
+  );
+}
+
+/** All that the studio needs before it can run. @param {{ needsBrowser?: boolean }} [options] */
+export async function prepareStudio({ needsBrowser = wantsWindow() } = {}) {
+  if (await isStudioOpen()) {
     console.log(isOpenAlready);
     process.exit();
   }
-  ensureSystemPrograms();
+  ensureSystemPrograms({ needsBrowser });
   installPackages();
   buildStudio();
 }

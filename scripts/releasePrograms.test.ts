@@ -65,8 +65,7 @@ test.runIf(process.platform === 'linux').each(['win32', 'darwin'] as const)(
     const command =
       platform === 'darwin'
         ? `"${unpacked}/tavrel" --a`
-        : readFileSync(join(unpacked, 'Tavrel.cmd'), 'utf8')
-            .replace(/^@|\r/g, '')
+        : (readFileSync(join(unpacked, 'Tavrel.cmd'), 'utf8').split(/\r\n/).at(-2) ?? '')
             .replaceAll('%~dp0', `${unpacked}/`)
             .replaceAll('\\', '/')
             .replace('%*', '--a');

@@ -46,7 +46,18 @@ here="$(dirname "$0")"
 xattr -dr com.apple.quarantine "$here" 2>/dev/null
 exec "$here/node" "$here/app/dist/host/launcher.js" "$@"
 `;
-const windowsLauncher = '@"%~dp0node.exe" "%~dp0app\\dist\\host\\launcher.js" %*\r\n';
+/** A double click inside the opened archive unpacks this file alone. */
+const windowsLauncher = [
+  '@echo off',
+  'chcp 65001 >nul',
+  'if exist "%~dp0node.exe" goto start',
+  'echo 请先解压全部文件，再打开 Tavrel',
+  'pause >nul',
+  'exit /b 1',
+  ':start',
+  '"%~dp0node.exe" "%~dp0app\\dist\\host\\launcher.js" %*',
+  '',
+].join('\r\n');
 const linuxLauncher = '#!/bin/sh\nexec node "$(dirname "$0")/app/dist/host/launcher.js" "$@"\n';
 
 /**

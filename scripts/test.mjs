@@ -1,9 +1,13 @@
 // `npm test`: installs what lacks, then runs every check. Those that share no resource run side by side.
 import { spawn } from 'node:child_process';
 import { stripVTControlCharacters } from 'node:util';
-import { buildStudio, installPackages, projectRoot, toolPath } from './prepare.mjs';
+import { buildStudio, installPackages, isStudioOpen, projectRoot, toolPath } from './prepare.mjs';
 import { ensureSystemPrograms } from './system-programs.mjs';
 
+if (await isStudioOpen()) {
+  console.error('The studio is open, and the tests would build under it. Close it first.');
+  process.exit(1);
+}
 ensureSystemPrograms();
 installPackages();
 

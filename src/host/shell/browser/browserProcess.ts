@@ -118,8 +118,10 @@ export function startBrowser(options: BrowserOptions): RunningBrowser {
       `--window-size=${size.width},${size.height}`,
       '--remote-debugging-pipe',
       ...quietSwitches,
-      // Chromium can't build its sandbox for root, and says so in a bar over the page.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      // Without it a bar over the page warns of the other switches.
+      '--test-type',
+      // Chromium can't build its sandbox for root.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ...switches,
       ...extraSwitches(),
     ],

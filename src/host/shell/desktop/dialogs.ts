@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { withFileExtension } from '@/common/fileName';
 import { extensionOf } from '@/common/mediaTypes';
@@ -9,7 +10,6 @@ import { readOutput, runPowerShell } from './run';
 
 interface FolderOptions {
   title?: string;
-  startAt?: string;
 }
 
 interface SaveOptions {
@@ -25,15 +25,18 @@ interface Dialogs {
 
 const patterns = (extensions: readonly string[]) => extensions.map(extension => `*.${extension}`);
 
-/** A path that ends with a separator makes the dialog open that folder. */
-const asFolder = (path = '') => (path ? join(path, '/') : '');
+/**
+ * Where the dialogs of Linux begin. Elsewhere they remember. A path that ends with a separator makes them open that
+ * folder; without one yad shows its recent files, and answers OK with nothing.
+ */
+const home = () => join(homedir(), '/');
 
 /** The dialogs of GNOME (zenity) and of yad, which share most of their words. */
 function gtkDialogs(program: string, ...selection: string[]): Dialogs {
   const ask = (title = '', path = '', ...words: string[]) =>
     readOutput(program, [...selection, `--title=${title}`, `--filename=${path}`, ...words]);
   return {
-    chooseFolder: ({ title, startAt }) => ask(title, asFolder(startAt), '--directory'),
+    chooseFolder: ({ title }) => ask(title, home(), '--directory'),
     chooseSaveFile: ({ title, suggestedPath, filters = [] }) => {
       const types = filters.map(
         ({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions).join(' ')}`,
@@ -45,8 +48,8 @@ function gtkDialogs(program: string, ...selection: string[]): Dialogs {
 
 function kdeDialogs(program: string): Dialogs {
   return {
-    chooseFolder: ({ title = '', startAt = '' }) =>
-      readOutput(program, ['--title', title, '--getexistingdirectory', startAt]),
+    chooseFolder: ({ title = '' }) =>
+      readOutput(program, ['--title', title, '--getexistingdirectory', home()]),
     chooseSaveFile: ({ title = '', suggestedPath = '', filters = [] }) => {
       const types = filters.map(({ name, extensions }) => `${name} (${patterns(extensions).join(' ')})`);
       return readOutput(program, ['--title', title, '--getsavefilename', suggestedPath, types.join('\n')]);
@@ -55,14 +58,8 @@ function kdeDialogs(program: string): Dialogs {
 }
 
 const macDialogs: Dialogs = {
-  chooseFolder: ({ title = '', startAt }) =>
-    runAppleScript(
-      startAt
-        ? 'POSIX path of (choose folder with prompt (item 1 of argv) default location (POSIX file (item 2 of argv)))'
-        : 'POSIX path of (choose folder with prompt (item 1 of argv))',
-      title,
-      startAt,
-    ),
+  chooseFolder: ({ title = '' }) =>
+    runAppleScript('POSIX path of (choose folder with prompt (item 1 of argv))', title),
   chooseSaveFile: ({ title = '', suggestedPath = '' }) =>
     runAppleScript(
       'POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))',
@@ -88,10 +85,10 @@ export function runWithOwner(script: string, values: Record<string, string>) {
 const printWhenChosen = (value: string) => ` if ($d.ShowDialog($o) -eq 'OK') { $d.${value} } else { exit 1 }`;
 
 const windowsDialogs: Dialogs = {
-  chooseFolder: ({ title = '', startAt = '' }) =>
+  chooseFolder: ({ title = '' }) =>
     runWithOwner(
-      `$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:TITLE; $d.SelectedPath = $env:START;${printWhenChosen('SelectedPath')}`,
-      { TITLE: title, START: startAt },
+      `$d = New-Object System.Windows.Forms.FolderBrowserDialog; $d.Description = $env:TITLE;${printWhenChosen('SelectedPath')}`,
+      { TITLE: title },
     ),
   chooseSaveFile: ({ title = '', suggestedPath = '', filters = [] }) =>
     runWithOwner(
@@ -136,6 +133,6 @@ export function findDialogs(platform = process.platform): Dialogs {
   const yad = findOnPath('yad');
   // Enter alone does nothing in its name field.
   const hint = '--text=Ctrl+Enter 确定';
-  if (yad) return gtkDialogs(yad, '--file', '--center', '--width=900', '--height=600', hint);
+  if (yad) return gtkDialogs(yad, '--file', '--on-top', '--center', '--width=900', '--height=600', hint);
   throw new Error('系统中没有文件对话框程序，请安装 zenity、kdialog 或 yad');
 }
