@@ -2,6 +2,7 @@ import { assetHashOf, toAssetUrl } from '@/common/assetUrl';
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import { isContentHash, sha256Hex } from '@/common/contentHash';
 import { extensionForMimeType, extensionOf, mediaKindForExtension } from '@/common/mediaTypes';
+import { readBytes } from '@/common/readBytes';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '../media/assetBytes';
 import { platformMedia } from '../media/platformMedia';
@@ -59,7 +60,7 @@ export function persistMediaBytes(
 export async function persistLibraryMedia(url: string, kind: StoredMediaKind): Promise<string> {
   if (url.startsWith('asset://')) return url;
   const blob = await readMedium(url);
-  return (await persistMediaBytes(await blob.arrayBuffer(), kind, blob.type, url)).url;
+  return (await persistMediaBytes(await readBytes(blob), kind, blob.type, url)).url;
 }
 
 /** Deletes the file of a content-addressed medium that nothing names any more. The browser edition counts uses by itself. */
