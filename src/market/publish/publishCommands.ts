@@ -1,6 +1,7 @@
 import { Gavel, type LucideIcon, Share2 } from 'lucide-react';
 import type { CommandTarget, UserCommand } from '@/canvas/view/commands/userCommands';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { neighbours } from '@/generation/neighbours';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import '../events';
@@ -21,5 +22,8 @@ export const publishCommands: UserCommand[] = publishKinds.map(({ kind, label, i
   label,
   icon,
   isAvailable: ({ node }: CommandTarget) => canPublish() && node !== undefined && isGeneratedResult(node),
-  run: ({ node }) => node && sendWindowEvent('orvex_publish_node', { nodeId: node.id, kind }),
+  async run({ node }) {
+    if (node && (await neighbours.drawPictures([node.id])))
+      sendWindowEvent('orvex_publish_node', { nodeId: node.id, kind });
+  },
 }));

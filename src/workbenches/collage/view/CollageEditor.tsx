@@ -1,9 +1,10 @@
 import { LayoutDashboard } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from 'zustand';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
+import { neighbours } from '@/generation/neighbours';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { toast } from '@/kit/dialogs/toast';
@@ -41,14 +42,26 @@ function listenToKeys(session: CollageSession): () => void {
   };
 }
 
-function useCollage(request: WindowEvents['orvex_open_collage_editor']) {
+function useCollage(request: WindowEvents['orvex_open_collage_editor'], onClose: () => void) {
   const [session, setSession] = useState<CollageSession>();
   const { nodeId, nodeIds = nodeId ? [nodeId] : [] } = request;
   const names = nodeIds.join('\n');
+  const close = useEffectEvent(onClose);
   useEffect(() => {
-    const started = startCollage(names.split('\n'));
-    setSession(started);
-    return started.stop;
+    const ids = names.split('\n');
+    let stop = () => {};
+    let isLeft = false;
+    void neighbours.drawPictures(ids).then(isDrawn => {
+      if (isLeft) return;
+      if (!isDrawn) return close();
+      const started = startCollage(ids);
+      stop = started.stop;
+      setSession(started);
+    });
+    return () => {
+      isLeft = true;
+      stop();
+    };
   }, [names]);
   return session;
 }
@@ -120,6 +133,6 @@ function Editor({ session, onClose }: { session: CollageSession; onClose(): void
 /** The collage editor: combines pictures into one, in a grid or freely on a board. */
 export function CollageEditor({ request, onClose }: OverlayProps<WindowEvents['orvex_open_collage_editor']>) {
   usePanelTracking('tool.collage');
-  const session = useCollage(request);
+  const session = useCollage(request, onClose);
   return session && <Editor session={session} onClose={onClose} />;
 }

@@ -4,6 +4,7 @@ import { mapWithLimit } from '@/common/async';
 import type { HostMediaKind } from '@/common/cutBridge/methods';
 import { createLog } from '@/common/log';
 import { readSetting, writeSetting } from '@/common/settings';
+import { neighbours } from '@/generation/neighbours';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { measureMediaDuration } from '@/models/media/probes';
@@ -84,7 +85,11 @@ export const cutEditorHostServices = (projectId: string): CutHostServices => ({
     listLibraryAssets(params, { getAssets, makeThumbnail: ({ type, url }) => thumbnailOf(type, url) }),
   fetchAssetBytes: params => readLibraryAsset(params, { getAssets, ...readers }),
   listCanvasMedia,
-  fetchCanvasMedia: ({ nodeId }) => fetchCanvasMedia(nodeId, openDocument.nodes, readers),
+  async fetchCanvasMedia({ nodeId }) {
+    // A layers node draws its picture only when the work on the layers rests.
+    if (!(await neighbours.drawPictures([nodeId]))) throw new Error('图层无法合成图片');
+    return fetchCanvasMedia(nodeId, openDocument.nodes, readers);
+  },
 
   searchSounds,
   transcribe: params => transcribeTimelineAudio(params),

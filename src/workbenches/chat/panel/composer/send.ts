@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { getModelFileCapabilities } from '@/generation/catalogue/textModels/fileCapabilities';
+import { neighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { attachmentsOf } from '@/models/text/content/attachments';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
@@ -90,7 +91,13 @@ async function withUrl(mention: ChatMention, modelId: string): Promise<ChatMenti
 async function compose() {
   const modelId = currentChatModel();
   const given = allMentions();
-  const mentions = await Promise.all(given.map(mention => withUrl(mention, modelId)));
+  const latest = await neighbours.drawPictures(given.flatMap(({ nodeId = [] }) => nodeId));
+  if (!latest) return undefined;
+  const mentions = await Promise.all(
+    given.map(({ mediaUrl, ...mention }) =>
+      withUrl({ ...mention, mediaUrl: mediaUrl && latest(mediaUrl, mention.nodeId) }, modelId),
+    ),
+  );
   await filesAreRead();
   const { text, files } = useComposer.getState();
   const { travel } = planSending(files, mentions, modelId);
