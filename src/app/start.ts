@@ -6,6 +6,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { startTheme } from '@/kit/theme/startTheme';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
+import { startLongPress } from '@/platform/web/longPress';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
@@ -27,6 +28,7 @@ const canvasCopies = () => import('@/projects/transfer/saveCanvasAsNewProject');
 export async function startStudio(): Promise<void> {
   refuseVectorAddresses();
   startReporting();
+  if (platformHost.kind === 'web') startLongPress();
   startTheme();
   offerDeveloperTools();
   saveOnHostRequest();

@@ -67,8 +67,8 @@ export function startScrub(
   document.addEventListener('pointermove', move, { signal });
   document.addEventListener('pointerup', end, { signal });
   document.addEventListener('pointercancel', end, { signal });
-  // The lock may come after a quick release. Refused, the scrub works without it.
-  handle.requestPointerLock()?.then(
+  // The lock may come after a quick release. Refused, or on a device without one, the scrub works without it.
+  handle.requestPointerLock?.()?.then(
     () => signal.aborted && unlock(),
     () => {},
   );

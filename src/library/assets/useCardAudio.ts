@@ -12,10 +12,13 @@ function createCardPlayer(url: string, onPlaying: (isPlaying: boolean) => void) 
   async function load() {
     const turn = Symbol();
     loading = turn;
+    // Made and loaded in the press itself: later, some browsers take its playing for one that nobody asked for.
+    const audio = new Audio();
+    audio.load();
     const loan = await resolveAssetObjectUrl(url, 'audio/mpeg');
     if (loading !== turn) return loan.revoke();
     loading = undefined;
-    const audio = new Audio(loan.url);
+    audio.src = loan.url;
     audio.onplay = () => {
       claimActiveAudio(pause);
       onPlaying(true);

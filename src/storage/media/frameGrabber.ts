@@ -49,11 +49,13 @@ export interface VideoFrameGrabber {
 
 const closedText = '抽帧器已关闭';
 
-/** At its very end a video shows nothing. */
+/** At its very end a video shows nothing, and some show nothing before they have been moved. */
+const least = 0.001;
+
 function timeOf(target: FrameTarget, duration: number): number {
   const last = Math.max(0, duration - 0.05);
-  if (typeof target === 'string') return target === 'last' ? last : 0;
-  const asked = Number.isFinite(target.at) ? Math.max(0, target.at) : 0;
+  if (typeof target === 'string') return target === 'last' ? last : least;
+  const asked = Number.isFinite(target.at) ? Math.max(least, target.at) : least;
   return duration > 0 ? Math.min(asked, last) : asked;
 }
 

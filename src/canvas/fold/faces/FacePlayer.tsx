@@ -1,6 +1,7 @@
 import { type SyntheticEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { createLog } from '@/common/log';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
+import { showFirstFrame } from '@/storage/media/showFirstFrame';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import styles from './face.module.css';
 import { foldPlayback, type PlayKey } from './foldPlayback';
@@ -56,5 +57,13 @@ export function FacePlayer({ kind: Element, media, playKey, paused }: FacePlayer
 
 /** The first frame of a film that has no poster yet. */
 export function FilmStill({ media }: { media: string }) {
-  return <video className={styles.picture} src={useDisplayMediaUrl(media)} preload="metadata" muted />;
+  return (
+    <video
+      className={styles.picture}
+      src={useDisplayMediaUrl(media)}
+      preload="metadata"
+      muted
+      onLoadedMetadata={showFirstFrame}
+    />
+  );
 }

@@ -5,6 +5,7 @@ import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { selectPressedNode } from '@/canvas/view/flow/selecting/clicks';
 import { handleExtractImage } from '@/canvas/view/results/editedPictures';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { patchNode } from '@/projects/nodePatches';
 import { downloadMediaFile } from '@/storage/media/download/downloadMedia';
@@ -12,12 +13,6 @@ import { enterSketch } from '../editors/openEditor';
 import { withDrawnPicture } from './withDrawnPicture';
 
 export type NodeImageActions = ReturnType<typeof createNodeImageActions>;
-
-export function chooseFile(accept: string, onChosen: (file: File) => void) {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept });
-  input.onchange = () => input.files?.[0] && onChosen(input.files[0]);
-  input.click();
-}
 
 /** The actions that a node's body, toolbar and menus offer on its media. */
 export function createNodeImageActions(nodeId: string, data: CanvasNodeData, size: Size, pixels?: Size) {
@@ -59,7 +54,7 @@ export function createNodeImageActions(nodeId: string, data: CanvasNodeData, siz
 
     handleFileUploadClick(accept = 'image/*,video/*,audio/*') {
       if (!isCanvasReadonly())
-        chooseFile(accept, file => sendWindowEvent('orvex_upload_into_node', { nodeId, file }));
+        chooseFiles(accept, ([file]) => sendWindowEvent('orvex_upload_into_node', { nodeId, file }));
     },
     handleSketch: () => void (isCanvasReadonly() || enterSketch(nodeId, size)),
 

@@ -12,6 +12,7 @@ import {
 } from 'lexical';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import type { Point } from '@/canvas/model/records';
+import { caretAt } from '@/kit/caretAt';
 import { $editorMarkdown, $markdownOfCopy, $nodesOfMarkdown } from './editorContent';
 
 /** Tells the text whenever it has become another. Moving the caret is no change, nor is a half-typed syllable. */
@@ -74,9 +75,11 @@ export function registerMarkdownLimits(editor: LexicalEditor): () => void {
 export function placeCaret(editor: LexicalEditor, at: Point | undefined): void {
   const root = editor.getRootElement();
   root?.focus({ preventScroll: true });
-  const range = at && document.caretRangeFromPoint(at.x, at.y);
+  const caret = at && caretAt(at.x, at.y);
   editor.update(() => {
-    if (!range || !root?.contains(range.startContainer)) return void $getRoot().selectEnd();
+    if (!caret || !root?.contains(caret.node)) return void $getRoot().selectEnd();
+    const range = document.createRange();
+    range.setStart(caret.node, caret.offset);
     const selection = $createRangeSelection();
     selection.applyDOMRange(range);
     $setSelection(selection);

@@ -14,6 +14,7 @@ import { createLimiter } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
 import { createLog } from '@/common/log';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
@@ -173,12 +174,5 @@ export async function importIntoNode(
 }
 
 /** Asks the user for files, and imports them. */
-export function chooseFilesToImport(point?: Point): void {
-  const input = Object.assign(document.createElement('input'), {
-    type: 'file',
-    multiple: true,
-    accept: 'image/*,video/*,audio/*',
-  });
-  input.onchange = () => importFiles([...(input.files ?? [])], { point });
-  input.click();
-}
+export const chooseFilesToImport = (point?: Point): void =>
+  chooseFiles('image/*,video/*,audio/*', files => void importFiles(files, { point }), { multiple: true });

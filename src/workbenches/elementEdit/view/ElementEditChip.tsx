@@ -5,6 +5,7 @@ import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
 import { checkUploadSize } from '@/common/uploadLimits';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextField } from '@/kit/controls/TextField';
@@ -230,12 +231,6 @@ async function uploadReference(itemId: string, file: File) {
   }
 }
 
-function chooseLocalReference(itemId: string) {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' });
-  input.onchange = () => input.files?.[0] && void uploadReference(itemId, input.files[0]);
-  input.click();
-}
-
 /** The reference picture for a modified element. */
 function Reference({ nodeId, item: { id, referenceImage } }: { nodeId: string; item: ElementEditItem }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
@@ -270,7 +265,11 @@ function Reference({ nodeId, item: { id, referenceImage } }: { nodeId: string; i
         onClose={() => setAnchor(null)}
         aria-label="添加参考图"
         items={[
-          { key: 'local', label: '本地上传', onSelect: () => chooseLocalReference(id) },
+          {
+            key: 'local',
+            label: '本地上传',
+            onSelect: () => chooseFiles('image/*', ([file]) => void uploadReference(id, file)),
+          },
           { key: 'library', label: '资产库', onSelect: pickFromLibrary },
         ]}
       />

@@ -1,6 +1,7 @@
 import { FileDown, FileJson, Package, Trash2 } from 'lucide-react';
 import { clearCanvas } from '@/canvas/model/commands/deleteNodes';
 import type { UserCommand } from '@/canvas/view/commands/userCommands';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
@@ -15,17 +16,10 @@ async function importAndOpen(file: File) {
   if (await saveBeforeLeaving('不保存并打开')) await projectActions.handleOpenProject(id);
 }
 
-function chooseProjectFile() {
-  const picker = Object.assign(document.createElement('input'), {
-    type: 'file',
-    accept: '.json,.cvpkg,application/json,application/zip',
+const chooseProjectFile = () =>
+  chooseFiles('.json,.cvpkg,application/json,application/zip', ([file]) => {
+    void showImporting(file, importAndOpen(file));
   });
-  picker.onchange = () => {
-    const [file] = picker.files ?? [];
-    if (file) void showImporting(file, importAndOpen(file));
-  };
-  picker.click();
-}
 
 /** What both rails' project menus offer. */
 export const projectCommands = {

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { chooseFile } from '@/canvas/nodes/shell/imageActions';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
@@ -67,7 +67,7 @@ export function CastPanel() {
     onToast: comicToast,
     onLocal: target =>
       confirmReferenceChange(nodeId, target, () =>
-        chooseFile('image/*', file => void uploadReference(nodeId, target, file)),
+        chooseFiles('image/*', ([file]) => void uploadReference(nodeId, target, file)),
       ),
     confirm: (action, target) => confirmReferenceChange(nodeId, target, action),
     onPicked: (target, pick) => setReference(nodeId, target, pick),

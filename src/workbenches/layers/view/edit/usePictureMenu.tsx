@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
-import { chooseFile } from '@/canvas/nodes/shell/imageActions';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { useReferenceImageSourcePicker } from '@/library/picking/useReferenceImageSourcePicker';
 import type { PictureSource } from '../actions/pictures';
@@ -14,7 +14,7 @@ export function usePictureMenu(
     getCanvasNodes: () => openDocument.nodes.filter(({ id }) => id !== nodeId),
     canvasLabel: '从画布选',
     onToast: toast.error,
-    onLocal: () => chooseFile('image/*', onPicture),
+    onLocal: () => chooseFiles('image/*', ([file]) => onPicture(file)),
     confirm: action => action(),
     onPicked: (_, { url }) => onPicture({ url }),
   });
