@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { listenTo } from '../media/listening';
+import { type Heard, listenTo } from '../media/listening';
 import { Refusal } from '../refusal';
 import { json, SentFile } from '../router';
 
@@ -16,6 +16,17 @@ export function readWav(bytes: Uint8Array) {
   return { samples, rate, duration: length / rate };
 }
 
+/** A pause that a recogniser hears as a part of the sentence before it. */
+const shortPause = 1;
+
+/** The times as recognisers give them: in tenths of a second, and a sentence lasts until the next one begins. */
+const asRecognised = (heard: readonly Heard[]): Heard[] =>
+  heard.map((segment, at) => {
+    const next = heard[at + 1]?.start ?? Infinity;
+    const end = next - segment.end < shortPause ? next : segment.end;
+    return { ...segment, start: Math.round(segment.start * 10) / 10, end: Math.round(end * 10) / 10 };
+  });
+
 /** Recognises speech, but only that of the practice voice: other sound gets a made-up sentence for each stretch. */
 export function addTranscriptionRoutes({ media, addSubmission }: SandboxContext): void {
   addSubmission('POST /v1/audio/transcriptions', {
@@ -30,7 +41,7 @@ export function addTranscriptionRoutes({ media, addSubmission }: SandboxContext)
       const { duration, ...sound } = readWav(file.bytes);
       if (duration > 140) throw new Refusal('file: is longer than 140 s');
       const spoken = media.wishesOf('speech').map(({ text }) => text);
-      return json({ duration, segments: listenTo(sound, spoken) });
+      return json({ duration, segments: asRecognised(listenTo(sound, spoken)) });
     },
   });
 }
