@@ -60,9 +60,9 @@ export function pathsOf(places: readonly string[], names: readonly string[]): st
   return places.flatMap(place => names.map(name => (place ? `${place}.${name}` : name)));
 }
 
-/** The first percentage, as a whole number from 0 to 100. A value up to 1 is a fraction. */
+/** The first percentage, as a whole number from 0 to 100. What lies below 1 is a fraction: a service that counts in whole percent says 1 near the beginning. */
 export function firstPercentage(reply: unknown, paths: readonly string[]): number | undefined {
   const value = firstNumber(reply, paths);
   if (value === undefined) return undefined;
-  return Math.min(100, Math.max(0, Math.round(value <= 1 ? value * 100 : value)));
+  return Math.min(100, Math.max(0, Math.round(value < 1 ? value * 100 : value)));
 }

@@ -137,7 +137,7 @@ describe('video polls', () => {
 
 describe('reply readers', () => {
   it.each([
-    [{ progress: 1 }, 100],
+    [{ progress: 1 }, 1],
     [{ progress: '0.5' }, 50],
     [{ data: { progress: 37.6 } }, 38],
     [{ progress: 250 }, 100],

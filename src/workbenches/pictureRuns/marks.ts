@@ -16,7 +16,7 @@ export interface MarkedArrow {
   tip: Point;
 }
 
-const onlyThat = '除要求修改的内容外，其余画面的构图、人物、光线、色彩与细节都与原图保持一致，画面自然写实。';
+const onlyThat = '除要求修改的内容外，其余画面的构图、人物、光线、色彩与细节都与原图保持一致。';
 
 /** The clause at the end of every prompt of a retouch or an element edit. */
 export const closingClause = ({ hasAnnotations }: { hasAnnotations: boolean }): string =>

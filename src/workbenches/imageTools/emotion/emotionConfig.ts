@@ -68,7 +68,7 @@ export function presetAt({ presets }: EmotionConfig, row: number, col: number): 
 }
 
 const ownTemplate =
-  '只修改参考图中人物的面部表情：{emotion}。严格保持人物身份、五官比例、发型、服装、姿态、背景、光线与构图不变，表情自然可信，皮肤质感真实，无多余文字水印。输出尺寸 {width}×{height}。';
+  '只修改参考图中人物的面部表情：{emotion}。严格保持人物身份、五官比例、发型、服装、姿态、背景、光线与构图不变，表情自然可信，画风与质感和原图一致，无多余文字水印。输出尺寸 {width}×{height}。';
 
 /** Explains the sent pictures to the model. The first is always the one to change. */
 const pictureNotes = {

@@ -28,7 +28,9 @@ export const clampAngle = (name: keyof typeof angleRanges, value: number): numbe
 const shots = [
   { name: '远景', from: -100 },
   { name: '全景', from: -60 },
-  { name: '中景', from: -20 },
+  // Whoever only turns the figure says nothing about its size.
+  { name: '与原图相同', from: -5 },
+  { name: '中景', from: 6 },
   { name: '近景', from: 21 },
   { name: '特写', from: 61 },
 ] as const;
@@ -36,12 +38,12 @@ const shots = [
 export const shotNames: readonly string[] = shots.map(({ name }) => name);
 
 export const shotNameOf = (zoom: number): string =>
-  shots.findLast(({ from }) => clampAngle('zoom', zoom) >= from)?.name ?? '中景';
+  shots.findLast(({ from }) => clampAngle('zoom', zoom) >= from)?.name ?? '与原图相同';
 
 /** A zoom for the name of a shot. */
 export function zoomOfShot(name: string): number {
   const index = shots.findIndex(shot => shot.name === name);
-  const from = shots[index]?.from ?? -20;
+  const from = shots[index]?.from ?? -5;
   const next = shots[index + 1]?.from ?? 101;
   return Math.round((from + next - 1) / 2);
 }

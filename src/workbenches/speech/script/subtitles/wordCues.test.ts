@@ -22,6 +22,11 @@ test.each([
     spoken(...'一二三四五六七八九十一二三四五六', '，', '七'),
     ['一二三四五六七八九十一二三四五六，', '七'],
   ],
+  [
+    'a sentence that is hardly longer than a line',
+    spoken(...'他站在门口等了很久也没有等到那封信。'),
+    ['他站在门口等了很久也没有等到那封信。'],
+  ],
   ['Latin words', spoken('Hello', 'world', '!', 'Bye'), ['Hello world!', 'Bye']],
 ])('a line ends with %s', (_, words, lines) => {
   const cues = cuesOf(words);

@@ -63,12 +63,23 @@ function withSigns({ text, timestamps }: WordTimestamps): readonly PlacedWord[] 
   });
 }
 
+/** A full line takes a few characters more than to leave them for a line that only flashes up. */
+function endsSoon(text: string, words: readonly PlacedWord[]): boolean {
+  let line = text;
+  for (const { word } of words) {
+    line += word.trim();
+    if (widthOf(line) > widest + 8) return false;
+    if (endsSentence(line) || endsClause.test(line)) break;
+  }
+  return true;
+}
+
 /** Lines as people read them: they end with a sentence, with a pause, or where they are full. */
 export function cuesOf(words: readonly PlacedWord[]): Cue[] {
   const cues: Cue[] = [];
   let open: Cue | undefined;
   let before: string | undefined;
-  for (const { word, begin_time: start, end_time: end, glue } of words) {
+  for (const [at, { word, begin_time: start, end_time: end, glue }] of words.entries()) {
     const text = word.trim();
     if (!text) continue;
     const joined: string = !open
@@ -79,7 +90,9 @@ export function cuesOf(words: readonly PlacedWord[]): Cue[] {
     before = glue;
     const isFull =
       open &&
-      (widthOf(joined) > widest || end - open.start > longestMs || start - open.end > pauseMs) &&
+      ((widthOf(joined) > widest && !endsSoon(open.text, words.slice(at))) ||
+        end - open.start > longestMs ||
+        start - open.end > pauseMs) &&
       !/^\p{P}+$/u.test(text);
     if (open && !isFull) Object.assign(open, { text: joined, end: Math.max(open.end, end) });
     else {
