@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { sliceCells, sliceCrop } from '../body/pictures/pictureLayout';
 import { shrunkToRatio, sourceRectOf } from '../focus/focusBox';
 import { pinnedIds } from '../toolbar/customise/toolbarPrefs';
 import { extendMark, finishMark, startMark } from './drawing/annotations';
@@ -88,6 +89,14 @@ test('a merge that is scaled down leaves no seam, and names who gave a picture',
     [1, 10_813, 16_384],
   ]);
   expect([extraSources, sliceLineage('a', items)]).toEqual([['b.png'], ['a', 'b']]);
+});
+
+test('a slice in the place of a lower one shows its middle, as the merged picture will', () => {
+  const { items, config } = freeSliceGrid({ horizontal: [20], vertical: [] }, size(100, 100));
+  const grid = { items: items.toReversed(), config, isFreeSlice: true, isSlicing: false };
+  expect(sliceCells(grid)).toEqual([size(100, 80), size(100, 20)]);
+  const tall = { x: 0, y: 20, w: 100, h: 80 };
+  expect(sliceCrop(tall, size(100, 100), size(100, 20))).toMatchObject({ height: '500%', top: '-250%' });
 });
 
 test('a focus box maps through the fit that covers the node', () => {

@@ -2,12 +2,11 @@ import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
-import { hasLeftProject } from '@/projects/open/hasLeftProject';
-import { currentProject } from '@/projects/open/openProject';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { forgetClips } from '../../clips/chosenClips';
+import { makeFromNode } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { type JoinClip, joinLimitMessage } from '../logic/joinList';
 
@@ -61,22 +60,23 @@ async function join({ nodeId, videoUrl, clips }: JoinRequest) {
 /** Joins films in their order into a new one beside the node. */
 export async function joinClips(request: JoinRequest): Promise<void> {
   if (!canJoin()) return promptDesktopOnly('视频拼接');
-  const { nodeId, clips } = request;
-  const projectId = currentProject()?.id;
-  const operation = { featureKey: 'tool.video-editor', op: 'video_merge', startedAt: Date.now() } as const;
-  const id = `merge-${nodeId}`;
-  toast.info('正在拼接…', { id });
-  try {
-    const path = await join(request);
-    recordOpSettle({ ...operation, status: 'success' });
-    if (hasLeftProject(projectId, '拼接出的视频', id)) return;
-    const prompt = `拼接 ${clips.length} 段`;
-    const [made] = addMadeMedia(nodeId, [{ kind: 'video', path, feature: '视频拼接', prompt }]);
-    if (!made) throw new Error('原视频节点已不在画布上');
-    forgetClips(nodeId);
-    toast.success(`已按顺序拼接 ${clips.length} 段视频，并添加到画布`, { id });
-  } catch (error) {
-    recordOpSettle({ ...operation, status: 'failed', errorCode: 'MERGE_FAILED' });
-    toast.failure('拼接失败', error, { id });
-  }
+  return makeFromNode(request.nodeId, async whenBack => {
+    const { nodeId, clips } = request;
+    const operation = { featureKey: 'tool.video-editor', op: 'video_merge', startedAt: Date.now() } as const;
+    const id = `merge-${nodeId}`;
+    toast.info('正在拼接…', { id });
+    try {
+      const path = await join(request);
+      recordOpSettle({ ...operation, status: 'success' });
+      await whenBack('视频拼接', id);
+      const prompt = `拼接 ${clips.length} 段`;
+      const [made] = addMadeMedia(nodeId, [{ kind: 'video', path, feature: '视频拼接', prompt }]);
+      if (!made) throw new Error('原视频节点已不在画布上');
+      forgetClips(nodeId);
+      toast.success(`已按顺序拼接 ${clips.length} 段视频，并添加到画布`, { id });
+    } catch (error) {
+      recordOpSettle({ ...operation, status: 'failed', errorCode: 'MERGE_FAILED' });
+      toast.failure('拼接失败', error, { id });
+    }
+  });
 }

@@ -7,11 +7,10 @@ import { errorMessage } from '@/common/errors';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
-import { hasLeftProject } from '@/projects/open/hasLeftProject';
-import { currentProject } from '@/projects/open/openProject';
 import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { forgetClips } from '../../clips/chosenClips';
+import { makeFromNode } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import type { AudioConcatClip, AudioConcatTaskRequest } from '../records';
 import { canEditMedia } from './hostTools';
@@ -43,34 +42,35 @@ function explain(error: unknown): string {
 export async function runAudioConcatTask({ sourceNodeId, clips }: AudioConcatTaskRequest): Promise<void> {
   if (!canEditMedia('concatAudio')) return promptDesktopOnly('音频拼接');
   if (!contentNode(sourceNodeId)) return toast.error('源音频节点不存在');
-  const projectId = currentProject()?.id;
-  const id = `audio-concat-${sourceNodeId}`;
-  const operation = { featureKey: 'tool.audio-editor', op: 'audio_concat', startedAt: Date.now() } as const;
-  toast.info('正在拼接音频…', { id });
-  try {
-    const [sounds] = await Promise.all([Promise.all(clips.map(soundOf)), requireStorageRoot()]);
-    const { path } = await askMediaJob('concatAudio', rootPath => ({
-      clips: sounds,
-      rootPath,
-      filenamePrefix: `audio-concat-${sourceNodeId}`,
-    }));
-    if (hasLeftProject(projectId, '拼接音频', id)) return;
-    const joined = {
-      kind: 'audio' as const,
-      path,
-      feature: '拼接音频',
-      prompt: `拼接 ${clips.length} 段`,
-      data: { name: uniqueNodeName('拼接音频', openDocument.nodes) },
-    };
-    const fedBy = clips.flatMap(({ source, nodeId }) => (source === 'canvas' && nodeId ? [nodeId] : []));
-    const [nodeId] = addMadeMedia(sourceNodeId, [joined], { fedBy, select: true });
-    if (!nodeId) throw new Error('源音频节点不存在');
-    forgetClips(sourceNodeId);
-    if (openDocument.selectedNodeIds.includes(nodeId)) requestNodeFocus(nodeId);
-    toast.success('已生成拼接音频', { id });
-    recordOpSettle({ ...operation, status: 'success' });
-  } catch (error) {
-    recordOpSettle({ ...operation, status: 'failed', errorCode: 'AUDIO_CONCAT_FAILED' });
-    toast.error(`音频拼接失败: ${explain(error)}`, { id });
-  }
+  return makeFromNode(sourceNodeId, async whenBack => {
+    const id = `audio-concat-${sourceNodeId}`;
+    const operation = { featureKey: 'tool.audio-editor', op: 'audio_concat', startedAt: Date.now() } as const;
+    toast.info('正在拼接音频…', { id });
+    try {
+      const [sounds] = await Promise.all([Promise.all(clips.map(soundOf)), requireStorageRoot()]);
+      const { path } = await askMediaJob('concatAudio', rootPath => ({
+        clips: sounds,
+        rootPath,
+        filenamePrefix: `audio-concat-${sourceNodeId}`,
+      }));
+      await whenBack('音频拼接', id);
+      const joined = {
+        kind: 'audio' as const,
+        path,
+        feature: '拼接音频',
+        prompt: `拼接 ${clips.length} 段`,
+        data: { name: uniqueNodeName('拼接音频', openDocument.nodes) },
+      };
+      const fedBy = clips.flatMap(({ source, nodeId }) => (source === 'canvas' && nodeId ? [nodeId] : []));
+      const [nodeId] = addMadeMedia(sourceNodeId, [joined], { fedBy, select: true });
+      if (!nodeId) throw new Error('源音频节点不存在');
+      forgetClips(sourceNodeId);
+      if (openDocument.selectedNodeIds.includes(nodeId)) requestNodeFocus(nodeId);
+      toast.success('已生成拼接音频', { id });
+      recordOpSettle({ ...operation, status: 'success' });
+    } catch (error) {
+      recordOpSettle({ ...operation, status: 'failed', errorCode: 'AUDIO_CONCAT_FAILED' });
+      toast.error(`音频拼接失败: ${explain(error)}`, { id });
+    }
+  });
 }

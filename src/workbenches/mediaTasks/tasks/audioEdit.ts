@@ -3,11 +3,10 @@ import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
-import { hasLeftProject } from '@/projects/open/hasLeftProject';
-import { currentProject } from '@/projects/open/openProject';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { isLongEnough } from '../../clips/clipWindow';
+import { makeFromNode } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { formatClipTime, formatSpeed, normalizeSpeed } from '../../clips/times';
 import type { AudioEditTaskRequest } from '../records';
@@ -43,32 +42,33 @@ export async function runAudioEditTask(request: AudioEditTaskRequest): Promise<v
   const { nodeId, audioUrl, mode, segments } = request;
   if (!canEditMedia('editAudio')) return promptDesktopOnly('音频编辑');
   if (!contentNode(nodeId)) return toast.error('源音频节点不存在');
-  const projectId = currentProject()?.id;
-  const tempo = normalizeSpeed(request.tempo);
-  const { verb, op, errorCode } = modes[mode];
-  const id = `audio-edit-${nodeId}`;
-  const operation = { featureKey: 'tool.audio-editor', op, startedAt: Date.now() } as const;
-  toast.info(`正在${verb}音频…`, { id });
-  try {
-    await requireStorageRoot();
-    const { outputs } = await askMediaJob('editAudio', rootPath => ({
-      audioUrl,
-      rootPath,
-      filenamePrefix: `audio-${mode}-${nodeId}`,
-      segments,
-      tempo,
-    }));
-    if (hasLeftProject(projectId, '音频编辑结果', id)) return;
-    const sounds = outputs.map(({ path }, index) => ({
-      kind: 'audio' as const,
-      path,
-      ...describeEditedAudio({ mode, tempo }, outputs, index),
-    }));
-    if (addMadeMedia(nodeId, sounds).length === 0) throw new Error('源音频节点不存在');
-    toast.success(`已生成 ${outputs.length} 个音频节点`, { id });
-    recordOpSettle({ ...operation, status: 'success' });
-  } catch (error) {
-    recordOpSettle({ ...operation, status: 'failed', errorCode });
-    toast.failure('音频编辑失败', error, { id });
-  }
+  return makeFromNode(nodeId, async whenBack => {
+    const tempo = normalizeSpeed(request.tempo);
+    const { verb, op, errorCode } = modes[mode];
+    const id = `audio-edit-${nodeId}`;
+    const operation = { featureKey: 'tool.audio-editor', op, startedAt: Date.now() } as const;
+    toast.info(`正在${verb}音频…`, { id });
+    try {
+      await requireStorageRoot();
+      const { outputs } = await askMediaJob('editAudio', rootPath => ({
+        audioUrl,
+        rootPath,
+        filenamePrefix: `audio-${mode}-${nodeId}`,
+        segments,
+        tempo,
+      }));
+      await whenBack(`音频${verb}`, id);
+      const sounds = outputs.map(({ path }, index) => ({
+        kind: 'audio' as const,
+        path,
+        ...describeEditedAudio({ mode, tempo }, outputs, index),
+      }));
+      if (addMadeMedia(nodeId, sounds).length === 0) throw new Error('源音频节点不存在');
+      toast.success(`已生成 ${outputs.length} 个音频节点`, { id });
+      recordOpSettle({ ...operation, status: 'success' });
+    } catch (error) {
+      recordOpSettle({ ...operation, status: 'failed', errorCode });
+      toast.failure('音频编辑失败', error, { id });
+    }
+  });
 }

@@ -4,10 +4,9 @@ import { errorMessage } from '@/common/errors';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
-import { hasLeftProject } from '@/projects/open/hasLeftProject';
-import { currentProject } from '@/projects/open/openProject';
 import { askMediaJob } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
+import { makeFromNode, type WhenBack } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { canEditMedia } from './hostTools';
 
@@ -16,7 +15,7 @@ type Request = WindowEvents['orvex_extract_audio_task'];
 const id = 'extract-audio';
 
 /** Separates a film into its picture and its sound. Answers the reason of a failure, which the user has been told. */
-async function extract({ nodeId, videoUrl }: Request): Promise<string | undefined> {
+async function extract({ nodeId, videoUrl }: Request, whenBack: WhenBack): Promise<string | undefined> {
   if (!canEditMedia('extractAudio')) {
     void promptDesktopOnly('音频分离');
     return '浏览器版不支持音频分离';
@@ -25,7 +24,6 @@ async function extract({ nodeId, videoUrl }: Request): Promise<string | undefine
     toast.error('源视频节点不存在');
     return '源视频节点不存在';
   }
-  const projectId = currentProject()?.id;
   toast.info('正在分离音频与无声视频…', { id });
   try {
     await requireStorageRoot();
@@ -36,7 +34,7 @@ async function extract({ nodeId, videoUrl }: Request): Promise<string | undefine
       filename: `extract-audio-${nodeId}-${time}.mp3`,
       videoFilename: `muted-video-${nodeId}-${time}.mp4`,
     }));
-    if (hasLeftProject(projectId, '分离出的音频与无声视频', id)) return '已离开原项目';
+    await whenBack('音频分离', id);
     const named = (feature: string) => ({ feature, prompt: feature });
     const added = addMadeMedia(nodeId, [
       { kind: 'video', path: videoPath, size: sizeLikeMediumOf(contentNode(nodeId)), ...named('无声视频') },
@@ -53,7 +51,10 @@ async function extract({ nodeId, videoUrl }: Request): Promise<string | undefine
 }
 
 export async function runExtractAudioTask(request: Request): Promise<void> {
-  const failure = await extract(request);
+  let failure: string | undefined;
+  await makeFromNode(request.nodeId, async whenBack => {
+    failure = await extract(request, whenBack);
+  });
   sendWindowEvent('orvex_extract_audio_settled', {
     nodeId: request.nodeId,
     status: failure === undefined ? 'success' : 'error',

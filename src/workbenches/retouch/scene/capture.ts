@@ -108,7 +108,8 @@ export async function takeShot(
   region: Rect,
   onPreview: (screenshot: Blob) => void,
 ): Promise<Shot> {
-  const objects = core.canvas.getObjects();
+  // What lies elsewhere on the canvas isn't seen: the model mustn't look for it.
+  const objects = core.canvas.getObjects().filter(object => intersect(boxOf(object), region));
   const pictures = objects.filter(object => isImageObject(object) && !isCutResult(object, region)).map(boxOf);
   const hasMarkup = objects.some(isMarkupObject);
   const photo = computeOutputCrop(pictures, region) && intersectUnion(pictures, region);

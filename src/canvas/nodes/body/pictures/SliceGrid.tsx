@@ -12,7 +12,7 @@ import { Sortable } from '@/kit/lists/Sortable';
 import { useDownscaledImage } from '@/storage/media/decoding/useDownscaledImage';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { NodeView } from '../../registry/records';
-import { sliceCrop, sliceTracks } from './pictureLayout';
+import { sliceCells, sliceCrop, sliceTracks } from './pictureLayout';
 import styles from './slices.module.css';
 
 interface SliceGridProps {
@@ -30,6 +30,7 @@ const downscaleTargetFor = ({ width, height }: Size) =>
 export function SliceGrid({ node, grid, source, placeholder }: SliceGridProps) {
   const { items, selectedSliceId } = grid;
   const [maxEdge] = useState(() => downscaleTargetFor(node.size));
+  const cells = sliceCells(grid);
   const src = useDownscaledImage(source.src, maxEdge)?.url ?? placeholder;
 
   function reorder(id: string, overId: string) {
@@ -40,11 +41,12 @@ export function SliceGrid({ node, grid, source, placeholder }: SliceGridProps) {
   return (
     <Sortable isGrid items={items} onMove={reorder}>
       <div data-slices className={`nodrag nokey ${styles.grid}`} style={sliceTracks(grid)}>
-        {items.map(item => (
+        {items.map((item, at) => (
           <SortableSlice
             key={item.id}
             item={item}
             source={{ ...source, src }}
+            cell={cells[at] as Size}
             selected={item.id === selectedSliceId}
             onSelect={() =>
               patchSliceGrid(node.id, {
@@ -61,11 +63,12 @@ export function SliceGrid({ node, grid, source, placeholder }: SliceGridProps) {
 interface SortableSliceProps {
   item: SliceItem;
   source: SliceSource;
+  cell: Size;
   selected: boolean;
   onSelect: () => void;
 }
 
-function SortableSlice({ item, source, selected, onSelect }: SortableSliceProps) {
+function SortableSlice({ item, source, cell, selected, onSelect }: SortableSliceProps) {
   const { attributes, listeners, setNodeRef, transform, transition, isDragging } = useSortable({
     id: item.id,
   });
@@ -89,7 +92,7 @@ function SortableSlice({ item, source, selected, onSelect }: SortableSliceProps)
         alt=""
         draggable={false}
         src={replacement ?? source.src}
-        style={replacement ? undefined : sliceCrop(item.rect, source)}
+        style={replacement ? undefined : sliceCrop(item.rect, source, cell)}
       />
       <span>点击选中 · 拖动换位</span>
     </button>

@@ -32,8 +32,18 @@ export function sliceTracks({ items, config: { rows, cols }, isFreeSlice }: Slic
   };
 }
 
-/** Places the whole source so that exactly this part of it fills the cell. */
-export function sliceCrop({ x, y, w, h }: SliceItem['rect'], source: Size) {
+/** The size of each cell in pixels of the source. A slice that was moved may have another. */
+export const sliceCells = ({ items, config: { cols } }: SliceGridState): Size[] =>
+  items.map((_, at) => ({
+    width: items[at % cols]?.rect.w ?? 1,
+    height: items[at - (at % cols)]?.rect.h ?? 1,
+  }));
+
+/** Places the whole source so that this part of it fills the cell, cropped as the merged picture will be. */
+export function sliceCrop(rect: SliceItem['rect'], source: Size, cell: Size) {
+  const scale = Math.max(cell.width / rect.w, cell.height / rect.h);
+  const [w, h] = [cell.width / scale, cell.height / scale];
+  const [x, y] = [rect.x + (rect.w - w) / 2, rect.y + (rect.h - h) / 2];
   const percent = (share: number) => `${share * 100}%`;
   return {
     width: percent(source.width / w),
