@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { SandboxContext } from '../context';
+import { checkMedia, type MediaLimits } from '../media/limits';
 import { makePicture } from '../media/picture';
 import { json, type SandboxReply, type SandboxRequest } from '../router';
 import type { AddSubmission } from '../submissions';
@@ -17,6 +18,14 @@ import { type PictureFields, startPictures, wishOf } from './imageResult';
 /** Pictures that travel in the body need no road to them. */
 const addressesIn = ({ image = [] }: { model: string; image?: string | string[] }) =>
   [image].flat().filter(url => !url.startsWith('data:'));
+
+/** Seedream's own rules for references. */
+const seedreamPictures: MediaLimits = {
+  megabytes: 30,
+  edge: [15, Infinity],
+  ratio: [1 / 16, 16],
+  pixels: [1, 36_000_000],
+};
 
 /** A filter holds it back: the answer has the status of a success, and costs nothing. */
 const isHeldBack = ({ model, prompt = '' }: { model: string; prompt?: string }) =>
@@ -71,6 +80,7 @@ export function addImageRoutes(context: SandboxContext, addSubmission: AddSubmis
       schema: request => arkImageRequest(platform, request),
       invalidCode: 'InvalidParameter',
       references: addressesIn,
+      inspect: ({ image = [] }) => checkMedia(context, [image].flat(), seedreamPictures),
       price,
       answer,
     });

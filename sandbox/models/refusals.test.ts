@@ -50,6 +50,8 @@ const seen = (bytes: Buffer) => [
 
 const drawn = (model: string, size: string, more: object = {}) => ({ model, prompt: '海', size, ...more });
 const official = { response_format: 'url', watermark: false };
+const redrawn = (photo: Buffer) =>
+  drawn('doubao-seedream-4-5-251128', '2048x2048', { ...official, image: dataUrl('image/jpeg', photo) });
 
 function edit(model: string, field: string, files: readonly Buffer<ArrayBuffer>[]) {
   const form = new FormData();
@@ -149,6 +151,12 @@ test.each<[string, path: string, refused: () => Body | Promise<Body>, taken: () 
     ark,
     () => drawn('seedream-4-5-251128', '2048x2048', official),
     () => drawn('doubao-seedream-4-5-251128', '2048x2048', official),
+  ],
+  [
+    'a photo of 50 megapixels',
+    ark,
+    async () => redrawn(await picture(8160, 6144, 'jpeg')),
+    async () => redrawn(await picture(6900, 5200, 'jpeg')),
   ],
   [
     'a first frame in 4K',

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { fitForWeb } from './gpt/editForm';
 import { splitMidjourneyGrid } from './midjourney/splitGrid';
+import { embedReferences } from './seedream/request';
 
 type Painter = (context: OffscreenCanvasRenderingContext2D) => void;
 
@@ -49,4 +50,13 @@ it('compresses what goes with a masked picture, and never the two themselves', a
   const others = fitted.images.slice(1);
   expect(others.map(({ type }) => type)).toEqual(['image/jpeg', 'image/jpeg']);
   expect(others.reduce((sum, { size }) => sum + size, large.size)).toBeLessThan(12 * 1024 * 1024);
+});
+
+it('a photo of more pixels than Seedream takes is sent smaller', async () => {
+  const [sent = ''] = await embedReferences([
+    await draw(7000, 5250, context => context.fillRect(0, 0, 9, 9)),
+  ]);
+  const { width, height } = await createImageBitmap(await (await fetch(sent)).blob());
+  expect(width * height).toBeLessThanOrEqual(36_000_000);
+  expect(width).toBeGreaterThan(6900);
 });
