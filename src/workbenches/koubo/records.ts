@@ -245,7 +245,7 @@ export interface KouboState {
   presets: Record<string, unknown>;
   stages: KouboStages;
   lipsyncMode?: 'serial' | 'parallel';
-  /** Each with the newest first. */
+  /** Each with what was shown last in front. */
   avatarHistory?: KouboAvatarHistoryEntry[];
   voiceHistory?: KouboVoiceHistoryEntry[];
   coverHistory?: KouboCoverHistoryEntry[];

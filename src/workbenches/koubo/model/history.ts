@@ -1,6 +1,7 @@
 import { mapList } from '@/canvas/model/lists';
 import type {
   KouboAvatarHistoryEntry,
+  KouboCoverHistoryEntry,
   KouboOutputs,
   KouboSpoken,
   KouboStageName,
@@ -15,15 +16,17 @@ import { titleOfScript } from './title';
 /** So many products of a stage can come back. */
 export const keptVersions = 10;
 
-/** The newest versions, with this one in front. */
+/** The last versions, with this one in front: also one that is there already, which may have been restored since. */
 function withVersion<Version extends KouboVersion>(
   versions: readonly Version[] = [],
+  isSame: (version: Version) => boolean,
   product: Omit<Version, keyof KouboVersion>,
   createdAt = Date.now(),
 ): Version[] {
   const random = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
-  const version = { ...product, id: `${createdAt}-${random}`, createdAt } as Version;
-  return [version, ...versions].slice(0, keptVersions);
+  const known = versions.find(isSame) ?? { id: `${createdAt}-${random}`, createdAt };
+  const version = { ...known, ...product } as Version;
+  return [version, ...versions.filter(other => !isSame(other))].slice(0, keptVersions);
 }
 
 /** The films of the presenter with the present one. */
@@ -32,27 +35,26 @@ function withAvatarInHistory({
   avatarHistory,
 }: Pick<KouboState, 'stages' | 'avatarHistory'>): KouboAvatarHistoryEntry[] | undefined {
   const { output, status, fingerprint, updatedAt } = avatar;
-  if (!output?.videoUrl) return avatarHistory;
-  const isShown = ({ videoUrl }: KouboAvatarHistoryEntry) => videoUrl === output.videoUrl;
-  if (avatarHistory?.some(isShown)) {
-    const { madeFrom } = output;
-    return mapList(avatarHistory, film => (isShown(film) && !film.madeFrom ? { ...film, madeFrom } : film));
-  }
-  return status === 'done' || status === 'stale'
-    ? withVersion(avatarHistory, { ...output, fingerprint }, updatedAt)
-    : avatarHistory;
+  const isShown = ({ videoUrl }: KouboAvatarHistoryEntry) => videoUrl === output?.videoUrl;
+  const known = avatarHistory?.find(isShown);
+  if (!output?.videoUrl || (!known && status !== 'done' && status !== 'stale')) return avatarHistory;
+  // One that is known has newer captions.
+  const film = known ? { madeFrom: output.madeFrom, ...known } : { ...output, fingerprint };
+  return withVersion(avatarHistory, isShown, film, updatedAt);
 }
 
 const saysSame = (a: KouboSpoken, b: KouboSpoken | undefined) =>
   a.voice.audioUrl === b?.voice.audioUrl && a.script?.text === b.script?.text;
 
-/** The voices with this one. One that is there already gets the present captions. */
-function withVoiceInHistory(voices: KouboVoiceHistoryEntry[] | undefined, spoken: KouboSpoken | undefined) {
-  if (!spoken) return voices;
-  return voices?.some(voice => saysSame(voice.spoken, spoken))
-    ? mapList(voices, voice => (saysSame(voice.spoken, spoken) ? { ...voice, spoken } : voice))
-    : withVersion(voices, { spoken });
-}
+/** The voices with this one and its captions. */
+const withVoiceInHistory = (voices: KouboVoiceHistoryEntry[] | undefined, spoken: KouboSpoken | undefined) =>
+  spoken ? withVersion(voices, voice => saysSame(voice.spoken, spoken), { spoken }) : voices;
+
+/** The covers with the present one. */
+const withCoverInHistory = (
+  covers: KouboCoverHistoryEntry[] | undefined,
+  { cover: { output } }: KouboState['stages'],
+) => (output ? withVersion(covers, ({ image }) => image === output.image, output) : covers);
 
 /** The present voice with the words that it says and as they were to be spoken, whatever was changed since. */
 function asSpoken(state: KouboState): KouboSpoken | undefined {
@@ -112,15 +114,7 @@ export function historiesAfter(
         voiceHistory: withVoiceInHistory(withVoiceInHistory(voiceHistory, asSpoken(before)), asSpoken(after)),
       };
     case 'cover':
-      return {
-        coverHistory: [before, after].reduce(
-          (covers, { stages: { cover } }) =>
-            cover.output && !covers?.some(({ image }) => image === cover.output?.image)
-              ? withVersion(covers, cover.output)
-              : covers,
-          coverHistory,
-        ),
-      };
+      return { coverHistory: withCoverInHistory(withCoverInHistory(coverHistory, before.stages), stages) };
     default:
       return {};
   }

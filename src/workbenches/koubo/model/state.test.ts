@@ -3,7 +3,7 @@ import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
 import { mergeKouboOutcome } from '../stages/outcome';
 import { kouboStageFingerprint } from './fingerprint';
-import { earlierVoices, restoreAvatarFromHistory } from './history';
+import { earlierVoices, restoreAvatarFromHistory, restoreCover } from './history';
 import { createKouboNodeData } from './nodeData';
 import { kouboStageBlocker } from './readiness';
 import { spokenOf } from './spoken';
@@ -99,6 +99,18 @@ test('runs of two stages change only their own, and a film that is replaced is k
   const patch = mergeKouboOutcome(next, { stage: 'avatar', write });
   expect(patch.stages?.cover.status).toBe('running');
   expect(patch.avatarHistory?.map(({ videoUrl }) => videoUrl)).toEqual(['asset://w.mp4', 'asset://v.mp4']);
+
+  // Also the oldest one of ten, when it was restored.
+  const covers = Array.from({ length: 10 }, (_, at) => ({
+    id: `${at}`,
+    createdAt: 1,
+    image: `asset://${at}.png`,
+  }));
+  const restored = { ...done, ...restoreCover({ ...done, coverHistory: covers }, '9') };
+  const cover = { status: 'done', output: { image: 'asset://new.png' } } as const;
+  const { coverHistory = [] } = mergeKouboOutcome(restored, { stage: 'cover', write: cover });
+  expect(coverHistory.map(({ image }) => image).slice(0, 2)).toEqual(['asset://new.png', 'asset://9.png']);
+  expect(coverHistory).toHaveLength(10);
 });
 
 test.each<[string, KouboStageName, KouboState, string | undefined]>([
