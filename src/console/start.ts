@@ -15,7 +15,6 @@ import { useCandidates } from './references/store';
 import { startPrimaryRun } from './run/primaryRun';
 import { startOverLimitWarning } from './run/runChecks';
 import { readRunOptions } from './run/runOptions';
-import { startMentionStripping } from './run/taskType/tabChange';
 import { startConsoleLayout } from './shell/layout';
 import { startCanvasMedia } from './shell/mediaStrip/canvasMedia';
 import { resetConsoleVisibility } from './shell/visibility';
@@ -36,7 +35,6 @@ export function startConsole(): () => void {
     startBackupPool(),
     startSettling(),
     tellOfLeftOutCards(),
-    startMentionStripping(),
     followMentions(),
     startOverLimitWarning(),
     startPrimaryRun(),

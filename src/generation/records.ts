@@ -29,6 +29,8 @@ export interface RunNodeData
   seed?: number;
   /** The ratio as requests take it: "16:9", or "auto". */
   aspectRatio?: string;
+  /** Whether that ratio was left open. Earlier records don't tell. */
+  hasFreeRatio?: boolean;
   /** The parameters as the console worded them. */
   paramsSummary?: string;
   /** The Midjourney task behind the result, and what can be done with it. */

@@ -78,6 +78,9 @@ export function updateConfig(update: ConfigUpdate): void {
   useConsole.setState({ config: configs.config() });
 }
 
+/** The parameters as the user wants them, also where the present model, task or picture allows less. */
+export const chosenConfig = (): GenerationConfig => configs?.chosen() ?? useConsole.getState().config;
+
 const counts = [1, 2, 4];
 
 export const nextCount = (count: number): number => counts.find(next => next > count) ?? 1;

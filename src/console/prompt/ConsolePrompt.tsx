@@ -91,7 +91,13 @@ function ConsoleField() {
   );
   const sources = useReferences(useShallow(mentionSourcesOf));
   const tokens = useMemo(
-    () => tokenizePrompt({ ...sources, prompt, mentionedAssets }),
+    // A run that takes no references leaves out what is mentioned, and its chip says so.
+    () =>
+      tokenizePrompt({
+        ...sources,
+        prompt,
+        mentionedAssets: sources.assetMentionsEnabled ? mentionedAssets : [],
+      }),
     [sources, prompt, mentionedAssets],
   );
   // Quick functions describe pictures; a run of text or sound takes none.

@@ -19,6 +19,8 @@ export const setPrompt = (prompt: string): void => useConsole.setState({ prompt 
 
 /** The list keeps its identity while it says the same, so that typing leaves the references at rest. */
 function syncMentionedAssets(): void {
+  // Those of the words that wait for another model stay as they are.
+  if (!useReferences.getState().assetMentionsEnabled) return;
   const { prompt, mentionedAssets: known } = useConsole.getState();
   const mentionedAssets = mentionedIn(prompt);
   if (!isEqual(mentionedAssets, known)) useConsole.setState({ mentionedAssets });
@@ -45,8 +47,12 @@ export function followMentions(): () => void {
     ({ assetMentionsEnabled, canvasMentionItems, mentionableAssets }, before) => {
       const isSame =
         canvasMentionItems === before.canvasMentionItems && mentionableAssets === before.mentionableAssets;
-      if (isSame || !assetMentionsEnabled) return;
-      setPrompt(bindMentionIds(useConsole.getState().prompt, [...canvasMentionItems, ...mentionableAssets]));
+      if (isSame) return;
+      // A number means the picture that had it when it was typed.
+      const meant = [...before.canvasMentionItems, ...before.mentionableAssets];
+      const bound = bindMentionIds(useConsole.getState().prompt, meant);
+      const present = [...canvasMentionItems, ...mentionableAssets];
+      setPrompt(assetMentionsEnabled ? bindMentionIds(bound, present) : bound);
       syncMentionedAssets();
     },
   );

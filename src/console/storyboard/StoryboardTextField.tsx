@@ -39,7 +39,6 @@ export function StoryboardTextField({
   const tokens = useMemo(
     () =>
       tokenizeMentions(field.prompt, 0, {
-        assetMentionsEnabled: true,
         mentionableAssets: assets,
         canvasMentionItems: canvasItems,
         mentionedAssets: [],

@@ -48,7 +48,7 @@ const audioParams = sameName<keyof AudioSettings>(
 const paramNames: Record<NodeMode, NameTable> = {
   TEXT: {},
   IMAGE: {
-    ...sameName('imageSize', 'quality', 'loraStrength'),
+    ...sameName('imageSize', 'quality', 'loraStrength', 'hasFreeRatio'),
     aspectRatio: 'aspectRatioValue',
     hd: 'enable2k',
     chaos: 'youchuanChaos',
@@ -58,7 +58,7 @@ const paramNames: Record<NodeMode, NameTable> = {
     height: 'customHeight',
   },
   VIDEO: {
-    ...sameName('duration', 'videoSize', 'klingMode', 'seedanceContainsFace'),
+    ...sameName('duration', 'videoSize', 'klingMode', 'seedanceContainsFace', 'hasFreeRatio'),
     ...sameName('klingReferenceVideoType', 'klingKeepOriginalSound', 'klingCharacterOrientation'),
     aspectRatio: 'aspectRatioValue',
     sound: 'klingSound',
@@ -93,6 +93,7 @@ export function snapshotModeParams(
 ): Partial<RunNodeData> {
   const isRecorded: Record<string, unknown> = {
     aspectRatio: flags.snapshotAspectRatio,
+    hasFreeRatio: flags.snapshotAspectRatio,
     imageSize: flags.snapshotImageSize,
     videoSize: flags.snapshotVideoSize,
     duration: flags.snapshotDuration,
@@ -117,10 +118,16 @@ export function settingsOfRecord(record: Partial<RunNodeData>): Partial<Generati
   ]);
   return withoutUndefined({
     ...Object.fromEntries(settings),
+    // It says nothing to whoever makes the request.
+    hasFreeRatio: undefined,
     klingReferenceVideoEnabled: record.klingReferenceVideoEnabled,
     enableCustomSize: record.width === undefined ? undefined : true,
   });
 }
+
+/** The ratio as it was chosen for a run. Of earlier records, the model's usual one counts as left open. */
+export const chosenRatioOf = ({ aspectRatio, hasFreeRatio, apiModel }: Partial<RunNodeData>) =>
+  (hasFreeRatio ?? aspectRatio === getCatalogModel(apiModel)?.config.defaultRatio) ? 'auto' : aspectRatio;
 
 /** The whole settings of a record's run: the defaults where it says nothing. */
 export function configOfRecord(record: RunNodeData): GenerationConfig {

@@ -119,9 +119,11 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
   const typed = readNodePromptText(mode === 'TEXT' ? { ...data, prompt: undefined } : data);
 
   const settingsFor = (taskType: TaskType | null, pictureShape?: Size) =>
-    createGenerationConfigStore({ modelId, mode, taskType, pictureShape }, () =>
-      settingsOfNode(data, modelId, mode),
-    );
+    createGenerationConfigStore({ modelId, mode, taskType, pictureShape }, () => ({
+      // What is ordered elsewhere multiplies nothing here.
+      count: 1,
+      ...settingsOfNode(data, modelId, mode),
+    }));
   const textIds = refs.textRefs.map(text => text.nodeId);
   // A finished text is the context of its next run.
   if (mode === 'TEXT' && hasNodeContent(data)) textIds.push(nodeId);

@@ -7,6 +7,8 @@ export interface GenerationConfig extends AudioSettings, KlingSettings {
   aspectRatio: string;
   /** The ratio as requests take it: "auto". */
   aspectRatioValue: string;
+  /** Nobody has chosen the ratio: it follows from the model, or from the picture that is edited. */
+  hasFreeRatio?: boolean;
   /** Seconds. */
   duration: number;
   /** -1 means random. */

@@ -31,7 +31,7 @@ import { type Card, createCard } from './state/card';
 import { isChangedSinceRun } from './state/changes';
 import { followExtensionSource } from './state/extension';
 import { startCardHistory } from './state/history';
-import { admitLibraryImage, connect as connectSource, disconnect, followMentions } from './state/references';
+import { admitLibraryImage, connect as connectSource, disconnect } from './state/references';
 import { readCardScale, readCardSize, resizedBy } from './view/cardSize';
 
 const picture = (id: string, name?: string) => node(id, { image: `asset://${id}`, name });
@@ -56,7 +56,6 @@ beforeEach(() => {
 function reopen(): Card {
   const card = createCard('n');
   onTestFinished(card.start());
-  onTestFinished(followMentions(card));
   return card;
 }
 

@@ -1,9 +1,6 @@
-import { tidyPromptSpacing } from '@/generation/prompt/spacing';
+import { cut, type TextRange, tidyPromptSpacing, tokenRemovalRange } from '@/generation/prompt/spacing';
 
-export interface TextRange {
-  start: number;
-  end: number;
-}
+export type { TextRange };
 
 /** A prompt after a change, and where the caret belongs in it. */
 export interface PromptEdit {
@@ -11,27 +8,9 @@ export interface PromptEdit {
   cursorPosition: number;
 }
 
-/** The range with the blanks and the one line break that follow it. */
-export function tokenRemovalRange(text: string, { start, end }: TextRange): TextRange {
-  const following = /^[ \t]*\n?/.exec(text.slice(end))?.[0] ?? '';
-  return { start, end: end + following.length };
-}
-
-function cut(text: string, { start, end }: TextRange): string {
-  return text.slice(0, start) + text.slice(end);
-}
-
 export function removePromptToken(text: string, range: TextRange): PromptEdit {
   const value = tidyPromptSpacing(cut(text, tokenRemovalRange(text, range)));
   return { value, cursorPosition: Math.min(range.start, value.length) };
-}
-
-export function removePromptTokens(text: string, ranges: readonly TextRange[]): PromptEdit {
-  if (ranges.length === 0) return { value: text, cursorPosition: text.length };
-  const rest = ranges
-    .toSorted((a, b) => b.start - a.start)
-    .reduce((result, range) => cut(result, tokenRemovalRange(result, range)), text);
-  return { value: tidyPromptSpacing(rest), cursorPosition: 0 };
 }
 
 export function replaceRange(text: string, { start, end }: TextRange, inserted: string): PromptEdit {

@@ -2,7 +2,8 @@ import { describe, expect, test } from 'vitest';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
-import { movePromptToken, removePromptToken, removePromptTokens, removeSlashCommand } from './edits';
+import { withoutMentions } from '@/generation/prompt/spacing';
+import { movePromptToken, removePromptToken, removeSlashCommand } from './edits';
 import { type MentionContext, tokenizePrompt } from './tokens';
 import { findMentionTrigger, findShotMentionTrigger, findSlashTrigger } from './triggers';
 
@@ -10,9 +11,10 @@ import { findMentionTrigger, findShotMentionTrigger, findSlashTrigger } from './
 const left = nodeImageKey('left', 0);
 const capsule = capsuleText({ id: 'c', title: '光', body: '逆光 @猫' });
 
+const cat = boundMentionText('猫', 'cat');
+
 describe('tokens', () => {
   const context: MentionContext = {
-    assetMentionsEnabled: true,
     mentionableAssets: [{ id: 'cat', name: '猫' }],
     canvasMentionItems: [
       { id: 'node-cat', name: '猫' },
@@ -21,16 +23,15 @@ describe('tokens', () => {
     mentionedAssets: [{ assetId: left, name: '图2', source: 'canvas-node-image', imageUrl: 'asset:a' }],
   };
 
-  test.each<[string, string[], Partial<MentionContext>?]>([
+  test.each<[string, string[]]>([
     ['', []],
     ['＠猫，好 @狗 跳', ['cat', '，好 @狗 跳']],
     ['@图1=主角 和@图2', ['node-1', ' 和', left]],
     [`${boundMentionText('鸟', 'gone')}飞`, ['unmatched', '飞']],
     [boundMentionText('猫', 'node-cat') + boundMentionText('图1', left), ['node-cat', left]],
     [`@猫 ${capsule}@图1`, ['cat', ' ', 'c', 'node-1']],
-    [`@猫 ${capsule}`, ['@猫 ', 'c'], { assetMentionsEnabled: false }],
-  ])('of %j', (prompt, expected, changes) => {
-    const tokens = tokenizePrompt({ ...context, ...changes, prompt });
+  ])('of %j', (prompt, expected) => {
+    const tokens = tokenizePrompt({ ...context, prompt });
     const told = tokens.map(token =>
       token.isMention ? (token.mentionAssetId ?? 'unmatched') : (token.capsuleId ?? token.text),
     );
@@ -40,15 +41,15 @@ describe('tokens', () => {
 });
 
 test.each([
+  [`${cat} 追\n${cat}\n跑`, '追\n跑'],
+  [`人物：${cat}\n场景：海边`, '人物：\n场景：海边'],
+  ['a  b@c.com', 'a  b@c.com'],
+])('%j without its mentions is %j', (text, expected) => {
+  expect(withoutMentions(text)).toBe(expected);
+});
+
+test.each([
   [removePromptToken('看 @猫 ，好', { start: 2, end: 4 }), '看，|好'],
-  [
-    removePromptTokens('@猫 追\n@狗\n跑', [
-      { start: 0, end: 2 },
-      { start: 5, end: 7 },
-    ]),
-    '|追\n跑',
-  ],
-  [removePromptTokens('a  b', []), 'a  b|'],
   [movePromptToken('@猫 abcd', { start: 0, end: 2 }, 5), 'ab @猫 |cd'],
   [movePromptToken('ab，c @猫', { start: 5, end: 7 }, 2), 'ab @猫|，c '],
   [removeSlashCommand('一\n\n二 /九宫 三', { start: 5, end: 8 }), '一\n\n二 |三'],

@@ -37,7 +37,6 @@ interface Named {
 
 /** The items that a prompt can mention. */
 export interface MentionContext {
-  assetMentionsEnabled: boolean;
   mentionableAssets: readonly Named[];
   canvasMentionItems: readonly Named[];
   mentionedAssets: readonly MentionedAsset[];
@@ -59,7 +58,7 @@ export function plainToken(text: string, start: number): PromptToken[] {
 export function tokenizeMentions(text: string, base: number, context: MentionContext): PromptToken[] {
   const tokens: PromptToken[] = [];
   let last = 0;
-  for (const span of context.assetMentionsEnabled ? parseMentions(text) : []) {
+  for (const span of parseMentions(text)) {
     const mentionAssetId = resolveAssetId(span, context);
     // A word after an at sign that names nothing is only text.
     if (!span.assetId && !mentionAssetId) continue;

@@ -3,6 +3,7 @@ import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { chosenConfig } from '../../model/modelState';
 import { storeChangedChoices } from '../../options/storedChoices';
 import type { PromptBarSnapshot } from '../../records';
 import { isSettlingReferences, keepTaskTypeOnce, settleReferences } from '../../references/settle';
@@ -15,7 +16,8 @@ export const usePromptBarHistory = create(() => noSteps);
 
 function readSnapshot(): PromptBarSnapshot {
   const { tabLocked, activeMenu, advOpen, reusedTemplateIds, ...snapshot } = useConsole.getState();
-  return snapshot;
+  // What follows from the present picture was never chosen.
+  return { ...snapshot, config: chosenConfig() };
 }
 
 /** Applies a snapshot in one step, so that no model ever shows with the settings of another. */

@@ -65,12 +65,6 @@ const changesOf = (before: GenerationConfig, patch: Patch): Patch =>
     Object.entries(patch).filter(([field, value]) => !isEqual(value, before[field as Field])),
   );
 
-/** A model without "auto" starts with a usual ratio, which nobody has chosen: the next model has one of its own. */
-function chosenRatio({ aspectRatioValue }: GenerationConfig, modelId: string): string {
-  const isUsual = aspectRatioValue === getCatalogModel(modelId)?.config.defaultRatio;
-  return isUsual ? 'auto' : aspectRatioValue;
-}
-
 /** An edited picture keeps its shape, as nearly as the model's ratios allow. */
 function pictureRatioOf({ modelId, taskType, pictureShape }: ConfigSelection): Patch {
   const { supportedRatios = [] } = getCatalogModel(modelId)?.config ?? {};
@@ -96,14 +90,16 @@ export function createGenerationConfigStore(
 
   const remembered = () => readModelSettings(selection.modelId, selection.mode);
 
-  const first = buildGenerationConfig({
-    ...initial,
-    savedSettings: readToolbarSettings(),
-    historyEntry: remembered(),
-  });
+  /** A model that can't leave the ratio open shows a usual one, which nobody has chosen. */
+  const rememberedRatio = () => remembered()?.aspectRatioValue ?? 'auto';
+
   let chosen: GenerationConfig = {
-    ...first,
-    ...ratioFields(chosenRatio(first, initial.modelId)),
+    ...buildGenerationConfig({
+      ...initial,
+      savedSettings: readToolbarSettings(),
+      historyEntry: remembered(),
+    }),
+    ...ratioFields(rememberedRatio()),
     ...firstOverrides,
   };
 
@@ -114,7 +110,10 @@ export function createGenerationConfigStore(
       ...chosen,
       ...(chosen.aspectRatioValue === 'auto' && pictureRatioOf(selection)),
       ...(forcesAutoRatio(selection) && ratioFields('auto')),
-      ...(isSourceEditTask(taskType ?? undefined) && !edited.has('count') && { count: 1 }),
+      ...(isSourceEditTask(taskType ?? undefined) &&
+        !edited.has('count') &&
+        !overridden.has('count') && { count: 1 }),
+      hasFreeRatio: chosen.aspectRatioValue === 'auto',
     };
     return clampVideoConfigToModel(
       resolveModelParams(modelId, mode, undefined, wanted),
@@ -135,7 +134,11 @@ export function createGenerationConfigStore(
 
   function remember(): void {
     const { modelId, mode } = selection;
-    const own: Patch = { ...getDefaultGenerationParams(modelId, mode), ...remembered() };
+    const own: Patch = {
+      ...getDefaultGenerationParams(modelId, mode),
+      ...ratioFields('auto'),
+      ...remembered(),
+    };
     const beforeOverrides = [...overridden].filter(field => field in own).map(field => [field, own[field]]);
     saveModelSettings(modelId, mode, { ...chosen, ...Object.fromEntries(beforeOverrides) });
   }
@@ -149,7 +152,7 @@ export function createGenerationConfigStore(
     const own = applySavedModelSettings(modelId, mode, undefined, chosen, remembered());
     const overrides = resolveNodeOverrides(modelId);
     overridden = new Set(fieldsOf(overrides));
-    const ratio = ratioFields(ratios.get(mode) ?? chosenRatio(own, modelId));
+    const ratio = ratioFields(ratios.get(mode) ?? rememberedRatio());
     chosen = { ...own, ...ratio, ...overrides };
   }
 

@@ -11,18 +11,20 @@ import {
   imageExtraParams,
   klingParams,
   type LooseParams,
-  ratioParams,
   sizeParam,
   sunoParams,
 } from './paramGroups';
 import {
+  collectSupportedValues,
   pickCount,
   pickDuration,
+  pickListed,
   pickNumber,
   pickOption,
   pickQuality,
   pickText,
   pickTexts,
+  ratioFields,
 } from './valuePickers';
 
 /** The console's selection as it outlives a restart. */
@@ -86,10 +88,14 @@ export function normalizeToolbarSettings(saved: unknown): ConsoleToolbarSettings
   };
 }
 
+/** "auto" where nobody has chosen a ratio, also for a model that can't leave it open: the next photo has its own shape. */
+const ratioEntry = ({ aspectRatioValue }: LooseParams, config: CatalogModelConfig) =>
+  ratioFields(pickListed(aspectRatioValue, collectSupportedValues(config, 'supportedRatios'), 'auto'));
+
 const imageEntry = (saved: LooseParams, config: CatalogModelConfig) => ({
   count: pickCount(saved.count),
   imageSize: sizeParam(saved.imageSize, config, 'IMAGE'),
-  ...ratioParams(saved, config),
+  ...ratioEntry(saved, config),
   seed: pickNumber(saved.seed, -1),
   quality: pickQuality(saved.quality, config),
   ...imageExtraParams(saved, config),
@@ -99,7 +105,7 @@ const videoEntry = (saved: LooseParams, config: CatalogModelConfig) => ({
   count: pickCount(saved.count),
   imageSize: sizeParam(saved.imageSize, config, 'VIDEO'),
   videoSize: sizeParam(saved.videoSize, config, 'VIDEO'),
-  ...ratioParams(saved, config),
+  ...ratioEntry(saved, config),
   duration: durationParam(saved.duration, config),
   seed: pickNumber(saved.seed, -1),
   ...klingParams(saved, config),

@@ -19,10 +19,11 @@ import {
   normalizeVideoModelSettings,
   type VideoModelParams,
 } from './normalizeSettings';
+import { ratioFields } from './valuePickers';
 
-const schema = 3;
+const schema = 4;
 
-/** Models whose sizes changed with the present schema. */
+/** Models whose sizes changed with the third schema. */
 const modelSettingsMigrationIds = ['doubao-seedream-5-0-pro-o'];
 
 const readStored = (key: string) => readJsonSetting(key, (_): _ is unknown => true, undefined);
@@ -47,22 +48,36 @@ function withPresentSizes(entries: Record<string, ImageModelParams>) {
   return entries;
 }
 
+/** Until the fourth schema, a model's usual ratio stood also where nobody had chosen one. */
+const withOpenRatios = <Entry extends SavedModelParams>(
+  entries: Record<string, Entry>,
+): Record<string, Entry> =>
+  Object.fromEntries(
+    Object.entries(entries).map(([id, entry]) => {
+      const isUsual = entry.aspectRatioValue === getCatalogModel(id)?.config.defaultRatio;
+      return [id, isUsual ? { ...entry, ...ratioFields('auto') } : entry];
+    }),
+  );
+
 let isMigrated = false;
 
 /** Brings what an earlier version stored up to date, once for each load of the page. */
 export function migrateModelSettings(): void {
   if (isMigrated) return;
   isMigrated = true;
-  const isOlder = (Number(readSetting(settingsKeys.modelSettingsSchema)) || 0) < schema;
+  const storedSchema = Number(readSetting(settingsKeys.modelSettingsSchema)) || 0;
+  const withRatios = storedSchema < schema ? withOpenRatios : <Entries>(entries: Entries) => entries;
   repair(settingsKeys.toolbarSettings, isRecord, normalizeToolbarSettings);
   repair(settingsKeys.hiddenModelIds, Array.isArray, ids =>
     normalizeHiddenModelIds(ids, readToolbarSettings()?.modelId),
   );
   repair(settingsKeys.imageModelSettings, isRecord, stored => {
-    const entries = normalizeImageModelSettings(stored);
-    return isOlder ? withPresentSizes(entries) : entries;
+    const entries = withRatios(normalizeImageModelSettings(stored));
+    return storedSchema < 3 ? withPresentSizes(entries) : entries;
   });
-  repair(settingsKeys.videoModelSettings, isRecord, normalizeVideoModelSettings);
+  repair(settingsKeys.videoModelSettings, isRecord, stored =>
+    withRatios(normalizeVideoModelSettings(stored)),
+  );
   writeSetting(settingsKeys.modelSettingsSchema, String(schema));
 }
 

@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { readSetting, settingsKeys, writeJsonSetting, writeSetting } from '@/common/settings';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { mapReusedParams } from '../../launch/reuse/reusedParams';
+import { settingsOfNode } from '../../plan/nodeSettings';
 import { type CatalogModel, getCatalogModel } from '../modelCatalog';
 import { createGenerationConfigStore } from './generationConfigStore';
 import { normalizeToolbarSettings, normalizeVideoModelSettings } from './normalizeSettings';
@@ -53,7 +55,7 @@ describe('stored settings', () => {
       'kling-v2-5-turbo': expect.objectContaining({
         duration: 10,
         videoSize: '720P',
-        aspectRatio: '16:9',
+        aspectRatio: 'Auto',
         klingMode: 'pro',
         klingSound: 'off',
       }),
@@ -68,20 +70,26 @@ describe('stored settings', () => {
   });
 
   it.each([
-    ['2', '2K'],
-    ['3', '1K'],
-  ])('of schema %s are migrated at the first read', async (schema, imageSize) => {
+    ['2', '2K', 'auto'],
+    ['3', '1K', 'auto'],
+    ['4', '1K', '1:1'],
+  ])('of schema %s are migrated at the first read', async (schema, imageSize, aspectRatioValue) => {
     writeSetting(settingsKeys.modelSettingsSchema, schema);
     writeJsonSetting(settingsKeys.toolbarSettings, { modelId: 'sora-2' });
     writeJsonSetting(settingsKeys.hiddenModelIds, ['viduq3', 'sora-2', 'gone', ' veo3.1 ', 'viduq3', 7]);
-    writeJsonSetting(settingsKeys.imageModelSettings, { 'doubao-seedream-5-0-pro-o': { imageSize: '1K' } });
+    writeJsonSetting(settingsKeys.imageModelSettings, {
+      'doubao-seedream-5-0-pro-o': { imageSize: '1K', aspectRatioValue: '1:1' },
+    });
     writeSetting(settingsKeys.videoModelSettings, '{broken');
     vi.resetModules();
     const { readImageModelSettings } = await import('./savedSettings');
-    expect(readImageModelSettings()['doubao-seedream-5-0-pro-o']).toMatchObject({ imageSize });
+    expect(readImageModelSettings()['doubao-seedream-5-0-pro-o']).toMatchObject({
+      imageSize,
+      aspectRatioValue,
+    });
     expect(readSetting(settingsKeys.hiddenModelIds)).toBe('["veo3.1","viduq3"]');
     expect(readSetting(settingsKeys.videoModelSettings)).toBeNull();
-    expect(readSetting(settingsKeys.modelSettingsSchema)).toBe('3');
+    expect(readSetting(settingsKeys.modelSettingsSchema)).toBe('4');
   });
 });
 
@@ -143,6 +151,17 @@ describe('the generation config', () => {
     expect(store.config().aspectRatio).toBe('3:4');
     store.update({ aspectRatioValue: '1:1' });
     expect(store.config().aspectRatio).toBe('1:1');
+    expect(createGenerationConfigStore(edit).config().aspectRatio).toBe('1:1');
+  });
+
+  it.each([
+    ['left open', { hasFreeRatio: true }, 'auto'],
+    ['chosen', { hasFreeRatio: false }, '1:1'],
+    ['the usual one, in a record that doesn’t tell', {}, 'auto'],
+  ])('takes the ratio of a run for %s', (_, record, ratio) => {
+    const run = { apiModel: 'parlo-banana-2-o2', aspectRatio: '1:1', ...record };
+    expect(settingsOfNode(run, 'parlo-banana-2-lp', 'IMAGE').aspectRatioValue).toBe(ratio);
+    expect(mapReusedParams({ mode: 'IMAGE', ...run }).aspectRatioValue).toBe(ratio);
   });
 
   it('gives a chosen length and size back when a task with less to choose from has passed', () => {

@@ -1,6 +1,7 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { isSeedAudioModel } from '@/models/speech/seedAudio';
+import { getCatalogModel } from '../../catalogue/modelCatalog';
 import {
   type AcceptedKinds,
   getModelAcceptedKinds,
@@ -45,4 +46,14 @@ export function getAcceptedReferenceKinds(situation: ReferenceSituation): Accept
     return { image: ofModel.image, video: false, audio: false };
   }
   return kindsWithin(getReferenceLimits(taskType, situation));
+}
+
+/** Whether mentions in the words mean anything to a run of this model. Elsewhere they wait for the next one that takes them. */
+export function readsMentions({ mode, modelId }: Pick<ReferenceSituation, 'mode' | 'modelId'>): boolean {
+  const model = getCatalogModel(modelId);
+  if (mode === 'TEXT') return false;
+  if (mode === 'AUDIO') return isSeedAudioModel(modelId);
+  if (!model) return true;
+  const takes = Object.values(getModelAcceptedKinds(model.capabilities, { modelId, config: model.config }));
+  return takes.includes(true) && !model.capabilities.includes('LIP_SYNC');
 }

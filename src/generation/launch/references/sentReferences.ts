@@ -4,9 +4,11 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
 import type { RunReferences } from '../../plan/record';
 import type { RunWish } from '../../plan/records';
+import { withoutMentions } from '../../prompt/spacing';
 import { isFromWordsAlone } from '../../rules/inferTaskType';
 import { isKlingOmniModel } from '../../rules/modelFlags';
 import { composeStoryboardPrompt, isStoryboardText } from '../../shots/storyboard';
+import { readsMentions } from './acceptedKinds';
 import { audioSourceFields, selectAudioModeSources } from './audioSources';
 import { followMentionedImage } from './refreshReferences';
 import { mergeMediaEntries, mergeReferenceImages, resolveStoryboardMentions } from './runReferences';
@@ -41,7 +43,8 @@ export function sentReferences(wish: ReferenceWish, nodes: readonly CanvasNode[]
   const sendsMedia = !isFromWordsAlone(wish.taskType);
   const shots = shotsOf(wish);
   const texts = (wish.texts ?? []).filter(({ data }) => isUsableText(data.prompt));
-  const typed = wish.words.trim() || (shots.length > 0 ? composeStoryboardPrompt(shots) : '');
+  const words = readsMentions(wish) ? wish.words : withoutMentions(wish.words);
+  const typed = words.trim() || (shots.length > 0 ? composeStoryboardPrompt(shots) : '');
   const written = [...texts.map(({ data }) => String(data.prompt).trim()), typed].filter(Boolean).join('\n');
 
   // A saved prompt may have the name of a picture.

@@ -3,11 +3,12 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import { ratioFields } from '../../catalogue/settings/valuePickers';
 import { getSnapshotParamFlags } from '../../rules/modelParams';
 import type { ReusedRecipe } from '../events';
-import { settingsOfRecord } from '../modeParams';
+import { chosenRatioOf, settingsOfRecord } from '../modeParams';
 
 /** The settings that a recipe brings into the console: those that apply to its model and task. */
 export function mapReusedParams(recipe: ReusedRecipe): Partial<GenerationConfig> {
-  const { aspectRatio, imageSize, sunoMode } = recipe;
+  const { imageSize, sunoMode } = recipe;
+  const aspectRatio = chosenRatioOf(recipe);
   const applies = getSnapshotParamFlags(recipe.apiModel, recipe.taskType);
   const duration = Number.parseFloat(String(recipe.duration)) || undefined;
   // Earlier versions kept a video's size in `imageSize`.

@@ -1,5 +1,6 @@
 import { adoptMentions } from '@/canvas/model/mentions/bindMentionIds';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
+import { openDocument } from '@/canvas/model/openDocument';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { rememberLastModel } from '@/console/model/modelState';
 import { replaceMovementText } from '@/console/movement/movementRules';
@@ -15,13 +16,15 @@ import { getDefaultGenerationParams } from '@/generation/catalogue/settings/reso
 import { ratioFields } from '@/generation/catalogue/settings/valuePickers';
 import { keepSettings, settingsOfNode } from '@/generation/plan/nodeSettings';
 import { pickTask } from '@/generation/plan/taskOfNode';
+import { bindMentions, wishOfNode } from '@/generation/plan/wishOfNode';
+import { withoutMentions } from '@/generation/prompt/spacing';
 import { movementInPrompt } from '@/generation/shots/movementText';
 import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CardState } from '../records';
 import type { Card } from './card';
 import { choicesPatch, kindsTakenBy } from './choices';
-import { disconnect } from './references';
+import { disconnect, endPicking } from './references';
 
 export const registerInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
 
@@ -57,10 +60,15 @@ export function changeModel(card: Card, modelId: string): void {
   registerInteraction();
   rememberLastModel(model.mode, model.id);
   warnOfIgnoredMedia(card.store.getState(), model);
-  card.patchNode({ workbenchModel: model.id });
+  const shown = wishOfNode(card.nodeId, { ...card.data(), workbenchModel: model.id }, openDocument);
+  card.patchNode(keepSettings(card.data(), shown));
+  if (!kindsTakenBy(model).image) endPicking(card);
 }
 
-/** Sets the task type and stores it in the node. A task without references disconnects the media; texts stay. */
+/**
+ * Sets the task type and stores it in the node. A task without references disconnects the media and takes them out of the
+ * words; texts stay.
+ */
 export function pickTaskType(card: Card, taskType: TaskType): void {
   const state = card.store.getState();
   const { refs, focusCrops, mode, pinnedTaskType, tabLocked } = state;
@@ -76,7 +84,12 @@ export function pickTaskType(card: Card, taskType: TaskType): void {
   ];
   card.change(() => {
     card.patchNode({ pickedTask: pickTask(taskType, takesReferences ? state.counts : {}, tabLocked) });
-    for (const id of takesReferences ? [] : sourceIds) if (id) disconnect(card, id);
+    if (takesReferences) return;
+    endPicking(card);
+    card.type(withoutMentions(bindMentions(state.words, state.mentionItems, state.assetRefs)));
+    card.commitPrompt();
+    card.patchNode({ cardCrops: [] });
+    for (const id of sourceIds) if (id) disconnect(card, id);
   });
 }
 
@@ -91,13 +104,14 @@ export function pickQuickFunction(card: Card, quickFunctionId: string | undefine
   card.patchNode({ quickFunctionId, ...(state.model && keepSettings(card.data(), state)) });
 }
 
-/** Changes the parameters. The node stores them, and the model's next new node starts with them. */
+/** Changes the parameters. The node stores them, and the model's next new node starts with them, except for the number. */
 export function setParameters(card: Card, update: ConfigUpdate): void {
   const state = card.store.getState();
   const { settings, model, modelId, mode } = state;
   if (!model) return;
-  createGenerationConfigStore(state, () => settingsOfNode(card.data(), modelId, mode)).update(update);
   const changed = typeof update === 'function' ? update(settings) : update;
+  const { count, ...remembered } = changed;
+  createGenerationConfigStore(state, () => settingsOfNode(card.data(), modelId, mode)).update(remembered);
   card.patchNode(keepSettings(card.data(), state, changed));
 }
 

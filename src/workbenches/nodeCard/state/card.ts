@@ -74,15 +74,12 @@ export function createCard(nodeId: string): Card {
   function commitPrompt() {
     clearTimeout(commitTimer);
     if (!typed || typed.stored !== undefined) return;
-    const state = store.getState();
-    const { model, ownAssets, mentionItems, assetRefs } = state;
+    const { ownAssets, mentionItems, assetRefs } = store.getState();
     typed.stored = bindMentions(typed.text, mentionItems, assetRefs);
     patchNode({
       [nextPromptField(data())]: typed.stored,
       mentionedNodes: undefined,
       cardAssets: ownAssets,
-      // With the first words the node gets settings of its own, which later runs of other nodes don't change.
-      ...(model && !data().workbenchParams && keepSettings(data(), state)),
     });
   }
 
@@ -124,11 +121,15 @@ export function createCard(nodeId: string): Card {
     commitTimer = setTimeout(commitPrompt, commitMs);
   }
 
-  /** Turns the settings that a node was created with into the user's choice. This is done once. */
-  function takeSeed() {
+  /** What the card of a node that waits for its run has shown is the node's own, whatever others are set to. */
+  function takeSettings() {
     const state = store.getState();
-    if (!state.model || Object.keys(seedParameters(data())).length === 0) return;
-    patchNode({ ...clearedSeeds, ...keepSettings(data(), state) }, { recordHistory: false });
+    const { configNode, workbenchHost, workbenchModel, workbenchParams, apiModel } = data();
+    const isWaiting = configNode || workbenchHost || workbenchModel;
+    const hasOwn = [workbenchParams?.model, apiModel].includes(state.modelId);
+    const isSeeded = Object.keys(seedParameters(data())).length > 0;
+    if (state.model && (isSeeded || (isWaiting && !hasOwn)))
+      patchNode({ ...clearedSeeds, ...keepSettings(data(), state) }, { recordHistory: false });
   }
 
   function start() {
@@ -142,7 +143,7 @@ export function createCard(nodeId: string): Card {
       useCandidates.subscribe((now, before) => now.libraryAssets !== before.libraryAssets && settle()),
       commitPrompt,
     ];
-    takeSeed();
+    takeSettings();
     settle();
     return () => {
       for (const stop of stops) stop();

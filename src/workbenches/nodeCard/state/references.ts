@@ -2,7 +2,6 @@ import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { PickerAsset } from '@/canvas/view/mentions/records';
 import { exitReferencePick, referencePickStore } from '@/canvas/view/modes/referencePick';
-import { removePromptTokens } from '@/console/prompt/text/edits';
 import { type PromptToken, tokenizePrompt } from '@/console/prompt/text/tokens';
 import { slotsOf } from '@/console/references/selection/limits';
 import { taskOfNode } from '@/generation/plan/taskOfNode';
@@ -27,7 +26,6 @@ export function tokenizeCardPrompt(
   const sendsNothing = isFromWordsAlone(card.taskType);
   return tokenizePrompt({
     prompt: card.words,
-    assetMentionsEnabled: true,
     mentionableAssets: sendsNothing ? [] : card.library.filter(({ type }) => type !== 'text'),
     canvasMentionItems: sendsNothing ? [] : card.mentionItems,
     mentionedAssets: sendsNothing ? [] : card.mentionedAssets,
@@ -72,15 +70,4 @@ export function removeFocusCrop(card: Card, cropId: string): void {
 
 export function endPicking({ nodeId }: Card): void {
   if (referencePickStore.getState().targetNodeId === nodeId) exitReferencePick();
-}
-
-/** Removes the mentions from the prompt when the task changes to one without references. Answers how to stop. */
-export function followMentions(card: Card): () => void {
-  return card.store.subscribe((now, before) => {
-    if (!before.mentionsEnabled || now.mentionsEnabled) return;
-    const mentions = tokenizeCardPrompt({ ...before, words: now.words }).filter(token => token.isMention);
-    endPicking(card);
-    card.type(removePromptTokens(now.words, mentions).value);
-    card.patchNode({ cardCrops: [] }, { recordHistory: false });
-  });
 }
