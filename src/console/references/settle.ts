@@ -1,8 +1,9 @@
 import { shallow } from 'zustand/shallow';
 import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
-import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
+import { type Places, takePlace } from '@/canvas/model/places';
+import { isEqual } from '@/canvas/model/plainValues';
 import { isGroup } from '@/canvas/model/records';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { createTaskTypeFollower } from '@/generation/rules/autoTaskType';
@@ -14,9 +15,8 @@ import { deriveReferences, type References, sentCounts, taskTypeFor } from './de
 import { requestSelection } from './pool/actions';
 import { joiningMembers, poolWithout } from './pool/rules';
 import { collectReferenceNodes } from './selection/collect';
-import { nodeIdsOf, ofKind } from './selection/kinds';
+import { byKind, nodeIdsOf } from './selection/kinds';
 import { areAssetMentionsAllowed, isImageDrivenVideoTask } from './selection/limits';
-import { orderKeyOf } from './selection/slots';
 import { currentReferenceInputs, publishReferences, useCandidates, useReferences } from './store';
 
 /*
@@ -98,31 +98,52 @@ function fingerprint(): unknown[] {
   return [...nodes, ...members].flatMap(node => [node?.data, node?.parentId]);
 }
 
-/** Names pictures by node and index, since a picture gets another address when its link becomes a file. */
-const imageKeysOf = ({ mediaItems }: References) =>
-  ofKind(mediaItems, 'image').map(item => nodeImageKey(item.nodeId, item.imageIndex));
+/** The selected media, with those that come along in groups and decks. */
+function selectedMedia() {
+  const selected = openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
+  return collectReferenceNodes(selected, openDocument.nodes).items;
+}
 
-/** The selected nodes with the members that come with them: none of them waits in the pool. */
-function selectedMembers(): string[] {
-  const { nodes, selectedNodeIds } = openDocument;
-  const selected = selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
-  return [...selectedNodeIds, ...nodeIdsOf(collectReferenceNodes(selected, nodes).items)];
+/** None of them waits in the pool. */
+const selectedMembers = () => [...openDocument.selectedNodeIds, ...nodeIdsOf(selectedMedia())];
+
+/** The media that were selected when the references came to rest last. */
+let settledIds: string[] = [];
+
+const placesOfThose = (places: Places, ids: readonly string[]): Places =>
+  byKind(kind => places[kind]?.filter(id => ids.includes(id)) ?? []);
+
+/**
+ * Who stays selected keeps its place, and the next one takes that of who has gone last. Another selection altogether has an
+ * order of its own.
+ */
+function followPlaces(): void {
+  const media = selectedMedia();
+  const ids = nodeIdsOf(media);
+  const hasStayed = (id: string) => settledIds.includes(id);
+  let places = ids.some(hasStayed) ? useCandidates.getState().places : {};
+  if (!settledIds.every(id => ids.includes(id))) places = placesOfThose(places, settledIds);
+  const there = new Set(settledIds);
+  const newcomers = media.filter(({ kind, nodeId: id }) => !hasStayed(id) || !places[kind]?.includes(id));
+  for (const { kind, nodeId } of newcomers) {
+    places = { ...places, [kind]: takePlace(places[kind] ?? [], nodeId, id => there.has(id)).ids };
+    there.add(nodeId);
+  }
+  if (newcomers.length > 0) places = placesOfThose(places, ids);
+  if (!isEqual(places, useCandidates.getState().places)) useCandidates.setState({ places });
+  if (!shallow(ids, settledIds)) useConsole.setState({ firstFrameIndex: 0, lastFrameIndex: 1 });
+  settledIds = ids;
 }
 
 function settle(): void {
   let references = useReferences.getState();
-  const imagesBefore = imageKeysOf(references);
+  followPlaces();
   for (let pass = 0; pass < maxPasses; pass++) {
     useCandidates.setState(pool => poolWithout(pool, selectedMembers()));
     references = derive();
     if (!followTaskType(references) && !dropUnusableCrops(references) && !selectJoiningMembers(references))
       break;
   }
-  if (useCandidates.getState().manualOrder?.key !== orderKeyOf(references.candidateItems)) {
-    useCandidates.setState({ manualOrder: null });
-  }
-  if (!shallow(imagesBefore, imageKeysOf(references)))
-    useConsole.setState({ firstFrameIndex: 0, lastFrameIndex: 1 });
   isDue = false;
   publishReferences(references);
   watchedNodes = fingerprint();

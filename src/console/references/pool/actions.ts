@@ -44,9 +44,13 @@ export function handleRemoveRefMedia(nodeId: string): void {
 
 export function handleReorderWithUnpin(fromNodeId: string, toNodeId: string): void {
   const { candidateItems } = useReferences.getState();
-  useCandidates.setState(({ pinnedBackupIds, manualOrder }) => ({
+  useCandidates.setState(({ pinnedBackupIds, backupCandidateIds }) => ({
     pinnedBackupIds: without(pinnedBackupIds, [fromNodeId]),
-    manualOrder: reordered(candidateItems, manualOrder, fromNodeId, toNodeId),
+    places: reordered(
+      candidateItems.filter(({ nodeId }) => !backupCandidateIds.includes(nodeId)),
+      fromNodeId,
+      toNodeId,
+    ),
   }));
 }
 
@@ -69,6 +73,7 @@ export function handleReplaceAllBackup(): void {
 export function handleAddAllBackup(): void {
   const { addedIds, nextSelectionIds } = useReferences.getState().backupAddPlan;
   if (addedIds.length === 0) return;
+  useCandidates.setState({ places: {} });
   requestSelection(nextSelectionIds);
   toast.success('备选池已并入选中区（备选在前）');
 }
@@ -114,9 +119,13 @@ export function startBackupPool(): () => void {
         recentClickIds: withRecentClick(recentClickIds, nodeId),
       })),
     orvex_move_selection_to_backup: ({ nodeIds }) => setAside(nodeIds),
-    orvex_select_nodes({ nodeIds = [] }) {
+    orvex_select_nodes({ nodeIds = [], exactOrder }) {
       const isIgnoredByCanvas = nodeIds.length > 0 && !nodeIds.some(id => openDocument.node(id));
-      if (!isOwnRequest && !isIgnoredByCanvas) useCandidates.setState(emptyPool);
+      if (isOwnRequest || isIgnoredByCanvas) return;
+      const shown = nodeIdsOf(useReferences.getState().selectedItems);
+      // Who selects more than there is names no order for that; a reused recipe names its own.
+      const isAddition = nodeIds.length > shown.length && shown.every(id => nodeIds.includes(id));
+      useCandidates.setState({ ...emptyPool, ...(exactOrder && !isAddition && { places: {} }) });
     },
   });
 }

@@ -2,6 +2,7 @@ import { horizontalListSortingStrategy, SortableContext } from '@dnd-kit/sortabl
 import { ArrowLeftRight } from 'lucide-react';
 import { useElementSize } from '@/kit/useElementSize';
 import { useConsole } from '../../store';
+import { handleReorderWithUnpin } from '../pool/actions';
 import type { ConsoleReferenceItem, PromptSourceItem } from '../records';
 import { ofKind } from '../selection/kinds';
 import { useReferences } from '../store';
@@ -23,13 +24,11 @@ interface ReferenceStripProps {
 /** Selecting everything on a large canvas can bring thousands of texts. */
 const maxTextTiles = 6;
 
-const swapFrames = () =>
-  useConsole.setState(now => ({ firstFrameIndex: now.lastFrameIndex, lastFrameIndex: now.firstFrameIndex }));
-
 export function ReferenceStrip({ items, promptSourceItems, scrollRow }: ReferenceStripProps) {
   const [measure, { width }] = useElementSize();
   const firstFrameIndex = useConsole(state => state.firstFrameIndex);
-  const isFramePair = useConsole(takesFramePair) && ofKind(items, 'image').length === 2;
+  const [first, last, ...others] = ofKind(items, 'image');
+  const isFramePair = useConsole(takesFramePair) && last !== undefined && others.length === 0;
   const textPictures = useReferences(references => references.textPictures);
   const isSound = useConsole(state => state.mode === 'AUDIO');
   const isMultimodal = useConsole(state => state.taskType === 'MULTIMODAL');
@@ -71,7 +70,7 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
             type="button"
             className={`${thumbStyles.tile} ${styles.swap}`}
             title="点击调换首尾帧顺序"
-            onClick={swapFrames}
+            onClick={() => first && last && handleReorderWithUnpin(last.nodeId, first.nodeId)}
           >
             <ArrowLeftRight size={14} aria-hidden />
             {firstFrameIndex === 0 ? '首1 → 尾2' : '首2 → 尾1'}
