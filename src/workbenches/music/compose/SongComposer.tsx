@@ -85,8 +85,8 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
     songs,
     onExternalSource: reference.setExternal,
     onSourceGone: () => actions.setRemixSource(null),
-    onFill(filled) {
-      store.setState(filled);
+    onFill(fill) {
+      store.setState(fill);
       run.clear();
       scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
     },

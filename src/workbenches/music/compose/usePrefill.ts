@@ -12,7 +12,7 @@ interface PrefillOptions {
   /** Takes a reference that the library doesn't hold. The song remembers enough of it. */
   onExternalSource(source: MusicWork): void;
   onSourceGone(): void;
-  onFill(draft: Partial<SongDraft>): void;
+  onFill(fill: (draft: SongDraft) => Partial<SongDraft>): void;
 }
 
 /** Fills the draft when the wall asks for it, once for each time. */
@@ -23,7 +23,7 @@ export function usePrefill({ prefill, songs, onExternalSource, onSourceGone, onF
     const source = record.remix && findRemixSource(record.remix, id => songs.find(song => song.id === id));
     if (source && isExternalSongId(source.id)) onExternalSource(source);
     if (record.remix && !source) onSourceGone();
-    onFill(draftFromRecord(record, source));
+    onFill(() => draftFromRecord(record, source));
     const missing = missingPart(record, source);
     toast.info(missing ? `已将参数填回作曲区；「${missing}」暂不可用，已移除` : '已将参数填回作曲区');
   }
@@ -34,7 +34,7 @@ export function usePrefill({ prefill, songs, onExternalSource, onSourceGone, onF
     if ('record' in request) return fillFromRecord(request.record);
     const source = songs.find(({ id }) => id === request.sourceId);
     if (source?.status !== 'done') return;
-    onFill(draftFromSource(source));
+    onFill(draft => draftFromSource(source, draft));
     toast.info('已填入原曲的描述、风格与歌词');
   });
   useEffect(() => {

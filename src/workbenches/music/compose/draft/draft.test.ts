@@ -155,7 +155,7 @@ test('no text of a song reaches another one’s order, whatever the user does be
     const steps = {
       改编此曲() {
         source = pick(songs);
-        state = { ...state, ...draftFromSource(source) };
+        state = { ...state, ...draftFromSource(source, state) };
       },
       更换() {
         source = pick(songs);
@@ -165,12 +165,19 @@ test('no text of a song reaches another one’s order, whatever the user does be
         source = pick(songs);
         const remix = { sourceId: '', sourceTitle: '', mode: 'free', keepLyrics: false } as const;
         const { prompt, style, title, lyrics } = shownDraft(
-          { ...state, ...draftFromSource(source) },
+          { ...state, ...draftFromSource(source, state) },
           'remix',
         );
         const record = { ...source, prompt, style, title, lyrics };
         const options = { ...remix, keepVoice: false, tempo: 'orig' } as const;
         state = { ...state, ...draftFromRecord({ ...record, kind: 'remix', remix: options }, source) };
+      },
+      创作后改编() {
+        source = pick(songs);
+        const { prompt, style, title, lyrics } = source;
+        // The form still has what the song was ordered with.
+        state = { ...state, prompt, style, title, lyrics };
+        state = { ...state, ...draftFromSource(source, state) };
       },
       写: () => {
         state = changedDraft(state, { [pick(textFields)]: '自己' }, pick(['create', 'remix']));

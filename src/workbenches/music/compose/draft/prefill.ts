@@ -20,11 +20,18 @@ const textsOf = (source: MusicWork): SongDraft['ofReference'] => ({
   title: remixTitle(source),
 });
 
-/** The draft for a remix of a song of the library. */
-export const draftFromSource = (source: MusicWork): Partial<SongDraft> => ({
-  ofReference: textsOf(source),
-  keepLyrics: true,
-});
+/**
+ * The draft for a remix of a song of the library. What the user wrote for that very song is the reference's from now on:
+ * the next new song begins without it.
+ */
+export function draftFromSource(source: MusicWork, draft: SongDraft): Partial<SongDraft> {
+  const written = textFields.filter(name => draft[name] === source[name]);
+  return {
+    ...Object.fromEntries(written.map(name => [name, ''])),
+    ofReference: textsOf(source),
+    keepLyrics: true,
+  };
+}
 
 /** The draft for another reference: its texts take the place of those that came from the one before. */
 export function draftForReference(source: MusicWork, { ofReference }: SongDraft): Partial<SongDraft> {
