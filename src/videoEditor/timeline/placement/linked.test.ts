@@ -334,6 +334,35 @@ test('captions of talking shots stay with them over loud music, though one lasts
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 5.5-6.3', 'Caption 1 7-9']);
 });
 
+/** Takes the shot that was added last from the end of the film to where it is wanted. */
+const dragLast = (editor: EditorCore) => {
+  const [last] = sortElements(tracksOf(editor).main.elements).slice(-1);
+  const track = { sourceTrackId: 'main', targetTrackId: 'main' };
+  editor.timeline.moveElements({
+    moves: [{ ...track, elementId: last?.id ?? '', newStartTime: seconds(6) }],
+  });
+};
+
+test.each<[string, ...((editor: EditorCore) => void)[]]>([
+  ['deletes the old one, and drags the new one there', remove('b'), add('six', 12), dragLast],
+  ['drags the new one there, and deletes the old one', add('six', 18), dragLast, remove('b')],
+  ['adds the new one first, and drags it there at last', add('six', 18), remove('b'), dragLast],
+])('a title stays on a shot that is exchanged by a user who %s', (_name, ...edits) => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
+    overlay: [
+      track('titles', [textClip('of b', { at: 7, length: 2 }), textClip('of c', { at: 13, length: 2 })]),
+    ],
+  });
+  const titles = () => tracksOf(editor).overlay.flatMap(spans).sort();
+  for (const edit of edits) edit(editor);
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-6', 'six 6-12', 'c 12-18']);
+  expect(titles()).toEqual(['of b 7-9', 'of c 13-15']);
+  trimTail('a', 3)(editor);
+  expect(titles()).toEqual(['of b 4-6', 'of c 10-12']);
+});
+
 test('captions that are away stay so while their track is locked', () => {
   const editor = openCut({
     main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),

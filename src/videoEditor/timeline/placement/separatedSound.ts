@@ -145,10 +145,10 @@ export function followFilms({
   edited,
   packed,
 }: Record<'before' | 'edited' | 'packed', readonly TimelineTrack[]>) {
-  const [oldFilms, editedFilms, films] = [before, edited, packed].map(separatedFilms) as [
-    Films,
-    Films,
-    Films,
+  const [oldFilms, editedFilms, films] = [
+    separatedFilms(before),
+    separatedFilms(edited),
+    separatedFilms(packed),
   ];
   const oldSounds = new Set(before.flatMap(track => track.elements));
   return (sound: TimelineElement): TimelineElement[] | undefined => {
