@@ -38,6 +38,7 @@ export function currentWish(): RunWish {
     favorites: mktFavorites.favorites ?? undefined,
     templateIds: state.reusedTemplateIds,
     sources: nodesOf(openDocument.selectedNodeIds),
+    isFromSelection: true,
     texts: nodesOf(nodeIdsOf(promptSourceItems)),
     ...referenceFields(mediaItems, state),
     isReversed: state.firstFrameIndex > state.lastFrameIndex,

@@ -12,6 +12,7 @@ import { settleTask } from './lacks';
 import { buildRunNodeData, framesFirst, lookTemplateIds, referencedNodeIds } from './record';
 import type { Looks, RunPlan, RunWish } from './records';
 import { describeRegions } from './regions';
+import { describeWaiting } from './waiting';
 import { describeLost, nameReferences } from './words';
 
 /** Choices are kept while the present mode hides them. They must not reach a paid prompt unseen. */
@@ -68,7 +69,11 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
     hasSupplement:
       hasPromptDecorations({ ...looks, ...looks.prefixSuffix }) || isUsableText(looks.functionPrompt),
   });
-  const lack = wish.obstacle ?? missingPrompt ?? (takesMedia ? describeLost(lost, wish.taskType) : undefined);
+  const lack =
+    wish.obstacle ??
+    describeWaiting(wish, nodes) ??
+    missingPrompt ??
+    (takesMedia ? describeLost(lost, wish.taskType) : undefined);
   const asShown = recordFor(wish.taskType);
   const { lacks, taskType } = lack === undefined ? settleTask(asShown, settings) : { lacks: [lack] };
   return {

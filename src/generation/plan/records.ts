@@ -42,6 +42,8 @@ export interface RunWish {
 
   /** The nodes that were selected or are connected, in their order, groups included. */
   sources?: readonly CanvasNode[];
+  /** The sources are selected, not connected. */
+  isFromSelection?: boolean;
   /** The sources that are read as text. */
   texts?: readonly CanvasNode[];
   /** The references as the user sees them numbered, regions included. The words may add others. */

@@ -5,16 +5,8 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { framesOf } from '@/canvas/model/places';
-import {
-  type CanvasNode,
-  type CanvasNodeData,
-  type CardAsset,
-  isContent,
-  type Size,
-} from '@/canvas/model/records';
+import { type CanvasNodeData, type CardAsset, isContent, type Size } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
@@ -90,16 +82,6 @@ function describeMissingClip(clip: NodeClip | undefined): string | undefined {
   return clip.kind === 'reshoot'
     ? '请先在上方时间轴裁剪重拍片段'
     : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
-}
-
-/** Without the picture that is still being made, the run would be paid for something else. */
-function describeWaiting(sources: readonly CanvasNode[]): string | undefined {
-  const isAwaited = (node: CanvasNode) =>
-    isContent(node) && node.data.status === 'loading' && !getNodeMediaKind(node.data);
-  const awaited = sources.find(isAwaited);
-  return (
-    awaited && `连入的「${getNodeDisplayName(awaited.data) || '未命名节点'}」还在生成，请等它完成，或断开连线`
-  );
 }
 
 /** The wish for a node's next run, with the facts that its card shows beside that. */
@@ -195,7 +177,6 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas)
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),
     obstacle:
       describeMissingClip(clip) ??
-      describeWaiting(nodesOf(incomingSources)) ??
       (takesLooks
         ? (describeMissingLooks(missingLooks, chosen, run) ?? options.describePendingLooks(looks))
         : undefined),

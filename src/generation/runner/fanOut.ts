@@ -11,7 +11,7 @@ import { generationProgress } from './generationProgress';
 import { slotResultId } from './resultIds';
 import type { RunNodes } from './runNodes';
 import { duplicateRunErrorCode, hasRunningTask, nodeRunEpochs } from './runTables';
-import { aggregateSubtaskResults, openSlotsOf, type SubtaskResult } from './slots';
+import { aggregateSubtaskResults, type SubtaskResult } from './slots';
 
 const log = createLog('generation');
 const duplicateLog = createLog('重复下发拦截');
@@ -52,7 +52,7 @@ export function createFanOut({ nodes, runApiTask, saveSoon }: Collaborators) {
     const results = await Promise.all(Array.from({ length: count }, (_, index) => runSlot(index)));
     neighbours.refreshCreditsSilently();
     if (!nodeRunEpochs.isCurrent(nodeId, token)) return;
-    write(aggregateSubtaskResults(results, count, openSlotsOf(nodes.read(nodeId) ?? {}).length));
+    write(aggregateSubtaskResults(results, count, nodes.read(nodeId)));
     generationProgress.clearNode(nodeId);
     nodeRunEpochs.end(nodeId, token);
     saveSoon();

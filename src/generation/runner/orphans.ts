@@ -5,7 +5,7 @@ import { describeUnknownOutcome } from '@/models/transport/failure';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState } from '../results/errors';
-import { describeShortage } from './slots';
+import { describeShortage, shownSlot } from './slots';
 import { interruptedText } from './taskRunner';
 
 const noTask = {
@@ -34,8 +34,8 @@ export function finalizeOrphan({ id, data }: ContentNode, isUnsent: boolean): No
   for (const uid of Array.isArray(uids) ? uids : []) {
     adoptTaskTelemetry(uid, id, loadingStartedAt, id, { retryChain: false });
   }
-  const firstImage = images.findIndex(Boolean);
-  if (firstImage < 0 && !primaryMediaFields.some(field => data[field])) {
+  const made = images.flatMap((image, slot) => (image ? slot : []));
+  if (made.length === 0 && !primaryMediaFields.some(field => data[field])) {
     settleOpenNodeTasks(id, {
       status: 'failed',
       errorCode: 'USER_CANCELED',
@@ -52,9 +52,9 @@ export function finalizeOrphan({ id, data }: ContentNode, isUnsent: boolean): No
   return {
     status: 'success',
     progress: 100,
-    ...(firstImage >= 0 && { selectedImageIndex: firstImage }),
+    ...(made.length > 0 && { selectedImageIndex: shownSlot(made, data) }),
     ...clearedErrorFields,
-    errorMessage: describeShortage(images.filter(Boolean).length, images.length, 0, !isUnsent),
+    errorMessage: describeShortage(made.length, images.length, 0, !isUnsent),
     ...noTask,
   };
 }

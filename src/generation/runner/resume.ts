@@ -22,7 +22,7 @@ import { finalizeOrphan } from './orphans';
 import { isVirtualResultId, resolveActualResultId, slotResultId } from './resultIds';
 import { runKind } from './runNodes';
 import { hasResumingTask, hasRunningTask, nodeRunEpochs, resumingTasks, runningTasks } from './runTables';
-import { aggregateSubtaskResults, openSlotsOf } from './slots';
+import { aggregateSubtaskResults } from './slots';
 import type { RunnerCollaborators } from './taskRunner';
 import { collectResumableTasks } from './taskState';
 
@@ -111,15 +111,15 @@ export function createResumer(collaborators: Collaborators) {
 
   /** The last word on a node with several pictures, once nothing of it is asked for any more. */
   function settleSlots(nodeId: string) {
-    const { images = [], ...data } = nodes.read(nodeId) ?? {};
-    const open = openSlotsOf(data);
+    const data = nodes.read(nodeId) ?? {};
+    const { images = [] } = data;
     const results = images.map((url, index) => {
       const resultId = slotResultId(nodeId, index);
       const error = url ? undefined : (slotErrors.get(resultId) ?? lostResult());
       slotErrors.delete(resultId);
       return { index, url, error };
     });
-    nodes.write(nodeId, aggregateSubtaskResults(results, images.length, open.length));
+    nodes.write(nodeId, aggregateSubtaskResults(results, images.length, data));
     saveSoon();
   }
 

@@ -402,6 +402,18 @@ describe('several images in one node', () => {
     }
   });
 
+  it('go on showing the one that the user has chosen when the last one arrives', async () => {
+    const { slots, dispatch } = slowSlots(3);
+    const page = openPage({}, dispatch);
+    const run = page.run(picture, 3);
+    for (const slot of [0, 1]) slots[slot]?.resolve(`https://cdn.example/${slot}.png`);
+    await vi.waitFor(() => expect(page.data().images).toMatchObject([stored, stored, '']));
+    page.updateNodeData('n', { selectedImageIndex: 1 });
+    slots[2]?.resolve('https://cdn.example/2.png');
+    await run;
+    expect(page.data()).toMatchObject({ status: 'success', selectedImageIndex: 1 });
+  });
+
   it('keep the first reason, and the warning about the charge, when all fail', async () => {
     const { slots, dispatch } = slowSlots(2);
     const page = openPage({}, dispatch);

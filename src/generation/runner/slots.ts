@@ -25,12 +25,17 @@ export function describeShortage(made: number, count: number, open: number, isUn
   return `${partlyMade}:生成了 ${made}/${count} 张图片${openText(open) || fate}`;
 }
 
+/** The picture that a node shows: the one that the user has chosen among those that are there, or else the first. */
+export const shownSlot = (made: readonly number[], { selectedImageIndex = 0 }: CanvasNodeData): number =>
+  made.includes(selectedImageIndex) ? selectedImageIndex : Math.min(...made);
+
 /** The last word on a node whose images were made one by one. While a slot's task is open, all places stay. */
 export function aggregateSubtaskResults(
   results: readonly SubtaskResult[],
   count: number,
-  open = 0,
+  data: CanvasNodeData = {},
 ): NodePatch {
+  const open = openSlotsOf(data).length;
   const made = results.filter(({ url }) => url).map(({ index }) => index);
   const errors = results.map(({ error }) => error).filter(Boolean);
   const isUnknown = errors.some(mayBeCharged);
@@ -40,7 +45,7 @@ export function aggregateSubtaskResults(
       ...clearedErrorFields,
       status: 'success',
       progress: 100,
-      selectedImageIndex: Math.min(...made),
+      selectedImageIndex: shownSlot(made, data),
       errorMessage: describeShortage(made.length, count, open, isUnknown),
       ...waits,
     };

@@ -1,5 +1,5 @@
 /** Whoever runs a node orders the same: its card, its group, and the retry of what has failed. */
-import { connect, node } from '@tests/builders/canvas';
+import { connect, group, node } from '@tests/builders/canvas';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
 import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
@@ -147,6 +147,35 @@ it('each reads the connected texts as they are now, and waits for a picture that
   const awaited: CanvasNodeData = { status: 'loading', apiModel: 'nano-banana-pro', prompt: '一只猫' };
   expect(await promptsSent(awaited, failed)).toEqual([undefined, undefined, undefined]);
 });
+
+it.each([
+  ['group', group('s'), { parentId: 's' }, {}],
+  [
+    'deck',
+    node('s', { image: 'https://x/s.png', foldStack: { memberIds: ['a', 'b'], anchor: { x: 0, y: 0 } } }),
+    {},
+    { foldedInto: 's' },
+  ],
+])(
+  'nobody leaves out a picture that is still being made in a connected %s',
+  async (_, source, place, data) => {
+    const film = { mode: 'VIDEO', configNode: true, workbenchModel: 'parlo-seedance-2-0' } as const;
+    const members = (isMade: boolean) => [
+      node('a', { ...data, image: 'https://x/a.png' }, place),
+      node(
+        'b',
+        { ...data, mode: 'IMAGE', ...(isMade ? { image: 'https://x/b.png' } : { status: 'loading' }) },
+        place,
+      ),
+    ];
+    for (const isMade of [true, false])
+      for (const road of ['card', 'group']) {
+        const nodes = [source, ...members(isMade), node('t', { ...film, originalPrompt: '推近' })];
+        openDocument.change({ ...emptyContent, nodes, connections: [connect('s', 't')] });
+        expect((await orderOf(road)) === 'refused').toBe(!isMade);
+      }
+  },
+);
 
 it('a first frame that was taken off and connected again is the last one', async () => {
   const film = { mode: 'VIDEO', configNode: true, workbenchModel: 'parlo-seedance-2-0' } as const;
