@@ -195,6 +195,8 @@ export interface ComicPage {
  * aren't here.
  */
 export interface ComicPageInputs extends Record<ComicPageText, string> {
+  /** The picture that was made of them. An earlier version of the studio draws another one and leaves these as they are. */
+  image?: string;
   /** Who says the bubbles, one after the other. */
   speakers: string[];
   styleId: string;

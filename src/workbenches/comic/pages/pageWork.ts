@@ -32,7 +32,7 @@ function withStatus(
   return {
     ...page,
     status,
-    ...(drawn && { image: drawn, madeFrom }),
+    ...(drawn && { image: drawn, madeFrom: madeFrom && { ...madeFrom, image: drawn } }),
     error: status === 'error' ? maskSecrets(error ?? '') : undefined,
     feedbackSubmitted: undefined,
     feedbackQr: undefined,

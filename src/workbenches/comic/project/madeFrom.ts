@@ -1,6 +1,7 @@
 import { mapList } from '@/canvas/model/lists';
 import { isRecord } from '@/common/isRecord';
 import { isMadeFrom } from '@/generation/results/isMadeFrom';
+import { isSamePicture } from '@/generation/results/samePicture';
 import { cardKey, cardsByKey, namedCards, sheetsOf } from '../pages/prompt/pageCast';
 import { clean } from '../pages/prompt/texts';
 import type { ComicAsset, ComicCardInputs, ComicPage, ComicPageInputs, ComicProject } from '../records';
@@ -59,10 +60,19 @@ export function pageJudge(comic: Drawn): (madeFrom: ComicPageInputs, page: Comic
       const isSame = texts[field] !== madeFrom[field] && clean(texts[field]) === clean(madeFrom[field]);
       if (isSame) texts[field] = madeFrom[field];
     }
-    const now = { ...texts, ...look, speakers: speakersOf(page), cards: madeFrom.cards.map(cardNow) };
-    return isMadeFrom(madeFrom, now);
+    const cardsNow = madeFrom.cards.map(cardNow);
+    return isMadeFrom(madeFrom, {
+      ...madeFrom,
+      ...texts,
+      ...look,
+      speakers: speakersOf(page),
+      cards: cardsNow,
+    });
   };
 }
+
+const notedInputs = ({ madeFrom, image }: ComicPage) =>
+  madeFrom && (madeFrom.image === image || isSamePicture(madeFrom.image, image)) ? madeFrom : undefined;
 
 /**
  * The comic with each drawn page as it counts now: "done" while its picture would be asked for in the same way, else
@@ -72,11 +82,14 @@ export function pageJudge(comic: Drawn): (madeFrom: ComicPageInputs, page: Comic
 export function withMarks(comic: ComicProject): ComicProject {
   const fits = pageJudge(comic);
   const pages = mapList(comic.pages, page => {
-    const { status, task, madeFrom = status === 'done' ? pageInputsOf(page, comic) : undefined } = page;
-    const isJudged = madeFrom && (status === 'done' || status === 'stale');
+    const { status, task, image } = page;
+    const isDone = status === 'done';
+    const madeFrom = notedInputs(page) ?? (isDone ? { ...pageInputsOf(page, comic), image } : undefined);
+    const isJudged = madeFrom && (isDone || status === 'stale');
     const mark = isJudged ? (fits(madeFrom, page) ? 'done' : 'stale') : status;
     const isAwaited = task && !task.madeFrom;
-    if (mark === status && madeFrom === page.madeFrom && !isAwaited) return page;
+    const isNoted = !madeFrom || madeFrom === page.madeFrom;
+    if (mark === status && isNoted && !isAwaited) return page;
     return {
       ...page,
       status: mark,

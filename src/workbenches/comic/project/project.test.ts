@@ -107,6 +107,10 @@ test('pages of earlier versions count as they did, until something else would be
   expect(inStyle('style_dark')).toEqual(statuses);
   expect(inStyle('style_ink')).toEqual(['draft', 'stale', 'stale', 'error']);
   expect(inStyle('style_dark')).toEqual(statuses);
+  // One that is still in use elsewhere draws a page anew, and notes nothing.
+  const redrawn = { ...comic.pages[1], storyboard: { scene: '海边' }, image: 'new', status: 'done' as const };
+  comic = withMarks({ ...comic, pages: [redrawn as ComicPage] });
+  expect([inStyle('style_dark'), inStyle('style_ink')]).toEqual([['done'], ['stale']]);
 });
 
 test('on another computer, where all media have other addresses, drawn pages count as they did', () => {
@@ -119,7 +123,10 @@ test('on another computer, where all media have other addresses, drawn pages cou
   );
   const [page] = readComic(there).pages;
   expect(page).toMatchObject({ status: 'done', image: 'asset://there/page' });
-  expect(page?.madeFrom?.cards).toEqual([{ type: 'character', name: '小满', image: 'asset://there/sheet' }]);
+  expect(page?.madeFrom).toMatchObject({
+    image: 'asset://there/page',
+    cards: [{ name: '小满', image: 'asset://there/sheet' }],
+  });
 });
 
 test('logs keep their last 500 without keys', () => {
