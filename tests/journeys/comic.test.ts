@@ -223,6 +223,7 @@ test('another picture of a character is on the next drawing of each page', async
   const body = (await sandboxTasks(studio)).at(-1)?.body as { image_urls: string[] };
   const sent = await fetch(body.image_urls[0] ?? '');
   expect(Buffer.from(await sent.arrayBuffer()).equals(await readFile(after?.path ?? ''))).toBe(true);
+  await button(studio, '关闭一键漫画').click();
 });
 
 test('a new sheet outdates the pages that name its character, and the earlier one brings them back for nothing', async () => {
