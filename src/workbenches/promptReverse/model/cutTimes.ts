@@ -1,7 +1,7 @@
 import type { Fields } from '../records';
 import { timeValue } from './values';
 
-/** How far a time may lie from the cut that its model means. Cuts lie more than twice as far from each other. */
+/** How far a time may lie from the cut that its model means. Some models count in whole seconds. */
 const reachOf = (time: number) => (time % 1000 === 0 ? 500 : 300);
 
 function moveTime(value: unknown, cuts: readonly number[]): unknown {

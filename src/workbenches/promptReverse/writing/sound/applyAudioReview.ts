@@ -72,15 +72,15 @@ export function applyAudioReview(
   if (!review) return;
 
   const shotsIn = (from: number, to: number) => shots.filter(({ start, end }) => start < to && end > from);
-  /** The shots in which a sentence is spoken. Its times are rough: where it only reaches into a shot, another one speaks. */
+  /**
+   * The shots in which a sentence is spoken. Its times are rough, and more so in whole seconds: where it only reaches
+   * into a shot, somebody else speaks there.
+   */
   function shotsSpeaking(from: number, to: number): PlacedShot[] {
     const heardIn = ({ start, end }: PlacedShot) => Math.min(to, end) - Math.max(from, start);
     const touched = shotsIn(from, to);
-    const enough = Math.min(
-      from % 1000 === 0 ? 1000 : 500,
-      (to - from) / 2,
-      Math.max(...touched.map(heardIn)),
-    );
+    const clearlyMs = from % 1000 === 0 ? 1000 : 500;
+    const enough = Math.min(clearlyMs, (to - from) / 2, Math.max(...touched.map(heardIn)));
     return touched.filter(shot => heardIn(shot) >= enough);
   }
   const isVerified = review.status === 'verified';
