@@ -19,17 +19,17 @@ const idsOf = (clips: readonly TimelineElement[] = []) => new Set(clips.map(({ i
 /** The shots that an edit has put on the main track, or dragged past another one. */
 function listArrived({ before, after, packed }: Record<'before' | 'after' | 'packed', SceneTracks>) {
   const [was, now] = [before.main.elements, packed.main.elements];
-  const orderOf = (clips: readonly TimelineElement[], staying: ReadonlySet<string>) =>
-    sortElements(clips).flatMap(({ id }) => (staying.has(id) ? id : []));
-  const [order, newOrder] = [orderOf(was, idsOf(now)), orderOf(now, idsOf(was))];
-  const dragged = new Set(newOrder.filter((id, at) => id !== order[at]));
-  const known = [...shotsOf(before), ...(before.main.gaps ?? []), ...(after.main.gaps ?? [])];
-  const [ids, takes, stayed] = [idsOf(known), new Set(known.map(takeOf)), idsOf(was)];
-  const isNew = (shot: TimelineElement) =>
-    !stayed.has(shot.id) && (ids.has(shot.id) || !takes.has(takeOf(shot)));
+  const [idsBefore, idsNow] = [idsOf(was), idsOf(now)];
+  const orderBefore = sortElements(was).filter(({ id }) => idsNow.has(id));
+  const order = sortElements(now).filter(({ id }) => idsBefore.has(id));
+  const passed = idsOf(order.filter(({ id }, at) => id !== orderBefore[at]?.id));
   const untouched = new Set(was);
   const touched = idsOf(after.main.elements.filter(clip => !untouched.has(clip)));
-  return now.filter(shot => touched.has(shot.id) && (dragged.has(shot.id) || isNew(shot)));
+  // A piece of a shot is no new one, nor is one that was cut out and comes back.
+  const takes = new Set([...was, ...(before.main.gaps ?? []), ...(after.main.gaps ?? [])].map(takeOf));
+  return now.filter(shot =>
+    idsBefore.has(shot.id) ? passed.has(shot.id) && touched.has(shot.id) : !takes.has(takeOf(shot)),
+  );
 }
 
 /** What an edit has made of the places of deleted shots: those that are left, the new ones, and who has taken one. */
