@@ -123,17 +123,19 @@ export function addMusicRoutes(context: SandboxContext): void {
     return tasks.start(path, body, '', { outcome: [{ text, file }] });
   }
 
-  function songFor(body: MusicBody, { origin }: SandboxRequest): string {
+  function songFor(body: MusicBody, { origin }: SandboxRequest, index: number): string {
     if (body.model === musicModels.minimaxCover) {
       const sound = media.keepSent(body.extra.audioUrl);
       return media.add(origin, 'mp3', 'remix', { sound, prompt: body.prompt });
     }
-    return media.add(origin, 'mp3', 'song', songOf({ ...wordsOf(body), body, tasks }));
+    const song = songOf({ ...wordsOf(body), body, tasks });
+    return media.add(origin, 'mp3', 'song', { ...song, prompt: song.prompt + index });
   }
 
   function sing(body: MusicBody, asked: SandboxRequest) {
-    const count = 'n' in body.extra ? body.extra.n : 1;
-    const urls = Array.from({ length: count }, () => songFor(body, asked));
+    const isSuno = body.model === musicModels.sunoCustom || body.model === musicModels.sunoSingle;
+    const count = 'n' in body.extra ? body.extra.n : isSuno ? 2 : 1;
+    const urls = Array.from({ length: count }, (_, index) => songFor(body, asked, index));
     return tasks.start(asked.path, body, urls[0] ?? '', { outcome: urls.map(url => ({ url })) });
   }
 

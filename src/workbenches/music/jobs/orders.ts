@@ -18,6 +18,11 @@ interface Collaborators {
   };
 }
 
+/** The sound of a song. Suno makes two for one order, and bills both. */
+export interface OrderedSong extends MusicAudioRef {
+  second?: MusicAudioRef;
+}
+
 const urlsOf = ({ resultUrl, results = [] }: GatewayTaskStatus): string[] => {
   const listed = results.flatMap(({ url }) => url || []);
   return listed.length > 0 ? listed : [resultUrl ?? ''].filter(Boolean);
@@ -51,15 +56,22 @@ export function musicOrders({ api, media }: Collaborators) {
     lastsMs: preparationLastsMs,
   };
 
-  const song: OrderKind<string, string, MusicAudioRef> = {
+  // Orders of earlier versions hold one address.
+  const song: OrderKind<string, string | string[], OrderedSong> = {
     name: 'music.song',
     async collect(taskId, access) {
-      // A task may bring several songs: the first one counts.
-      const [url] = urlsOf(await api.wait(taskId, access));
+      const urls = urlsOf(await api.wait(taskId, access));
+      const [url] = urls;
       if (!url) throw new TaskFailedError('任务已成功，但未返回音频');
-      return url;
+      const formatOf = (address: string) => extensionOf(fileNameFromUrl(address));
+      // Covers and films come beside the sounds.
+      return urls.filter(other => formatOf(other) === formatOf(url)).slice(0, 2);
     },
-    keep: url => media.persistRemoteAudio(url),
+    async keep(made) {
+      const [first = '', second] = [made].flat();
+      const audio = await media.persistRemoteAudio(first);
+      return second ? { ...audio, second: await media.persistRemoteAudio(second) } : audio;
+    },
   };
 
   const stems: OrderKind<

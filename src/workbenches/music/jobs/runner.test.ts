@@ -111,6 +111,21 @@ test('a song gets its words and its name, is ordered once, and is stored as fini
   expect(ordered[0]?.body).toMatchObject({ lyrics: '[Verse]\n词', extra: { format: 'mp3' } });
 });
 
+test('the second song of an order that brings two is kept as well, once', async () => {
+  const results = ['1.mp3', '1.jpeg', '2.mp3', '2.jpeg'].map(name => ({ url: `https://maker.test/${name}` }));
+  const { runner, store } = openPage(openDisk(), { wait: async () => ({ ...done, results }) });
+  const id = await runner.startCreate({ ...wish, model: 'suno-v5', title: '夜', lyrics: '词' });
+  await runner.settled(id);
+  expect(store.list().map(({ title, status, audio }) => [title, status, audio?.assetUrl])).toEqual(
+    expect.arrayContaining([
+      ['夜', 'done', 'asset://1.mp3'],
+      ['夜', 'done', 'asset://2.mp3'],
+    ]),
+  );
+  expect(store.list()).toHaveLength(2);
+  expect(store.get(id)?.audio).not.toHaveProperty('second');
+});
+
 test('nothing is ordered for a song that the disk doesn’t take, at the start or later', async () => {
   const disk = openDisk();
   disk.isFull = true;

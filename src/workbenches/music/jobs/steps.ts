@@ -1,6 +1,7 @@
 import { firstCharacters } from '@/common/characters';
 import { errorMessage } from '@/common/errors';
 import { wrapError } from '@/models/transport/wrapError';
+import { randomCover } from '../model/covers';
 import { isCreateEngine } from '../model/engines';
 import type {
   MusicAudioRef,
@@ -156,8 +157,20 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
   });
 }
 
+/** The second song of an order becomes a work of its own. It has the same id however often the step is taken up. */
+async function addSecond(run: SongRun, audio: MusicAudioRef): Promise<void> {
+  const { job, phase, ...song } = checkpoint(run);
+  const { durationSec, bpm } = await run.media.analyzeAudio(audio);
+  const own = { id: `${run.id}_2`, createdAt: run.now(), cover: randomCover(run.rand) };
+  await run.store
+    .put({ ...song, ...own, status: 'done', audio, durationSec, bpm })
+    .catch(error => jobLog.warn('第二首歌未能写入磁盘', error));
+}
+
 async function generate(run: SongRun, index: number): Promise<StepOutcome> {
-  const audio = await orderTask(run, index, orders(run).song, () => buildSongRequest(run));
+  const made = await orderTask(run, index, orders(run).song, () => buildSongRequest(run));
+  const { second, ...audio } = made;
+  if (second) await addSecond(run, second);
   const { durationSec, bpm } = await run.media.analyzeAudio(audio);
   return { record: { audio, durationSec, bpm }, step: { result: audio.remoteUrl ?? audio.assetUrl } };
 }

@@ -44,7 +44,7 @@ export interface MusicWorkbenchStore {
   store: StoreApi<MusicWorkbenchState>;
   actions: MusicWorkbenchActions;
   /** Remembers which songs were being made while the workbench was open. */
-  trackSession(songs: readonly Pick<MusicWork, 'id' | 'status'>[]): void;
+  trackSession(songs: readonly Pick<MusicWork, 'id' | 'status' | 'createdAt'>[]): void;
 }
 
 /** The state of one open workbench. */
@@ -114,8 +114,10 @@ export function createMusicWorkbench(page: MusicPage = 'create'): MusicWorkbench
     store,
     actions,
     trackSession(songs) {
-      const { sessionIds } = store.getState();
-      const fresh = songs.filter(song => song.status === 'generating' && !sessionIds.has(song.id));
+      const { sessionIds, openedAt } = store.getState();
+      const isOfSession = ({ status, createdAt }: (typeof songs)[number]) =>
+        status === 'generating' || createdAt >= openedAt;
+      const fresh = songs.filter(song => isOfSession(song) && !sessionIds.has(song.id));
       if (fresh.length > 0) set({ sessionIds: new Set([...sessionIds, ...fresh.map(song => song.id)]) });
     },
   };
