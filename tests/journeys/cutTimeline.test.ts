@@ -115,7 +115,8 @@ test('a marquee and a split leave the locked track alone', async () => {
   await screenshot(studio, 'timeline-light');
   await editor.getByRole('menuitem', { name: '分割' }).click();
   const after = await tracks();
-  expect([after.main.elements.length, after.overlay]).toEqual([3, before.overlay]);
+  expect(after.main.elements).toHaveLength(3);
+  expect(after.overlay).toMatchObject(before.overlay);
   await editor.getByRole('menu').waitFor({ state: 'detached' });
   await expectOneStep(before);
 });

@@ -161,7 +161,7 @@ test('a clip is reversed with its sound, and turned back', async () => {
     duration: expect.closeTo(2, 1),
   });
   await button('取消倒放').click();
-  expect(await clip()).toEqual(before);
+  expect(await clip()).toEqual({ ...before, take: 'a' });
 });
 
 test('a clip takes another range of its source, and keeps its place', async () => {
