@@ -57,7 +57,7 @@ const emptyComic = createComicProject();
 
 type Stored = Record<string, unknown>;
 
-/** The record without those of its fields that aren't what is made of them. */
+/** The record without those of these fields that hold something else than they should: prompts are made of them. */
 function checked(record: Stored, fields: readonly string[], isGood: (value: unknown) => boolean): Stored {
   const broken = fields.filter(field => record[field] !== undefined && !isGood(record[field]));
   return broken.length === 0
@@ -68,7 +68,7 @@ function checked(record: Stored, fields: readonly string[], isGood: (value: unkn
 const isText = (value: unknown) => typeof value === 'string';
 const isLines = (value: unknown) =>
   Array.isArray(value) &&
-  value.every(line => isRecord(line) && isText(line.line) && isText(line.speaker ?? ''));
+  value.every(line => isRecord(line) && isText(line.line ?? '') && isText(line.speaker ?? ''));
 
 /**
  * Completes a page whose empty fields another program has left out. A dropped page would be gone with the next change.

@@ -11,6 +11,7 @@ import { pageEditDraft, pageTexts } from './pageEdit';
 /** A project may come from anywhere. */
 export const isPageInputs = (value: unknown): value is ComicPageInputs =>
   isRecord(value) &&
+  typeof (value.image ?? '') === 'string' &&
   pageTexts.every(field => typeof value[field] === 'string') &&
   Array.isArray(value.speakers) &&
   Array.isArray(value.cards) &&

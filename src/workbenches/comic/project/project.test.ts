@@ -96,6 +96,33 @@ test('a damaged comic is read as far as it is one, and the same data give the sa
   expect(readComic(data)).toBe(comic);
 });
 
+test('whatever stands in a field, the comic opens', () => {
+  const whole = readComic({
+    comic: {
+      ...createComicProject(),
+      assets: [{ id: 'a', type: 'character', name: '小满', image: 'asset://a', styleDescription: '水彩' }],
+      promptTemplates: [{ id: 't', type: 'image_prefix', name: '', content: '水彩', enabled: true }],
+      pages: [
+        newPage(1, {
+          status: 'done',
+          image: 'asset://page',
+          prompt: '小满',
+          storyboard: { dialogue: '走', dialogueLines: [{ speaker: '小满', line: '走' }] },
+        }),
+      ],
+    },
+  });
+  const broken = (record: object): object[] =>
+    Object.entries(record).flatMap(([field, value]) => {
+      const deeper = typeof value === 'object' && value !== null ? broken(value) : [];
+      const all = [null, 5, '', {}, [null], ...deeper];
+      return all.map(other =>
+        Array.isArray(record) ? record.with(Number(field), other) : { ...record, [field]: other },
+      );
+    });
+  for (const comic of broken(whole)) expect(() => readComic({ comic }), JSON.stringify(comic)).not.toThrow();
+});
+
 test('pages of earlier versions count as they did, until something else would be drawn', () => {
   const statuses = ['draft', 'done', 'stale', 'error'] as const;
   const pages = statuses.map((status, at) => newPage(at + 1, { status, image: at > 0 ? 'old' : undefined }));

@@ -1,19 +1,28 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { ComicVersion } from '../records';
 
 /** Sheets, covers and sounds keep so many before the present one. */
 export const keptVersions = 10;
 
 /** Dates what gives way, so that it can come back. */
-export function newVersion<Content>(source: string, content: Content): Content & ComicVersion {
+export function newVersion<Content extends object>(source: string, content: Content): Content & ComicVersion {
   const createdAt = Date.now();
   const random = Math.random().toString(36).slice(2, 7).padEnd(5, '0');
-  return { id: `ph_${createdAt.toString(36)}_${random}`, source, createdAt, ...content };
+  return withoutUndefined({
+    id: `ph_${createdAt.toString(36)}_${random}`,
+    source,
+    createdAt,
+    ...content,
+  });
 }
 
-/** The versions before the present one, where that has just replaced `latest`. `restored` is the present one again. */
-export const withVersion = <Version extends ComicVersion>(
+/** The versions before the present one. What has given way joins them, and `restored` is the present one again. */
+export function withVersion<Version extends ComicVersion>(
   earlier: readonly Version[] = [],
-  latest?: Version,
+  source: string,
+  replaced: Omit<Version, keyof ComicVersion> | false,
   restored?: ComicVersion,
-): Version[] =>
-  [...(latest ? [latest] : []), ...earlier.filter(({ id }) => id !== restored?.id)].slice(0, keptVersions);
+): Version[] {
+  const latest = replaced ? [newVersion(source, replaced) as unknown as Version] : [];
+  return [...latest, ...earlier.filter(({ id }) => id !== restored?.id)].slice(0, keptVersions);
+}

@@ -6,7 +6,7 @@ export function findEnabledTemplate(
   type: ComicTemplateType,
 ): string {
   const found = promptTemplates.find(
-    template => template.type === type && template.enabled && template.content.trim(),
+    template => template.type === type && template.enabled && template.content?.trim(),
   );
   return found?.content.trim() ?? '';
 }

@@ -1,6 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isMadeFrom } from '@/generation/results/isMadeFrom';
-import { newVersion, withVersion } from '../../project/versions';
+import { withVersion } from '../../project/versions';
 import type { ComicAsset, ComicProject, ComicSheetInputs, ComicVersion } from '../../records';
 
 /** What a reference sheet is made from. */
@@ -42,24 +42,17 @@ export function shownSource(
 export const isSheetOutdated = (asset: ComicAsset, comic: Pick<ComicProject, 'meta' | 'settings'>): boolean =>
   Boolean(asset.image?.trim() && asset.drawnFrom) && !isMadeFrom(asset.drawnFrom, shownSource(asset, comic));
 
-type Sheet = Pick<ComicAsset, 'image' | 'drawnFrom' | 'libraryAssetId'>;
-
 /** The asset with another picture, or with none. The one that gives way joins its history. */
 export function withSheet(
   asset: ComicAsset,
-  { image, drawnFrom, libraryAssetId }: Sheet,
+  { image, drawnFrom, libraryAssetId }: Pick<ComicAsset, 'image' | 'drawnFrom' | 'libraryAssetId'>,
   source: string,
   restored?: ComicVersion,
 ): ComicAsset {
-  const latest =
-    asset.image?.trim() && asset.image !== image
-      ? newVersion(source, {
-          image: asset.image,
-          drawnFrom: asset.drawnFrom,
-          libraryAssetId: asset.libraryAssetId,
-        })
-      : undefined;
-  const history = withVersion(asset.history, latest && withoutUndefined(latest), restored);
+  const { image: before = '', drawnFrom: inputs, libraryAssetId: libraryId } = asset;
+  const replaced = before.trim() !== '' &&
+    before !== image && { image: before, drawnFrom: inputs, libraryAssetId: libraryId };
+  const history = withVersion(asset.history, source, replaced, restored);
   return withoutUndefined({ ...asset, image, drawnFrom, libraryAssetId, task: undefined, history });
 }
 

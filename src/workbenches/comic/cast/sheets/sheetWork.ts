@@ -3,7 +3,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import { addComicLogs } from '../../project/comicProject';
 import { missingPicture } from '../../project/madeFrom';
 import { comicWork } from '../../project/patch';
-import { newVersion, withVersion } from '../../project/versions';
+import { withVersion } from '../../project/versions';
 import type { ComicAsset, ComicLogEntry } from '../../records';
 import { isStillSource, type SheetSource, sheetSourceOf, withSheet } from './sheetSource';
 
@@ -37,8 +37,8 @@ export const sheetWork = comicWork<SheetOutcome>({
       if (!image) return withoutUndefined({ ...asset, task: task ?? undefined });
       isTaken = isStillSource(source, sheetSourceOf(asset, comic));
       if (!isTaken) {
-        const late = withoutUndefined(newVersion('生成', { image, drawnFrom }));
-        return withoutUndefined({ ...asset, task: undefined, history: withVersion(asset.history, late) });
+        const history = withVersion(asset.history, '生成', { image, drawnFrom });
+        return withoutUndefined({ ...asset, task: undefined, history });
       }
       const drawn = withSheet(asset, { image, drawnFrom }, '生成');
       if (isMissed && !asset.image?.trim()) first = drawn;

@@ -2,7 +2,7 @@ import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { addComicLogs, createComicLog } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
-import { newVersion, withVersion } from '../../project/versions';
+import { withVersion } from '../../project/versions';
 import type { ComicLogEntry, ComicPage, ComicSound, ComicVersion, ComicVoiceTask } from '../../records';
 import { voiceLinesOf } from '../voiceSegments';
 
@@ -35,15 +35,10 @@ export function withSound(
   source: string,
   restored?: ComicVersion,
 ): ComicPage {
-  const { voiceoverAudio, voicedAs: before, voiceHistory } = page;
-  const isReplaced = voiceoverAudio && voiceoverAudio !== audio;
-  const latest = isReplaced ? newVersion(source, { audio: voiceoverAudio, voicedAs: before }) : undefined;
-  return withoutUndefined({
-    ...page,
-    voiceoverAudio: audio,
-    voicedAs,
-    voiceHistory: withVersion(voiceHistory, latest, restored),
-  });
+  const { voiceoverAudio: before = '', voicedAs: words } = page;
+  const replaced = before !== '' && before !== audio && { audio: before, voicedAs: words };
+  const voiceHistory = withVersion(page.voiceHistory, source, replaced, restored);
+  return withoutUndefined({ ...page, voiceoverAudio: audio, voicedAs, voiceHistory });
 }
 
 function withOutcome(page: ComicPage, { audio, voicedAs, tasks = page.voiceTasks }: VoiceOutcome): ComicPage {

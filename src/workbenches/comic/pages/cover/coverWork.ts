@@ -1,19 +1,18 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { addComicLogs } from '../../project/comicProject';
 import { comicWork } from '../../project/patch';
-import { newVersion, withVersion } from '../../project/versions';
+import { withVersion } from '../../project/versions';
 import type { ComicCover, ComicLogEntry, ComicVersion } from '../../records';
 
 /** The next cover, with the one that gives way in its history. */
 export function withCover(
-  { image: replaced, prompt: promptSnapshot = '', history }: ComicCover = {},
+  { image: before = '', prompt: promptSnapshot = '', history }: ComicCover = {},
   { image, prompt }: ComicCover,
   source: string,
   restored?: ComicVersion,
 ): ComicCover {
-  const isReplaced = replaced && replaced !== image;
-  const latest = isReplaced ? newVersion(source, { image: replaced, promptSnapshot }) : undefined;
-  return withoutUndefined({ image, prompt, history: withVersion(history, latest, restored) });
+  const replaced = before !== '' && before !== image && { image: before, promptSnapshot };
+  return withoutUndefined({ image, prompt, history: withVersion(history, source, replaced, restored) });
 }
 
 /** Draws the cover. The old one stays until the new one is there. */
