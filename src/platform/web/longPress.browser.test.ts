@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startLongPress } from './longPress';
 
-test('a finger that rests opens the menu, one that moves or writes doesn’t', () => {
+test('a finger that rests opens the menu, and lifting it leaves it open; one that moves or writes opens none', () => {
   vi.useFakeTimers();
   vi.spyOn(CSS, 'supports').mockReturnValue(true);
   document.body.innerHTML = '<button>图</button><input>';
@@ -26,10 +26,14 @@ test('a finger that rests opens the menu, one that moves or writes doesn’t', (
     vi.advanceTimersByTime(600);
     send('touchend', target);
   };
+  const lifted = vi.fn();
+  button.addEventListener('touchend', lifted);
   rest(button, 40);
   rest(field);
   expect(opened).not.toHaveBeenCalled();
+  expect(lifted).toHaveBeenCalledOnce();
   rest(button);
+  expect(lifted).toHaveBeenCalledOnce();
   expect(opened).toHaveBeenCalledOnce();
   expect(opened.mock.calls[0]?.[0]).toMatchObject({ clientX: 5, target: button });
 });

@@ -17,42 +17,49 @@ export function startLongPress(): () => void {
   let start: Touch | undefined;
   let hasOpened = false;
 
-  function open({ target, clientX, clientY, identifier }: Touch) {
-    hasOpened = true;
-    const place = { clientX, clientY, bubbles: true, cancelable: true };
-    // Whoever has begun to drag lets go.
-    target.dispatchEvent(new TouchEvent('touchcancel', { ...place, changedTouches: start ? [start] : [] }));
-    target.dispatchEvent(new PointerEvent('pointercancel', { ...place, pointerId: identifier }));
-    target.dispatchEvent(new MouseEvent('contextmenu', { ...place, button: 2, view: window }));
-  }
   function forget() {
     clearTimeout(timer);
     start = undefined;
+    hasOpened = false;
+  }
+  function open(touch: Touch) {
+    const { target, clientX, clientY, identifier } = touch;
+    const place = { clientX, clientY, bubbles: true, cancelable: true };
+    // Whoever has begun to drag lets go.
+    target.dispatchEvent(new TouchEvent('touchcancel', { ...place, changedTouches: [touch] }));
+    target.dispatchEvent(new PointerEvent('pointercancel', { ...place, pointerId: identifier }));
+    hasOpened = true;
+    target.dispatchEvent(new MouseEvent('contextmenu', { ...place, button: 2, view: window }));
   }
   function begin({ touches, target }: TouchEvent) {
     forget();
-    hasOpened = false;
     const [touch] = touches;
     if (!touch || touches.length > 1 || isTextField(target)) return;
     start = touch;
     timer = setTimeout(() => open(touch), restMs);
   }
-  function move({ touches: [touch] }: TouchEvent) {
-    if (touch && start && Math.hypot(touch.clientX - start.clientX, touch.clientY - start.clientY) > slack)
-      forget();
-  }
   /** What follows would move the node, or close the menu. */
   function swallow(event: Event) {
-    if (!hasOpened || !event.isTrusted) return;
+    if (!hasOpened) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+  }
+  function move(event: TouchEvent) {
+    const [touch] = event.touches;
+    if (touch && start && Math.hypot(touch.clientX - start.clientX, touch.clientY - start.clientY) > slack)
+      forget();
+    swallow(event);
+  }
+  function end(event: TouchEvent) {
+    swallow(event);
+    forget();
   }
 
   window.addEventListener('touchstart', begin, options);
   window.addEventListener('touchmove', move, options);
-  for (const name of ['touchend', 'touchcancel']) window.addEventListener(name, forget, options);
-  for (const name of ['touchmove', 'touchend', 'pointermove', 'pointerup', 'mousedown', 'mouseup', 'click'])
-    window.addEventListener(name, swallow, options);
+  window.addEventListener('touchend', end, options);
+  window.addEventListener('touchcancel', forget, options);
+  for (const name of ['pointermove', 'pointerup']) window.addEventListener(name, swallow, options);
   return () => {
     forget();
     listening.abort();
