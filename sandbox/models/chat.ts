@@ -62,7 +62,7 @@ export function addChatRoutes({ router, media, site, texts }: SandboxContext): v
       prompt: question.text,
       references: question.attachments.length,
     };
-    const text = `![图片](${media.add(origin, 'png', 'picture', picture)})`;
+    const text = `Here is your image: ${media.add(origin, 'png', 'picture', picture)}.`;
     return { reasoning: '', text, isCutOff: false };
   }
 
