@@ -363,6 +363,17 @@ test.each<[string, ...((editor: EditorCore) => void)[]]>([
   expect(titles()).toEqual(['of b 4-6', 'of c 10-12']);
 });
 
+test('a shot that comes beside another with a title of its own gets no second one when that is deleted', () => {
+  const title = (id: string, at: number) => textClip(`of ${id}`, { at, length: 2 });
+  const editor = openCut({
+    main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
+    overlay: [track('titles', [title('b', 7), title('c', 13)])],
+  });
+  for (const edit of [dragLast, remove('b')]) edit(editor);
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-6', 'c 6-12']);
+  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(['of b 13-15', 'of c 7-9']);
+});
+
 test('captions that are away stay so while their track is locked', () => {
   const editor = openCut({
     main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
