@@ -21,6 +21,7 @@ import { listOfferedModels } from '@/generation/catalogue/offeredModels';
 import { currentChannel } from '@/generation/launch/readiness';
 import { neighbours } from '@/generation/neighbours';
 import { downloadNodeMedia } from '@/storage/media/download/downloadMedia';
+import { selectedMedia } from '../flow/selecting/selectionSummary';
 import { viewNeighbours } from '../neighbours';
 import { addPanoramaOfImage, convertImageToMp4 } from '../results/imageConversions';
 import { addReshootLauncher, addReversedVideo } from '../results/nodeRequests';
@@ -69,13 +70,17 @@ function download(nodeId: string, data: CanvasNodeData) {
 
 const downloadShown = withNodes(data => Boolean(mediumOf(data)) && data, download);
 
-/** Saves each selected medium after the other, when the menu was opened on one of them, until a dialog is closed. */
-async function downloadSelected({ node, ...target }: CommandTarget) {
+/** On one of several selected nodes, the menu means all their media. They are saved one after the other, until a dialog is closed. */
+async function downloadSelected(target: CommandTarget) {
   const { selectedNodeIds } = openDocument;
-  const ids = node && selectedNodeIds.includes(node.id) ? selectedNodeIds : [node?.id ?? ''];
+  const isOneOfSeveral = selectedNodeIds.length > 1 && selectedNodeIds.includes(target.node?.id ?? '');
+  if (!isOneOfSeveral) return downloadShown.run(target);
+  const ids = selectedMedia().map(({ id }) => id);
+  if (!(await neighbours.drawPictures(ids))) return;
   for (const id of ids) {
-    const outcome = await downloadShown.run({ ...target, node: openDocument.node(id) });
-    if (outcome === 'cancelled') return;
+    const node = openDocument.node(id);
+    const isSaveable = node && isContent(node) && mediumOf(node.data);
+    if (isSaveable && (await download(id, node.data)) === 'cancelled') return;
   }
 }
 
