@@ -36,4 +36,4 @@ async function start(): Promise<void> {
   );
 }
 
-await start();
+void start();
