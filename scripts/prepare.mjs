@@ -19,7 +19,7 @@ function requireNode() {
       ? 'brew install node'
       : platform === 'win32'
         ? 'winget install OpenJS.NodeJS.LTS'
-        : 'sudo npm install -g node@22';
+        : `${process.getuid?.() === 0 ? '' : 'sudo '}npm install -g node@22`;
   console.error(`Tavrel needs Node.js ${least} or later, and this is ${own}. Type:\n\n  ${command}\n`);
   process.exit(1);
 }
