@@ -116,7 +116,7 @@ it('holds the cut of a lip-sync inside its sound, and refuses one that ends befo
     holdTime('soundStartTime', 1, 1.2),
   ];
   expect(held).toEqual([8000, 2000, 0]);
-  const found = { sessionId: 's', faces: [], selectedFaceId: '0' };
+  const found = { sessionId: 's', faces: [], selectedFaceId: '0', foundAt: 0 };
   const task = {
     videoCount: 1,
     audioCount: 1,

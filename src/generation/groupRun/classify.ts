@@ -28,6 +28,8 @@ function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefine
   const { id, data } = node;
   if (data.nodeKind) return '专用节点';
   if (getNodeMode(data) === 'AUDIO') return '音频节点';
+  // Its faces have been found for one film, and for a day.
+  if (data.taskType === 'LIP_SYNC') return '对口型节点';
   // An image tool has sent more than words and the photo: marks, for example.
   if (data.imageToolRun) return '带附加设置';
   if (isSourceEditTask(data.workbenchTaskType) && !data.extendClip && !data.reshootClip) return '需先选片段';

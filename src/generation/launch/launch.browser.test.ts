@@ -294,7 +294,9 @@ describe('regenerating', () => {
     expect(['seed', 'image'].filter(key => key in dataOf('n'))).toEqual([]);
 
     // Its retry wants the same, so it gets what was paid for.
-    openDocument.setNodes(made => made.map(one => withData(one, { status: 'error' })));
+    openDocument.setNodes(made =>
+      made.map(one => (one.id === 'n' ? withData(one, { status: 'error' }) : one)),
+    );
     await regenerate({ sourceNodeId: 'n' });
     const [first, retry] = started.map(({ record }) => wishOfRecord(record));
     expect(retry).toBe(first);

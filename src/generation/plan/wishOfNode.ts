@@ -9,6 +9,7 @@ import { framesOf } from '@/canvas/model/places';
 import { type CanvasNodeData, type CardAsset, isContent, type Size } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import type { TaskType } from '@/models/contract/taskTypes';
+import type { CatalogModel } from '../catalogue/modelCatalog';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import { createGenerationConfigStore } from '../catalogue/settings/generationConfigStore';
 import { collectUpstreamSourceNodes } from '../launch/references/collectReferences';
@@ -84,10 +85,14 @@ function describeMissingClip(clip: NodeClip | undefined): string | undefined {
     : '延长片段缺失，请回到源视频节点重新走一次「视频延长」';
 }
 
-/** The wish for a node's next run, with the facts that its card shows beside that. */
-export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas) {
+/**
+ * The wish for a node's next run, with the facts that its card shows beside that. A run that is repeated keeps its model,
+ * also one that is offered no more.
+ */
+export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas, ownModel?: CatalogModel) {
   const { nodes, connections } = canvas;
-  const { mode, models, model, pinnedTaskType } = modelsOfNode(data);
+  const { mode, models, pinnedTaskType, ...offeredModel } = modelsOfNode(data);
+  const model = ownModel ?? offeredModel.model;
   const modelId = model?.id ?? '';
   const run = data as Partial<RunNodeData>;
   const takes = getModelAcceptedKinds(model?.capabilities, model ? contextOfModel(model) : { modelId });

@@ -185,7 +185,11 @@ export interface LipSyncSettings {
 }
 
 /** The face that speaks, out of those that the session has found. */
-export interface LipSyncChoice extends LipSyncSettings {
+export interface LipSyncChoice extends Omit<LipSyncSettings, 'soundEndTime'> {
   sessionId: string;
   faceId: string;
+  /** Left out, the sound is heard to its end. */
+  soundEndTime?: number;
+  /** When the session has found its faces. */
+  foundAt?: number;
 }

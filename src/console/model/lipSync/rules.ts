@@ -19,6 +19,8 @@ export interface FoundFaces {
   sessionId: string;
   faces: LipSyncFace[];
   selectedFaceId: string;
+  /** The service forgets them after a day. */
+  foundAt: number;
 }
 
 const shortestMs = 2000;

@@ -107,7 +107,9 @@ export function updateLipSyncSettings(audioUrl: string, patch: Partial<LipSyncSe
 }
 
 /** The order's answer holds the found faces themselves: there is no task to fetch them from later. */
-export const facesOrder: OrderKind<never, Omit<FoundFaces, 'selectedFaceId'>> = { name: 'lipSync.faces' };
+export const facesOrder: OrderKind<never, Pick<FoundFaces, 'sessionId' | 'faces'>> = {
+  name: 'lipSync.faces',
+};
 
 async function orderFaces(videoUrl: string, order: PaidOrder) {
   const hosting = { ...atMost(100, '对口型视频不能超过 100MB'), kind: 'video' as const };
@@ -126,7 +128,7 @@ function findFaces(videoUrl: string): Promise<FoundFaces> {
     const send = ({ order }: OrderPayment<never>) => orderFaces(videoUrl, order);
     const { sessionId, faces } = await run.order(facesOrder, { wish: 'faces', send });
     if (!faces[0]) throw new Error('没有在视频中识别到人脸，请换一段人脸清晰的视频');
-    return { sessionId, faces, selectedFaceId: faces[0].face_id };
+    return { sessionId, faces, selectedFaceId: faces[0].face_id, foundAt: Date.now() };
   });
 }
 
@@ -175,7 +177,8 @@ export async function runLipSync(): Promise<void> {
     refAudioNodeIds: [audio.nodeId],
   };
   if (choosesFace && found && settings) {
-    record.lipSync = { ...settings, sessionId: found.sessionId, faceId: found.selectedFaceId };
+    const { sessionId, selectedFaceId: faceId, foundAt } = found;
+    record.lipSync = { ...settings, sessionId, faceId, foundAt };
     record.paramsSummary = summarizeLipSync(settings);
   }
   const run = await startPlan({ record, lacks: [], sourceIds: [video.nodeId, audio.nodeId] });

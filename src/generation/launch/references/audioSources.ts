@@ -1,8 +1,7 @@
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
-import type { CanvasConnection, CanvasNode, ContentNode, NodeMode } from '@/canvas/model/records';
+import type { ContentNode, NodeMode } from '@/canvas/model/records';
 import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
 import { isSeedAudioModel } from '@/models/speech/seedAudio';
-import { collectUpstreamSourceNodes } from './collectReferences';
 import type { AudioSourceFields } from './records';
 
 export interface AudioSources {
@@ -38,22 +37,4 @@ export function audioSourceFields({ audioNodes, imageNodes }: AudioSources): Aud
     imageSourceNodeIds: imageNodes.map(({ id }) => id),
     imageSourceUrls: imageNodes.flatMap(({ data }) => getNodeMedia(data).image ?? []),
   };
-}
-
-export function collectRegenerateAudioSources(run: {
-  mode: NodeMode;
-  targetNodeId: string;
-  nodes: readonly CanvasNode[];
-  edges: readonly CanvasConnection[];
-  modelId: string;
-  sunoMode?: string;
-}): AudioSourceFields {
-  const sources = collectUpstreamSourceNodes(run.targetNodeId, run.nodes, run.edges);
-  return audioSourceFields(
-    selectAudioModeSources(sources, {
-      mode: run.mode,
-      modelId: run.modelId,
-      sunoMode: run.sunoMode,
-    }),
-  );
 }

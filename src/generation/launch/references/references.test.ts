@@ -5,7 +5,7 @@ import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { buildReferenceFields } from '../../plan/record';
 import type { RunNodeData } from '../../records';
-import { collectRerunReferences } from '../regenerate/rerunReferences';
+import { planRerun } from '../regenerate/planRerun';
 import { getAcceptedReferenceKinds, type ReferenceSituation } from './acceptedKinds';
 import { collectNodeReferences } from './collectReferences';
 import { orderRunSourceIds } from './runReferences';
@@ -99,19 +99,32 @@ test('a result is connected from the group or stack that stands for its referenc
 describe('the references of a rerun', () => {
   function rerun(recipe: Partial<RunNodeData>, nodes: CanvasNode[], connections: CanvasConnection[]) {
     const whole: RunNodeData = { mode: 'VIDEO', apiModel: 'parlo-seedance-2-0', prompt: '海', ...recipe };
-    return collectRerunReferences({ nodeId: 't', recipe: whole, nodes, connections });
+    const { plan, notices } = planRerun({
+      nodeId: 't',
+      recipe: whole,
+      nodes: [...nodes, node('t', { ...whole })],
+      connections,
+    });
+    return { ...plan.references, ...notices };
   }
 
-  test('a newly connected video takes the freed place, before those from the library', () => {
-    const stored = { refVideos: ['a.mp4', 'old.mp4', 'library.mp4'], refVideoNodeIds: ['a', 'b'] };
+  test('videos are those that are connected now, before those from the library', () => {
+    const stored = {
+      originalPrompt: `${boundMentionText('海', 'sea')} 边`,
+      mentionedAssets: [
+        { assetId: 'sea', name: '海', source: 'asset', kind: 'video', videoUrl: 'library.mp4' } as const,
+      ],
+      refVideos: ['a.mp4', 'old.mp4', 'library.mp4'],
+      refVideoNodeIds: ['a', 'b'],
+    };
     expect(rerun(stored, ['a', 'b', 'c', 'd'].map(film), feeding('b', 'c', 'd'))).toMatchObject({
-      videos: ['c.mp4', 'b.mp4', 'd.mp4', 'library.mp4'].map(url => ({ url })),
+      videos: ['b.mp4', 'c.mp4', 'd.mp4', 'library.mp4'].map(url => ({ url })),
       lost: ['1 段视频已断开连线，本次不再引用'],
       gained: ['已加入 2 段新连上的视频'],
     });
   });
 
-  test('images follow their nodes, a disconnected one goes though it is mentioned, and a group brings no unused member', () => {
+  test('images follow their nodes, a disconnected one goes though it is mentioned, and a group brings all of its own', () => {
     const references = [
       reference('many', { imageIndex: 2 }),
       reference('gone'),
@@ -126,9 +139,9 @@ describe('the references of a rerun', () => {
       picture('unused', {}, inGroup),
     ];
     expect(rerun({ references }, nodes, feeding('many', 'g'))).toMatchObject({
-      images: [{ imageUrl: 'y.png', imageIndex: 1 }, { nodeId: 'a' }],
+      images: [{ imageUrl: 'y.png' }, { nodeId: 'a' }, { nodeId: 'unused' }],
       lost: ['2 张图片已断开连线，本次不再引用'],
-      gained: [],
+      gained: ['已加入 1 张新连上的图片'],
     });
   });
 
@@ -147,6 +160,27 @@ describe('the references of a rerun', () => {
       feeding('a'),
     );
     expect(videos).toEqual([{ url: 'clip.mp4' }]);
+  });
+
+  test.each([
+    ['the same cut', ['face', 'voice'], 1, { soundStartTime: 500, soundEndTime: 8000 }, []],
+    ['another sound as a whole', ['face', 'longer'], 1, { soundStartTime: 0, soundEndTime: undefined }, []],
+    ['no other film', ['other', 'voice'], 1, {}, ['请重新识别人脸']],
+    ['no faces of yesterday', ['face', 'voice'], 24, {}, ['请重新识别人脸']],
+  ])('lip-sync orders %s', (_, sources, hours, cut, lacks) => {
+    const lipSync = {
+      ...{ sessionId: 's', faceId: 'f', soundStartTime: 500, soundEndTime: 8000, soundInsertTime: 0 },
+      ...{ soundVolume: 1, originalAudioVolume: 0, foundAt: Date.now() - hours * 3_600_000 },
+    };
+    const recipe: RunNodeData = {
+      ...{ mode: 'VIDEO', apiModel: 'kling-advanced-lip-sync', taskType: 'LIP_SYNC', prompt: '', lipSync },
+      ...{ refVideos: ['face.mp4'], refVideoNodeIds: ['face'] },
+      ...{ refAudios: ['voice.mp3'], refAudioNodeIds: ['voice'] },
+    };
+    const sounds = ['voice', 'longer'].map(id => node(id, { audio: `${id}.mp3` }));
+    const nodes = [film('face'), film('other'), ...sounds, node('t', { ...recipe })];
+    const { plan } = planRerun({ nodeId: 't', recipe, nodes, connections: feeding(...sources) });
+    expect([plan.record.lipSync, plan.lacks]).toMatchObject([cut, lacks]);
   });
 
   test('a song goes on from the first audio that has a clip id', () => {

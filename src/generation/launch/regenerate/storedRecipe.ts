@@ -3,10 +3,12 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { isTaskType } from '../../catalogue/taskTypeTable';
+import type { NumberedReferences } from '../../plan/words';
 import type { RunNodeData } from '../../records';
 import { getNodeMode } from '../../rules/nodeModels';
 import type { RegenerateRequest } from '../events';
 import { modeParamNames } from '../modeParams';
+import type { ImageReference, MediaEntry } from '../references/records';
 
 type Field = keyof RunNodeData;
 
@@ -60,6 +62,8 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
     mktTemplateIds: templateIdsOf(data),
     taskType: isTaskType(data.taskType) ? data.taskType : undefined,
     modelName: modelNameFor(data, apiModel),
+    // Words that a request brings are sent as they stand.
+    ...(overrideData.prompt !== undefined && { originalPrompt: undefined }),
     ...overrideData,
     ...withoutUndefined(lists),
     // In a text's node the answer has taken the place of the question.
@@ -78,3 +82,24 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
     duration: Number.parseFloat(String(recipe.duration)) || undefined,
   };
 }
+
+/** Nodes of earlier versions kept only the addresses. */
+function storedImages({ references, refImages = [], refNodeIds = [] }: RunNodeData): ImageReference[] {
+  if (references?.length) return references.filter(reference => reference?.imageUrl);
+  const nodeIds = refNodeIds.length === refImages.length ? refNodeIds : [];
+  return refImages.map((imageUrl, index) =>
+    nodeIds[index]
+      ? { source: 'canvas-node', imageUrl, nodeId: nodeIds[index] }
+      : { source: 'asset', imageUrl },
+  );
+}
+
+const storedMedia = (urls: readonly string[] = [], nodeIds: readonly string[] = []): MediaEntry[] =>
+  urls.map((url, index) => ({ url, nodeId: nodeIds[index] }));
+
+/** The references of the last run, in the order in which its words count them. */
+export const storedReferences = (recipe: RunNodeData): NumberedReferences => ({
+  images: storedImages(recipe),
+  videos: storedMedia(recipe.refVideos, recipe.refVideoNodeIds),
+  audios: storedMedia(recipe.refAudios, recipe.refAudioNodeIds),
+});

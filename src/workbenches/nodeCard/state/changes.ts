@@ -1,26 +1,22 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
+import { placesOf } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import type { CollectedReferences, ImageReference } from '@/generation/launch/references/records';
-import { collectRerunReferences } from '@/generation/launch/regenerate/rerunReferences';
-import { readRecipe } from '@/generation/launch/regenerate/storedRecipe';
+import type { CollectedReferences } from '@/generation/launch/references/records';
 import { readSources } from '@/generation/plan/nodeSources';
 import { distinctIds } from '@/generation/prompt/templateIds';
 import { readWorkbenchExtras } from '@/generation/prompt/workbenchPrompt';
 
 /** Whether the references differ from those of the node's run, or have another order. */
-function hasOtherReferences(
-  nodeId: string,
-  data: CanvasNodeData,
-  { references }: CollectedReferences,
-): boolean {
-  const recipe = readRecipe(data, { sourceNodeId: nodeId });
-  if (!recipe) return false;
-  const { nodes, connections } = openDocument;
-  const { lost, gained, images } = collectRerunReferences({ nodeId, recipe, nodes, connections });
-  const idsOf = (list: readonly ImageReference[]) => distinctIds(list.map(({ nodeId }) => nodeId));
-  return lost.length + gained.length > 0 || !isEqual(idsOf(images), idsOf(references));
+function hasOtherReferences(data: CanvasNodeData, refs: CollectedReferences): boolean {
+  const used = placesOf({ ...data, places: undefined });
+  const now = {
+    image: distinctIds(refs.references.map(({ nodeId }) => nodeId)),
+    video: refs.refVideoNodeIds,
+    audio: refs.refAudioNodeIds,
+  };
+  return (['image', 'video', 'audio'] as const).some(kind => !isEqual(used[kind] ?? [], now[kind]));
 }
 
 /** Whether the connected texts differ from those of the node's run: refused words may have been corrected. */
@@ -48,7 +44,7 @@ export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean
     Number(workbenchParams?.at) > (data.loadingStartedAt ?? 0) ||
     (pickedTask !== undefined && pickedTask.taskType !== data.taskType) ||
     !isEqual(chosen, used) ||
-    hasOtherReferences(nodeId, data, refs) ||
+    hasOtherReferences(data, refs) ||
     hasOtherTexts(nodeId, data, refs)
   );
 }
