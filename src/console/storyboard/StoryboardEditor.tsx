@@ -6,7 +6,7 @@ import type { MentionableAsset, MovementSelection, StoryboardShot } from '@/gene
 import {
   composeStoryboardPrompt,
   maxStoryboardShots,
-  resolveShots,
+  normalizeStoryboardShot,
   storyboardDuration,
   storyboardQualifies,
 } from '@/generation/shots/storyboard';
@@ -57,7 +57,7 @@ export function StoryboardEditor(props: StoryboardEditorProps) {
   }
 
   function apply() {
-    const applied = resolveShots(shots, assets);
+    const applied = shots.map(normalizeStoryboardShot);
     props.onChange(applied);
     if (storyboardQualifies(applied)) props.onDurationSync(storyboardDuration(applied));
     props.onPromptSync(composeStoryboardPrompt(applied, applied.length > 1));

@@ -8,6 +8,7 @@ import { builtInPromptTables } from '../prompt/builtInOptions';
 import { joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
+import { resolveShots } from '../shots/storyboard';
 import { settleTask } from './lacks';
 import { buildRunNodeData, framesFirst, lookTemplateIds, referencedNodeIds } from './record';
 import type { Looks, RunPlan, RunWish } from './records';
@@ -33,6 +34,13 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const { words, texts, mentionedAssets, sources, references: shown } = sentReferences(wish, nodes);
   const references = { ...shown, images: framesFirst(shown.images, wish) };
   const { text, lost } = nameReferences(words, references, mentionedAssets);
+  // Each shot is sent by itself, and counts the pictures as the whole does.
+  const nameInShot = (part: string) => nameReferences(part, references, mentionedAssets).text;
+  const shots = resolveShots(
+    shotsOf(wish),
+    library.filter(({ type }) => type !== 'text'),
+    nameInShot,
+  );
 
   const regions = (focusCrops && wish.regionHint) || describeRegions(references.images, focusCrops);
   const additionalPrompt = [composeStylePrompt({ ...looks, prompts }), regions].filter(Boolean).join(', ');
@@ -47,7 +55,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
         looks,
         prompts,
         prompt: joinPromptParts(text, decorations),
-        shots: shotsOf(wish).map(shot => ({ ...shot, looks: joinPromptParts('', decorations) })),
+        shots: shots.map(shot => ({ ...shot, looks: joinPromptParts('', decorations) })),
         references,
         mentionedAssets,
         promptSourceNodeIds,

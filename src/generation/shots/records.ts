@@ -52,7 +52,7 @@ export interface StoryboardShot extends ShotMovementFields {
   requirement: string;
   /** Seconds, or the empty text. */
   duration: string;
-  /** The texts with their mentions written out, from when the storyboard was applied. */
+  /** The texts with their mentions written out, as the run has sent them. */
   foregroundResolved?: string;
   backgroundResolved?: string;
   requirementResolved?: string;

@@ -61,25 +61,34 @@ function describeAsset(asset: MentionableAsset): string {
   return prompt.includes(name) ? prompt : `${name}，${prompt}`;
 }
 
-/** The text on one line, with the names and prompts of the assets in place of their mentions. */
-export function flattenShotMentions(text: string, assets: readonly MentionableAsset[]): string {
+/**
+ * The text on one line, with the names and prompts of the assets in place of their mentions. Other mentions are named by
+ * the caller.
+ */
+export function flattenShotMentions(
+  text: string,
+  assets: readonly MentionableAsset[],
+  nameOthers = visiblePromptText,
+): string {
   const flattened = parseMentions(text).reduceRight((result, mention) => {
     const asset = findMentionAsset(mention, assets);
     return asset ? result.slice(0, mention.start) + describeAsset(asset) + result.slice(mention.end) : result;
   }, text);
-  return visiblePromptText(flattened).replace(/\s+/g, ' ').trim();
+  return nameOthers(flattened).replace(/\s+/g, ' ').trim();
 }
 
 /** The shots as a run takes them. */
 export function resolveShots(
   shots: readonly StoryboardShot[],
   assets: readonly MentionableAsset[],
+  nameOthers?: (text: string) => string,
 ): StoryboardShot[] {
+  const resolve = (text = '') => flattenShotMentions(text, assets, nameOthers);
   return shots.map((shot, index) => ({
     ...normalizeStoryboardShot(shot, index),
-    foregroundResolved: flattenShotMentions(shot.foreground, assets),
-    backgroundResolved: flattenShotMentions(shot.background, assets),
-    requirementResolved: flattenShotMentions(shot.requirement, assets),
+    foregroundResolved: resolve(shot.foreground),
+    backgroundResolved: resolve(shot.background),
+    requirementResolved: resolve(shot.requirement),
   }));
 }
 
