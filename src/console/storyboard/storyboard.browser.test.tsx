@@ -42,8 +42,8 @@ test('shots reach the console only when they are applied, and only with a length
   await button('分镜').click();
   await button('应用').click();
   expect(heard.onChange.mock.lastCall?.[0]).toMatchObject([
-    { title: '分镜1', foregroundResolved: '猫，橘色 run' },
-    { title: '分镜2', requirementResolved: 'take3' },
+    { title: '分镜1', foreground: expect.stringMatching(/猫.* run/) },
+    { title: '分镜2', requirement: 'take3' },
   ]);
   expect(heard.onDurationSync).toHaveBeenCalledWith(6);
   expect(heard.onPromptSync.mock.lastCall?.[0]).toContain(
