@@ -1,4 +1,4 @@
-import { noteOf, speechNotes, speechVoices, syllableSeconds } from './speech';
+import { isPause, noteOf, speechNotes, speechVoices } from './speech';
 
 /** A stretch of sound, in seconds. */
 interface Span {
@@ -18,8 +18,11 @@ interface Sound {
 
 const frameSeconds = 0.01;
 const audible = 300;
-/** The pieces between silences of at least this length. */
-function piecesOf({ samples, rate }: Sound, leastSilence: number): Span[] {
+/** A shorter silence lies between two syllables. */
+const pauseSeconds = 0.12;
+
+/** The pieces between silences of at least this length. What is quieter than a share of the loudest counts as silence. */
+function piecesOf({ samples, rate }: Sound, leastSilence: number, share = 0): Span[] {
   const step = Math.round(rate * frameSeconds);
   const peaks: number[] = [];
   for (let at = 0; at < samples.length; at += step) {
@@ -29,9 +32,10 @@ function piecesOf({ samples, rate }: Sound, leastSilence: number): Span[] {
     }
     peaks.push(peak);
   }
+  const threshold = Math.max(audible, share * peaks.reduce((most, peak) => Math.max(most, peak), 0));
   const pieces: Span[] = [];
   for (const [at, peak] of peaks.entries()) {
-    if (peak < audible) continue;
+    if (peak < threshold) continue;
     const [start, end] = [at * frameSeconds, (at + 1) * frameSeconds];
     const last = pieces.at(-1);
     if (last && start - last.end < leastSilence) last.end = end;
@@ -40,160 +44,81 @@ function piecesOf({ samples, rate }: Sound, leastSilence: number): Span[] {
   return pieces;
 }
 
-/** Syllables are looked at this many times, so that a phrase may begin anywhere. */
-const stepsPerSyllable = 6;
-const stepSeconds = syllableSeconds / stepsPerSyllable;
-/** Below it a note counts as chance. Music over a voice takes some of its share. */
-const leastShare = 0.15;
-
-/** The share that a tone has in a stretch of sound, from 0 to 1 (Goertzel's algorithm). */
-function shareOf(samples: Float32Array, start: number, end: number, turn: number): number {
-  const factor = 2 * Math.cos(turn);
-  let [before, last, energy] = [0, 0, 1];
-  for (let at = start; at < end; at++) {
-    const sample = samples[at] ?? 0;
-    energy += sample * sample;
-    [before, last] = [last, sample + factor * last - before];
+/** How much of a frequency is in a stretch of the sound (Goertzel's algorithm). */
+function strengthOf({ samples, rate }: Sound, { start, end }: Span, frequency: number): number {
+  const factor = 2 * Math.cos((2 * Math.PI * frequency) / rate);
+  let [before, last] = [0, 0];
+  for (let at = Math.round(start * rate); at < Math.round(end * rate); at++) {
+    [before, last] = [last, (samples[at] ?? 0) + factor * last - before];
   }
-  return (before * before + last * last - factor * before * last) / (energy * (end - start) * 0.5);
+  return before * before + last * last - factor * before * last;
 }
 
-/** At no more than 8000 samples a second, which hold all that the voices say. */
-function thinned({ samples, rate }: Sound) {
-  const step = Math.max(1, Math.floor(rate / 8000));
-  const thin = Float32Array.from({ length: Math.floor(samples.length / step) }, (_, at) => {
-    let sum = 0;
-    for (let place = at * step; place < (at + 1) * step; place++) sum += samples[place] ?? 0;
-    return sum / step;
-  });
-  return { samples: thin, rate: rate / step };
-}
+/** The notes of a phrase, as one digit for each syllable: once for each voice that may have said it. */
+const readingsOf = (sound: Sound, syllables: readonly Span[]): string[] =>
+  speechVoices.map(({ pitch }) =>
+    syllables
+      .map(syllable => {
+        const strengths = speechNotes.map(note => strengthOf(sound, syllable, note * pitch));
+        return strengths.indexOf(Math.max(...strengths));
+      })
+      .join(''),
+  );
 
-/** The note that each voice seems to say at each step; -1 where it is silent. */
-function readNotes(sound: Sound): Int8Array[] {
-  const { samples, rate } = thinned(sound);
-  const length = Math.ceil(samples.length / rate / stepSeconds);
-  const half = Math.round((rate * syllableSeconds) / 4);
-  return speechVoices.map(({ pitch }) => {
-    const turns = speechNotes.map(note => (2 * Math.PI * note * pitch) / rate);
-    return Int8Array.from({ length }, (_, step) => {
-      const middle = Math.round(step * stepSeconds * rate);
-      const [start, end] = [Math.max(0, middle - half), Math.min(samples.length, middle + half)];
-      const shares = turns.map(turn => shareOf(samples, start, end, turn));
-      const most = Math.max(...shares);
-      return most < leastShare ? -1 : shares.indexOf(most);
-    });
-  });
-}
-
-/** A stretch of a spoken text between two pauses. */
-interface Phrase {
-  /** With the sign that ends it. */
-  text: string;
-  /** Its place in the text, which tells when it is said. */
-  first: number;
-  notes: number[];
-}
-
-const phrasesOf = (text: string): Phrase[] =>
-  [...text.trim().matchAll(/([^\s\p{P}]+)[\s\p{P}]?/gu)].map(({ 0: phrase, 1: said = '', index }) => ({
+/** Phrases with the mark that ends them. */
+const phrasesOf = (text: string) =>
+  (text.trim().match(/[^\s\p{P}]+[\s\p{P}]?/gu) ?? []).map(phrase => ({
     text: phrase.trim(),
-    first: [...text.trim().slice(0, index)].length,
-    notes: [...said].map(noteOf),
+    notes: [...phrase]
+      .filter(character => !isPause(character))
+      .map(noteOf)
+      .join(''),
   }));
 
-interface Found {
-  phrase: Phrase;
-  /** The spoken text that it belongs to. */
-  spoken: readonly Phrase[];
-  notes: Int8Array;
-  /** In steps. */
-  start: number;
-  end: number;
-  /** How many syllables were heard. */
-  count: number;
-}
-
-const shortPhrase = 4;
-
-/** When the voice would have begun with the text. */
-const beginningOf = ({ start, phrase }: Found) => start - phrase.first * stepsPerSyllable;
-
-/** Short phrases are heard everywhere. They count beside others of their text, or where the text has no longer ones. */
-function isLikely(candidate: Found, found: readonly Found[]): boolean {
-  const { phrase, spoken } = candidate;
-  if (phrase.notes.length >= shortPhrase) return true;
-  const isBeside = (other: Found) =>
-    other.spoken === spoken && Math.abs(beginningOf(other) - beginningOf(candidate)) < stepsPerSyllable;
-  const isAlone = phrase.notes.length > 1 || found.length === 0;
-  return found.some(isBeside) || (isAlone && spoken.every(({ notes }) => notes.length < shortPhrase));
-}
-
-/** Looks whether a voice says the phrase from this step on. Up to a fifth of it may be drowned. */
-function findAt(
-  notes: Int8Array,
-  start: number,
-  phrase: Phrase,
-  spoken: readonly Phrase[],
-): Found | undefined {
-  const { length } = phrase.notes;
-  const noteAt = (syllable: number) => notes[start + Math.round((syllable + 0.5) * stepsPerSyllable)] ?? -1;
-  let missing = Math.floor(length / 5);
-  for (const [syllable, note] of phrase.notes.entries()) {
-    if (noteAt(syllable) !== note && missing-- === 0) return undefined;
-  }
-  // A few notes may sound like part of another phrase: silence has to be around them.
-  if (length <= shortPhrase && (noteAt(-1) >= 0 || noteAt(length) >= 0)) return undefined;
-  const count = phrase.notes.filter((note, syllable) => noteAt(syllable) === note).length;
-  return { phrase, spoken, notes, start, end: start + length * stepsPerSyllable, count };
-}
-
-/** People don't pause at each blank, as the practice voice does: a line goes on until a sign ends it. */
-function inLines(found: readonly Found[]): Heard[] {
-  const lines: (Heard & Pick<Found, 'spoken'>)[] = [];
-  for (const { start, end, phrase, spoken } of found) {
-    const { text } = phrase;
+/** The practice voice pauses at each blank. People don't: a line goes on until a sign ends it. */
+function inLines(heard: readonly Heard[]): Heard[] {
+  const lines: Heard[] = [];
+  for (const { start, end, text } of heard) {
     const line = lines.at(-1);
     const isInWord = /['’-]$/.test(line?.text ?? '');
-    const span = { start: Math.max(0, start * stepSeconds), end: end * stepSeconds };
-    if (line?.spoken !== spoken || (!isInWord && /\p{P}$/u.test(line.text)))
-      lines.push({ ...span, text, spoken });
-    else Object.assign(line, { end: span.end, text: line.text + (isInWord ? '' : ' ') + text });
+    if (!line || (!isInWord && /\p{P}$/u.test(line.text))) lines.push({ start, end, text });
+    else Object.assign(line, { end, text: line.text + (isInWord ? '' : ' ') + text });
   }
-  return lines.map(({ start, end, text }) => ({ start, end, text }));
+  return lines;
 }
 
 /**
- * Finds the words of the practice voices in a sound, also where several speak or music plays. Each syllable has a pitch,
- * by which the phrases of all texts are found that were spoken here; those of the newest text first. Nothing for any other
- * sound.
+ * Finds the words of the practice voice in a sound, cut at the pauses. Each of the voice's syllables has a pitch, by
+ * which a phrase is found among the texts that were spoken here, the newest first. Nothing for any other sound.
  */
-function recognise(sound: Sound, texts: readonly string[]): Heard[] | undefined {
-  const voices = readNotes(sound);
-  const candidates: Found[] = [];
-  for (const text of new Set(texts)) {
-    const spoken = phrasesOf(text);
-    for (const phrase of spoken) {
-      for (const notes of voices) {
-        for (let step = -1; step < notes.length; step++) {
-          const found = findAt(notes, step, phrase, spoken);
-          if (found) candidates.push(found);
-        }
-      }
-    }
+function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined {
+  const phrases: Span[][] = [];
+  for (const syllable of piecesOf(sound, frameSeconds / 2, 0.25)) {
+    const phrase = phrases.at(-1);
+    if (phrase && syllable.start - (phrase.at(-1)?.end ?? 0) < pauseSeconds) phrase.push(syllable);
+    else phrases.push([syllable]);
   }
-  const found: Found[] = [];
-  for (const candidate of candidates.sort((one, other) => other.count - one.count)) {
-    const { start, end } = candidate;
-    const isFree = !found.some(other => start < other.end - 2 && end > other.start + 2);
-    if (isFree && isLikely(candidate, found)) found.push(candidate);
+  const heard = phrases.map(phrase => readingsOf(sound, phrase));
+  let best: { count: number; texts: string[] } = { count: 0, texts: [] };
+  for (const text of spoken) {
+    const known = phrasesOf(text);
+    let next = 0;
+    const texts = heard.map(readings => {
+      const at = known.findIndex((phrase, place) => place >= next && readings.includes(phrase.notes));
+      if (at >= 0) next = at + 1;
+      return known[at]?.text ?? '';
+    });
+    const count = texts.filter(Boolean).length;
+    if (count > best.count) best = { count, texts };
   }
-  const lengthOf = (spans: readonly Span[]) => spans.reduce((sum, { start, end }) => sum + end - start, 0);
-  // Music may hold a word or two by chance.
-  const isSpeech =
-    found.some(({ phrase }) => phrase.notes.length >= shortPhrase) ||
-    lengthOf(found) * stepSeconds > lengthOf(piecesOf(sound, 0.5)) / 2;
-  return isSpeech ? inLines(found.sort((one, other) => one.start - other.start)) : undefined;
+  if (best.count < heard.length / 2 || best.count === 0) return undefined;
+  const known = phrases.flatMap((syllables, at) => {
+    const first = syllables[0];
+    const last = syllables.at(-1);
+    const text = best.texts[at];
+    return first && last && text ? [{ start: first.start, end: last.end, text }] : [];
+  });
+  return inLines(known);
 }
 
 /** Tells the user that the real service would hear the words of any voice. */
@@ -210,7 +135,7 @@ function sentencesIn({ start, end }: Span): Span[] {
   }));
 }
 
-/** The words in a sound. Any other sound gets a sentence that says so for each stretch of it. */
+/** The words in a sound. Music over a voice, and any other sound, gets a sentence that says so for each stretch of it. */
 export function listenTo(sound: Sound, spoken: readonly string[]): Heard[] {
   return (
     recognise(sound, spoken) ??

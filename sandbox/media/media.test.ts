@@ -8,10 +8,8 @@ import { expect, it } from 'vitest';
 import { makeClip } from './clip';
 import { runFfmpeg } from './ffmpeg';
 import { frameOf } from './frame';
-import { listenTo } from './listening';
 import { makePicture } from './picture';
-import { makeSong } from './song';
-import { makeSpeech, speechRate, speechSamples } from './speech';
+import { makeSpeech } from './speech';
 
 async function probe(bytes: Uint8Array) {
   const folder = await mkdtemp(join(tmpdir(), 'tavrel-probe-'));
@@ -72,30 +70,4 @@ it('speech is as long as its text', async () => {
     ['你好', '你好，今天天气很好。'].map(text => makeSpeech(text).then(probe)),
   );
   expect(long?.seconds).toBeGreaterThan((short?.seconds ?? 0) * 3);
-});
-
-it('words are heard of every voice, also over music, and none in music alone', async () => {
-  const texts = ['大家好，欢迎来到今天的节目。', '是的，我每天早上都用它。', '谢谢'];
-  const song = await makeSong({ prompt: '广告', index: 0, instrumental: true });
-  const [narrator, presenter] = texts.map((text, at) => speechSamples(text, `voice ${at}`)) as [
-    Int16Array,
-    Int16Array,
-  ];
-  const voices = new Int16Array(narrator.length + presenter.length);
-  voices.set(narrator);
-  voices.set(presenter, narrator.length);
-  const hear = async (graph: string) => {
-    const raw = ['-f', 's16le', '-ar', String(speechRate), '-ac', '1', '-i', 'voices.raw'];
-    const target = ['-ac', '1', '-ar', '16000', '-f', 's16le'];
-    const sound = await runFfmpeg(
-      [...raw, '-i', 'song.mp3', '-filter_complex', graph, '-t', '10', ...target],
-      'mix.raw',
-      { 'voices.raw': new Uint8Array(voices.buffer), 'song.mp3': song },
-    );
-    const samples = new Int16Array(new Uint8Array(sound).buffer);
-    return listenTo({ samples, rate: 16_000 }, texts).map(({ text }) => text);
-  };
-  const spoken = ['大家好，', '欢迎来到今天的节目。', '是的，', '我每天早上都用它。'];
-  expect(await hear('[1]volume=0.5[m];[0][m]amix=normalize=0')).toEqual(spoken);
-  expect(await hear('[0]volume=0[v];[1][v]amix=normalize=0')).not.toContain('谢谢');
 });
