@@ -115,6 +115,15 @@ test('accounts that take turns each pay with the key and the token that they hav
   localStorage.setItem(settingsKeys.lastOwner, '8');
   await userService.loginWithUserData(anna, 'session=anna');
   expect(getParloApiKey()).toBe('sk-typed-by-anna');
+
+  // Typed while nobody was logged in: the next login's own from then on.
+  await userService.logout();
+  saveParloKey('sk-typed-before');
+  await userService.loginWithUserData(anna, 'session=anna');
+  expect(getParloApiKey()).toBe('sk-typed-before');
+  await userService.logout();
+  await userService.loginWithUserData(bob, 'session=bob');
+  expect(getParloApiKey()).not.toBe('sk-typed-before');
 });
 
 test('the next account inherits nothing, even when its own token can not be fetched', async () => {
