@@ -38,11 +38,8 @@ declare module './api' {
     setStorageConfig(config: {
       rootPath: string;
     }): Promise<ResultWith<{ rootPath: string; hasAllProjects?: boolean }>>;
-    /**
-     * `rootPath` is absent until the user has chosen a root. `formerRoots` are those before it that still hold media, which
-     * stay in use.
-     */
-    getStorageConfig(): Promise<HostResult & { rootPath?: string; formerRoots?: string[] }>;
+    /** `rootPath` is absent until the user has chosen a root. `formerRoots` are those before it, which may still hold media. */
+    getStorageConfig(): Promise<HostResult & { rootPath?: string; formerRoots?: readonly string[] }>;
     getAppInstallDir(): Promise<ResultWith<{ installDir: string }>>;
     /** Creates the default root when it is missing; the caller decides whether to use it. */
     getDefaultStoragePath(): Promise<ResultWith<{ defaultPath: string }>>;

@@ -40,12 +40,6 @@ export function registerStorageHandlers(
   const temporary = join(paths.userData, 'temp');
   const caches = [...browserCaches, temporary];
 
-  async function holdsMedia(root: string): Promise<boolean> {
-    if ((await storage.presenceOf(root)) === 'silent') return false;
-    const folders = mediaFolders.map(name => readdir(join(root, name)).catch(() => []));
-    return (await Promise.all(folders)).some(names => names.length > 0);
-  }
-
   channels.handle('checkDirectory', async path => {
     try {
       // First, since a silent disk answers nothing.
@@ -89,14 +83,11 @@ export function registerStorageHandlers(
   channels.handle(
     'getStorageConfig',
     resultOf(
-      async () => {
+      () => {
         if (!storage.getStorageRoot()) storage.readConfig();
-        const { formerRoots = [] } = storage.places();
-        const inUse = await Promise.all(formerRoots.map(holdsMedia));
-        const left = formerRoots.filter((_, at) => inUse[at]);
         return {
           rootPath: storage.getStorageRoot() || undefined,
-          ...(left.length > 0 && { formerRoots: left }),
+          formerRoots: storage.places().formerRoots,
         };
       },
       { fallback: '读取存储配置失败' },

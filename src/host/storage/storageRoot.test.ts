@@ -43,7 +43,7 @@ test('the chosen root is remembered; one that can not be used changes nothing', 
     const answer = await call('setStorageConfig', { rootPath });
     expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
   }
-  expect(await call('getStorageConfig')).toEqual({ success: true, rootPath: root });
+  expect(await call('getStorageConfig')).toEqual({ success: true, rootPath: root, formerRoots: [] });
 
   const stored = join(root, 'assets', `${'c'.repeat(64)}.json`);
   await mkdir(join(root, 'assets'), { recursive: true });

@@ -14,7 +14,7 @@ test('browsing only fills the field; a path counts once the host has taken it', 
     getStorageConfig: async () => ({ success: true, formerRoots: ['/older'] }),
     selectFolder: async () => '/apps/Tavrel-data',
     getAppInstallDir: vi.fn().mockResolvedValue({ success: true, installDir: '/apps/Tavrel' }),
-    getDirectorySize: vi.fn().mockResolvedValue({ success: true, size: 0 }),
+    getDirectorySize: vi.fn().mockResolvedValue({ success: true, size: 1024 }),
   });
   onTestFinished(desktop.leave);
   useApiConfigStore.setState({ storageRootPath: '/old' });

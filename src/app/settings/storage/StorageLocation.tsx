@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { formatBytes } from '@/common/formatBytes';
 import { mediaFolders } from '@/common/mediaFolders';
@@ -40,41 +40,42 @@ async function applyRoot(path: string): Promise<void> {
   else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹。', untilClicked);
 }
 
-const measure = async (path: string) => {
+async function measure(path: string): Promise<number> {
   const { success, size } = await platformHost.media.getDirectorySize(path);
-  return success ? size : 0;
-};
+  return success ? size : Number.NaN;
+}
 
-/** `revision` changes when files have come or gone. */
-function useSize(read: () => Promise<number>, revision: unknown): string {
-  const [size, setSize] = useState('—');
+const measureMedia = async (root: string) =>
+  (await Promise.all(mediaFolders.map(name => measure(`${root}/${name}`))))
+    .filter(size => size > 0)
+    .reduce((sum, size) => sum + size, 0);
+
+/** Nothing while it is measured. `revision` changes when files have come or gone. */
+function useSize(path: string, read: typeof measure, revision: unknown): number | undefined {
+  const [size, setSize] = useState<number>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision only says when to measure again
   useEffect(() => {
     let isWanted = true;
-    setSize('计算中…');
-    read()
-      .then(formatBytes, () => '—')
-      .then(text => isWanted && setSize(text));
+    setSize(undefined);
+    read(path)
+      .catch(() => Number.NaN)
+      .then(size => isWanted && setSize(size));
     return () => {
       isWanted = false;
     };
-  }, [read, revision]);
+  }, [path, read, revision]);
   return size;
 }
 
 /** Media stay where they were made, and projects go on using them there. */
 function FormerRoot({ path, revision }: { path: string; revision: unknown }) {
-  const read = useCallback(async () => {
-    const sizes = await Promise.all(mediaFolders.map(name => measure(`${path}/${name}`)));
-    return sizes.reduce((sum, size) => sum + size, 0);
-  }, [path]);
-  const size = useSize(read, revision);
-  return (
+  const size = useSize(path, measureMedia, revision);
+  return size ? (
     <Note>
-      旧文件夹 <code>{path}</code>：{size}{' '}
+      旧文件夹 <code>{path}</code>：{formatBytes(size)}{' '}
       素材仍在使用，请勿删除。要搬走，请先把其中的素材文件夹复制到新的存储路径
     </Note>
-  );
+  ) : null;
 }
 
 function useFormerRoots(root: string): readonly string[] {
@@ -95,11 +96,7 @@ export function StorageLocation({ revision }: { revision: unknown }) {
   const [browsed, setBrowsed] = useState<string>();
   const { attempt } = useAttempt();
   const path = (typed ?? root).trim();
-  const measured = browsed === path ? path : root;
-  const size = useSize(
-    useCallback(() => measure(measured), [measured]),
-    revision,
-  );
+  const size = useSize(browsed === path ? path : root, measure, revision);
   const formerRoots = useFormerRoots(root);
 
   // The choice only fills the field: under another root the host wouldn't find the media that are named by their hash.
@@ -121,7 +118,10 @@ export function StorageLocation({ revision }: { revision: unknown }) {
     <Section
       title={
         <>
-          存储位置<span className={`${styles.note} ${styles.end}`}>已用 {size}</span>
+          存储位置
+          <span className={`${styles.note} ${styles.end}`}>
+            已用 {size === undefined ? '计算中…' : Number.isNaN(size) ? '—' : formatBytes(size)}
+          </span>
         </>
       }
     >
