@@ -5,7 +5,7 @@ import { cloudBackupName, newProjectId } from '../names';
 import { readCloudNames } from './cloudNames';
 import { relink } from './pull/linkedPull';
 import { copyLocalVersion } from './pull/localCopies';
-import { backupFailed, pullCloudProject } from './pull/pullCloudProject';
+import { pullCloudProject } from './pull/pullCloudProject';
 import type { ProjectPusher } from './push/pusher';
 import {
   type CloudProjectEntry,
@@ -115,14 +115,17 @@ export function createLinking(
     // The id becomes the name of a file.
     const id = isCopy || !isRecordId(cloudId) ? newProjectId() : cloudId;
 
+    /** A project that is listed may have lost its body: the download brings it back. */
+    async function keepOwnVersion() {
+      if (!localId || !(await local.load(id))) return true;
+      const copy = await copyLocalVersion(session, id);
+      if (copy) toast.success(`本机版本已备份为「${copy.name}」`);
+      return copy !== undefined;
+    }
     async function pull(): Promise<ProjectStorageResult<string>> {
-      if (localId && !isCopy) {
-        const copy = await copyLocalVersion(session, localId);
-        if (!copy) return failure(backupFailed);
-        toast.success(`本机版本已备份为「${copy.name}」`);
-      }
       const answer = await pullCloudProject(session, id, cloudId, {
         onProgress,
+        beforeWrite: keepOwnVersion,
         ...(isCopy && { copyName: (same: string) => same }),
       });
       if (!answer.ok) return answer;

@@ -236,15 +236,23 @@ test('a chosen cover reaches the other device with the name, stays when that one
 });
 
 test('a version that a download overwrites stays as a copy, and nothing is overwritten without one', async () => {
-  const { b } = await twoDevices();
+  const { cloud, b } = await twoDevices();
   await b.sync.unlink(id);
   await b.save('two weeks of work');
   b.isFull = true;
   expect(await b.sync.download({ id, name: '片' }, answering('overwrite'))).toMatchObject({ ok: false });
   expect(b.texts()).toEqual(['two weeks of work']);
   b.isFull = false;
+  // Whoever tries again over a bad line gets one copy.
+  vi.spyOn(cloud.transport, 'readBody').mockResolvedValueOnce({ ok: false, status: 0, code: 'NETWORK' });
+  await b.sync.download({ id, name: '片' }, answering('overwrite'));
   await b.sync.download({ id, name: '片' }, answering('overwrite'));
   expect(b.texts()).toEqual(['v1', 'two weeks of work']);
+
+  // What is listed here may have lost its body.
+  await b.sync.unlink(id);
+  vi.spyOn(b.local, 'load').mockResolvedValue(null);
+  expect(await b.sync.download({ id, name: '片' }, answering('overwrite'))).toMatchObject({ ok: true });
 });
 
 test('a save is sent also when the project was renamed on a computer whose clock is ahead', async () => {

@@ -80,7 +80,9 @@ export function pullIntoLinked(
     const status = session.statuses().get(id);
     const answer = await pullCloudProject(session, id, cloudId, {
       onProgress: progressBadge(session, id),
-      beforeWrite: quiet ? async () => !(await isLocalComplete(session, id)) : undefined,
+      beforeWrite: quiet
+        ? async missing => missing === 0 || !(await isLocalComplete(session, id))
+        : undefined,
     }).finally(() => {
       if (session.statuses().get(id)?.status === 'downloading') setStatus(id, status);
     });

@@ -21,7 +21,7 @@ export const backupFailed = 'PULL_BACKUP_FAILED';
 
 export interface PullOptions {
   onProgress?: Progress;
-  /** Asked when media of the cloud version are not here. False leaves the local version as it is. */
+  /** Asked before the local version is replaced, with how many media the cloud's lacks here. False leaves it as it is. */
   beforeWrite?(unresolved: number): Promise<boolean>;
   /** Makes the result a project of its own, under this name. */
   copyName?(name: string): string;
@@ -108,8 +108,7 @@ export async function pullCloudProject(
   const { data, unresolved } = await decodeProject(body, locate);
   const thumbnail = cover ? toAssetUrl((await locate(cover)) ?? cover) : chosen;
 
-  const mayReplace = !shouldWrite() || unresolved.length === 0 || (await beforeWrite?.(unresolved.length));
-  if (mayReplace === false) return failure(backupFailed);
+  if (shouldWrite() && (await beforeWrite?.(unresolved.length)) === false) return failure(backupFailed);
   if (!shouldWrite()) return failure('PULL_SKIPPED');
   const content = { ...(copyName ? withOwnLedger(data) : data), projectName: name };
   await local.write(localId, content);
