@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isAssetReference } from '@/common/assetUrl';
+import { assetHashOf, isAssetReference } from '@/common/assetUrl';
 import { errorMessage, failedAt } from '@/common/errors';
 import { isRecordId, newRecordId } from '@/common/recordId';
 import { platformHost } from '@/platform/platformHost';
@@ -92,13 +92,12 @@ function nameOf(element: unknown): string {
   return typeof name === 'string' && name ? name : '未知';
 }
 
-/** The file behind an item isn't on this device any more. */
-async function hasLostMedium({ type, url, mediaState }: LibraryItem): Promise<boolean> {
-  if (mediaState) return true;
-  if (type === 'text') return false;
-  if (!url) return true;
-  const [isThere] = (isAssetReference(url) && (await platformMedia().checkAssetFiles?.([url]))) || [];
-  return isThere === false;
+/** False when the file behind an item isn't on this device. */
+async function hasMedium({ type, url }: Pick<LibraryItem, 'type' | 'url'>): Promise<boolean> {
+  if (type === 'text' || !url) return type === 'text';
+  // What is named by its hash may still be in the cloud.
+  if (!isAssetReference(url) || assetHashOf(url)) return true;
+  return (await platformMedia().checkFileExists?.(url)) !== false;
 }
 
 /**
@@ -115,8 +114,10 @@ export async function importLibrary(json: string, library: Library): Promise<Imp
   for (const element of elements) {
     const refusal = await importElement(element, async ({ folderId, customCategoryId, ...item }) => {
       const own = await library.read(item.id);
-      if (own && !(await hasLostMedium(own))) return void kept++;
+      if (own && !own.mediaState && (await hasMedium(own))) return void kept++;
       const url = item.type === 'text' ? '' : await persistLibraryMedia(item.url, item.type);
+      // The cloud may still have the medium under its present address.
+      if (own && !(await hasMedium({ ...item, url }))) return void kept++;
       await library.write({ ...item, ...own, mediaState: undefined, url });
       if (isAssetReference(url)) files.push(url);
       if (!own && (folderId || customCategoryId))

@@ -120,9 +120,14 @@ test('an exported library comes back whole; what is incomplete is named', async 
 
 test('an import on another computer tells which media are missing there', async () => {
   const found = { 'asset:///a.png': true, 'asset:///b.png': false, [`asset://${'c'.repeat(64)}.png`]: null };
-  const desktop = enterDesktop({ checkAssetFiles: async urls => urls.map(url => found[url] ?? null) });
+  const desktop = enterDesktop({
+    checkAssetFiles: async urls => urls.map(url => found[url] ?? null),
+    checkFileExists: async url => found[url] ?? false,
+  });
   const items = Object.keys(found).map((url, index) => item(`i${index}`, { url }));
   expect(await library.importAssets(JSON.stringify(items))).toMatchObject({ success: 3, missing: 2 });
+  // An address that leads nowhere replaces none.
+  expect(await library.importAssets(JSON.stringify(items))).toMatchObject({ success: 0, kept: 3 });
   desktop.leave();
 });
 
