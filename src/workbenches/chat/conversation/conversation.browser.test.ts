@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { credentialNames } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { drafts } from '@/kit/drafts';
 import type { streamTextCompletion } from '@/models/text/streamTextCompletion';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { inTheAir } from '@/orders/inTheAir';
@@ -23,7 +24,7 @@ import {
   switchConversation,
 } from './conversations';
 import { deleteMessage, regenerateMessage, resendMessage } from './messageActions';
-import { messageKey } from './messageText';
+import { messageKey, rewordingOf } from './messageText';
 import { presetAssistants } from './presetAssistants';
 import { stopGeneration } from './replies/reply';
 import { sendMessage } from './replies/sendMessage';
@@ -199,6 +200,9 @@ test('an edited question asks before later messages go', async () => {
   await nextQuestion(3);
   asked[2]?.fail(new Error('no balance'));
   await expect.poll(() => said().length).toBe(5);
+  // Its old answer stands below its old words, and the new ones wait in its editor.
+  await expect.poll(() => said()[0]).toBe('user: 一');
+  expect(drafts.read(rewordingOf(keyAt(0)), '')).toBe('改');
   // The notice stands below the second question, and is about the first.
   answers.push('confirm');
   expect(await regenerateMessage(keyAt(-1))).toBe(true);

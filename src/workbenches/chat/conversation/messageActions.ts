@@ -1,10 +1,11 @@
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { drafts } from '@/kit/drafts';
 import { mayOrderAgain } from '@/models/errors/waysOut';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { changeMessages, findConversation, useChatController } from './chatStore';
-import { buildSendToCanvasEvent, lastUserAttachmentNodeIds, messageKey } from './messageText';
+import { buildSendToCanvasEvent, lastUserAttachmentNodeIds, messageKey, rewordingOf } from './messageText';
 import { answerQuestion, stopGeneration } from './replies/reply';
 import { saveConversation } from './saving';
 
@@ -91,6 +92,7 @@ export async function regenerateMessage(key: string): Promise<boolean> {
     return false;
   }
   if (!(await mayAskAgain(place, question))) return false;
+  unanswered.delete(messageKey(asked));
   void answerQuestion(place.conversationId, messageKey(asked));
   return true;
 }
@@ -112,8 +114,9 @@ export async function resendMessage(key: string, text: string): Promise<boolean>
     if (unanswered.get(key) !== attempt) return;
     const now = findConversation(conversationId)?.messages ?? [];
     if (!answer || !now.map(messageKey).includes(messageKey(answer))) return void unanswered.delete(key);
-    // Nothing has arrived, and the earlier answer belongs to the earlier words.
+    // Nothing has arrived, and the earlier answer belongs to the earlier words. The new ones wait in the editor.
     ask(attempt.former);
+    drafts.write(rewordingOf(key), text);
     void saveConversation(conversationId);
   });
   return true;

@@ -8,6 +8,9 @@ type Role = ChatMessage['role'];
 export const messageKey = ({ id, timestamp, role }: Pick<ChatMessage, 'id' | 'timestamp' | 'role'>): string =>
   id ?? `${timestamp}-${role}`;
 
+/** The place of a draft: the words in which the user wants to ask this question again. */
+export const rewordingOf = (key: string) => `question/${key}`;
+
 export interface ReplyParts {
   reasoning: string;
   answer: string;

@@ -4,7 +4,7 @@ import { drafts } from '@/kit/drafts';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { attachmentOpener } from '../../conversation/attachments/openChatAttachment';
 import { resendMessage } from '../../conversation/messageActions';
-import { messageKey } from '../../conversation/messageText';
+import { messageKey, rewordingOf } from '../../conversation/messageText';
 import { ActionButton } from '../actions/ActionButton';
 import { CopyIconButton } from '../actions/CopyIconButton';
 import { copyText } from '../actions/useCopyButton';
@@ -20,7 +20,7 @@ import { useExit } from './useExit';
 export function UserMessageBubble({ message }: { message: ChatMessage }) {
   const [isEditing, setEditing] = useState(false);
   const key = messageKey(message);
-  const draft = `question/${key}`;
+  const draft = rewordingOf(key);
   const { ref, exit } = useExit(key);
   const { content } = message;
   const attachments = attachmentsOf(message);
