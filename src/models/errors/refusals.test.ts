@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { enterDesktop } from '@tests/builders/desktopBridge';
+import { afterAll, expect, test, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
 import { platformHost } from '@/platform/platformHost';
 import { parseGeminiImageResponse } from '../image/gemini/parseReply';
@@ -10,6 +11,9 @@ import { humanizeErrorText } from './errorText';
 import { wayOutOf } from './waysOut';
 
 /** What services commonly refuse, with the words and the button that the user gets. */
+
+// Only there can he pay with a key of his own.
+afterAll(enterDesktop().leave);
 
 const { arkBase, dashScopeBase } = installationAddresses();
 const bases = { gateway: 'https://gateway.test', ark: arkBase, aliyun: dashScopeBase };
