@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from './loadedDocument';
 import { pendingMidjourneyActions } from './midjourney';
 import { patchData } from './patchData';
+import { withStoredLines } from './places';
 import { promptReverseViewMode } from './promptReverse';
 import type { CanvasNode, CanvasNodeData } from './records';
 
@@ -110,4 +111,26 @@ describe('a patch', () => {
     expect(data).toEqual(before);
     expect(({} as { polluted?: boolean }).polluted).toBeUndefined();
   });
+});
+
+/** The pictures of a film from the second one to the first. */
+const ran = { references: [{ nodeId: 'a' }, { nodeId: 'b' }] };
+
+it.each<[string, CanvasNodeData, string[] | undefined]>([
+  ['that has never run: in the order of its lines', {}, ['a', 'b']],
+  [
+    'with a line since its last run: that one is the last',
+    { ...ran, loadingStartedAt: 1_700_000_000_000 },
+    ['b', 'a'],
+  ],
+  ['from a recipe: as its references stand', ran, undefined],
+])('a node of an earlier version gets its places when it is opened, %s', (_, data, places) => {
+  const lines = [
+    { ...connect('a', 't'), id: 'c-1700000000001-a-t' },
+    { ...connect('b', 't'), id: 'c-1700000000000-b-t' },
+  ];
+  const nodes = [node('a', { image: 'a.png' }), node('b', { image: 'b.png' }), node('t', data)];
+  const opened = withStoredLines({ nodes, connections: lines });
+  const { places: kept } = (opened[2]?.data ?? {}) as CanvasNodeData;
+  expect(kept?.image).toEqual(places);
 });

@@ -47,6 +47,9 @@ export function placesOf(data: CanvasNodeData): Places {
   };
 }
 
+export const hasPlaces = (data: CanvasNodeData): boolean =>
+  Object.values(placesOf(data)).some(ids => ids?.length);
+
 /** The items in their places. One without a place stays where it is. */
 export function inPlaces<Item>(items: readonly Item[], places: Places, idOf: (item: Item) => string): Item[] {
   return Object.values(places).reduce<Item[]>(
@@ -135,7 +138,7 @@ export function withLines(
       .flatMap(({ source }) => byId.get(source) ?? [])
       .flatMap(source => (isGroup(source) ? [] : expandFoldMembers(source, byId)))
       .flatMap(id => byId.get(id) ?? []);
-    const feeding = new Set(connectedSourceIds(node.id, connections));
+    const feeding = new Set(isTaking ? connectedSourceIds(node.id, connections) : []);
     function isThere(id: string): boolean {
       const source = byId.get(id);
       const seenAs = source
@@ -154,8 +157,9 @@ export function withLines(
 export function withStoredLines({ nodes, connections }: Canvas): CanvasNode[] {
   const byId = nodesById(nodes);
   const isNew = (line: CanvasConnection) => {
-    const { places, loadingStartedAt } = (byId.get(line.target)?.data ?? {}) as CanvasNodeData;
-    return !places && (loadingStartedAt === undefined || connectedAt(line) > loadingStartedAt);
+    const data = (byId.get(line.target)?.data ?? {}) as CanvasNodeData;
+    const { loadingStartedAt: ranAt = hasPlaces(data) ? Number.POSITIVE_INFINITY : -1 } = data;
+    return !data.places && connectedAt(line) > ranAt;
   };
   return withLines({ nodes, connections }, connections.filter(isNew), false);
 }

@@ -4,7 +4,7 @@ import { createConfigNodeData } from '../newNodeData';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
-import { placesOf, withLines } from '../places';
+import { hasPlaces, withLines } from '../places';
 import { isCanvasReadonly } from '../readonlyState';
 import {
   type CanvasConnection,
@@ -63,8 +63,6 @@ function joinGroups(added: CanvasNode[]): CanvasNode[] {
   const joined = nodesById(reparentDropped([...openDocument.nodes, ...added], ids));
   return added.map(node => joined.get(node.id) ?? node);
 }
-
-const hasPlaces = (data: CanvasNodeData) => Object.values(placesOf(data)).some(ids => ids?.length);
 
 /** Puts nodes and connections on the canvas as one undo step. False, after telling why, when it is read-only. */
 export function addToCanvas(addition: Addition): boolean {
