@@ -25,7 +25,7 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
     const Glyph = glyphs[type];
     return (
       <div className={styles.still}>
-        <Glyph size={48} aria-hidden />
+        <Glyph aria-hidden />
       </div>
     );
   }
