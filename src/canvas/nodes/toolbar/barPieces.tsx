@@ -92,10 +92,6 @@ export function FloatingBar({
   const barRef = useRef<HTMLDivElement>(null);
   /** The widest that the bar could be while its labels took a second row. */
   const tooNarrow = useRef(0);
-  /**
-   * The bar's width with all labels. Over a picture of less than half that width, labels would lie on the neighbours.
-   */
-  const fullWidth = useRef(0);
   const [showsLabels, setShowsLabels] = useState(true);
   useLayoutEffect(() => {
     let frame = 0;
@@ -106,8 +102,7 @@ export function FloatingBar({
       keepInView(seatRef.current, bar, node);
       const widest = Number.parseFloat(bar.style.maxWidth);
       if (bar.offsetHeight > barHeight) tooNarrow.current = Math.max(tooNarrow.current, widest);
-      if (showsLabels) fullWidth.current = bar.offsetWidth;
-      setShowsLabels(widest > tooNarrow.current && node.width >= fullWidth.current / 2);
+      setShowsLabels(widest > tooNarrow.current);
     }
     place();
     // The seat follows the view a moment later.
@@ -194,7 +189,7 @@ export function NodeToolbarButton({
       >
         {Icon && <Icon size={16} aria-hidden />}
         {children}
-        {label}
+        {label && <span className={styles.label}>{label}</span>}
         {hasMenu && <ChevronDown size={12} className={styles.caret} aria-hidden />}
       </button>
     </Tooltip>
