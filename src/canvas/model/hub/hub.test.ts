@@ -71,7 +71,7 @@ describe('a reference file', () => {
     await vi.waitFor(() =>
       expect(selected).toHaveBeenCalledWith({ nodeIds: ['picked', 'new'], exactOrder: true }),
     );
-    expect(createEmptyImageNode).toHaveBeenCalledWith({ position: { x: 0, y: 324 } });
+    expect(createEmptyImageNode).toHaveBeenCalledWith({ position: { x: 0, y: 348 } });
   });
 
   it('makes no node when it cannot be used, and says why', async () => {

@@ -13,10 +13,17 @@ const lowView: VisibleArea = { ...view, height: 700 };
 describe('a new block', () => {
   it.each<[string, Box | null, Box[], VisibleArea | null, [number, number], boolean]>([
     ['stands right of its anchor', box(0, 0), [], null, [324, 0], false],
-    ['goes below a node that is there', box(0, 0), [box(324, 0)], null, [324, 324], false],
-    ['passes a whole column', box(0, 0), [0, 1, 2].map(row => box(324, row * 324)), null, [324, 972], false],
+    [
+      'goes below a node that is there, with room for its name',
+      box(0, 0),
+      [box(324, 0)],
+      null,
+      [324, 348],
+      false,
+    ],
+    ['passes a whole column', box(0, 0), [0, 1, 2].map(row => box(324, row * 324)), null, [324, 996], false],
     ['fits where exactly a gap is left', box(0, 0), [box(648, 0)], null, [324, 0], false],
-    ['stands in the middle without an anchor', null, [], view, [850, 450], false],
+    ['stands in the middle without an anchor', null, [], view, [850, 462], false],
     ['stays in a row though the middle has moved', null, [box(850, 216)], lowView, [1174, 216], false],
     ['stays beside an anchor that is off screen', box(5000, 0), [], view, [5324, 0], false],
   ])('%s', (_, anchor, occupied, viewport, [x, y], reveal) => {
@@ -31,7 +38,7 @@ describe('a new block', () => {
   it('of nodes that come from elsewhere goes where there is room here', () => {
     const occupied = [box(324, 0)];
     const placed = findFreePlacement({ anchor: box(0, 0), block: box(9000, 9000), occupied });
-    expect(placed.position).toEqual({ x: 324, y: 324 });
+    expect(placed.position).toEqual({ x: 324, y: 348 });
   });
 
   it('stays on screen beside an anchor at its edge', () => {

@@ -27,6 +27,8 @@ export interface Placement {
 }
 
 export const defaultGap = 24;
+/** A node's name stands above it, down to half its size as large as ever. */
+export const nameHeight = 24;
 const defaultReach = 2000;
 const columnSteps = 200;
 const fieldSteps = 120;
@@ -60,11 +62,23 @@ function startPoint(
   return { x: view.left + view.width / 2 - block.width / 2, y: row?.y ?? middle };
 }
 
+const withName = (box: Box): Box => ({ ...box, y: box.y - nameHeight, height: box.height + nameHeight });
+
 /**
  * A free place for a block: beside the anchor, else down the same column, else the best of a field of candidates.
  * Better is what lies near the start, right of the anchor, below rather than above, and on screen.
  */
 export function findFreePlacement(request: FreePlacementRequest): Placement {
+  const { position, reveal } = findPlace({
+    ...request,
+    anchor: request.anchor && withName(request.anchor),
+    block: { width: request.block.width, height: request.block.height + nameHeight },
+    occupied: request.occupied.map(withName),
+  });
+  return { position: { x: position.x, y: position.y + nameHeight }, reveal };
+}
+
+function findPlace(request: FreePlacementRequest): Placement {
   const { anchor, block, occupied, gap = defaultGap, padding = defaultGap } = request;
   const { viewport } = request;
   const view = viewport && viewport.width > 0 && viewport.height > 0 ? viewport : null;

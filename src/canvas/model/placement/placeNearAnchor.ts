@@ -5,7 +5,13 @@ import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import type { CanvasNode, Size } from '../records';
 import { overlaps } from './boxSearch';
-import { defaultGap, findFreePlacement, type Placement, type VisibleArea } from './findFreePlacement';
+import {
+  defaultGap,
+  findFreePlacement,
+  nameHeight,
+  type Placement,
+  type VisibleArea,
+} from './findFreePlacement';
 
 export interface PlacementRequest {
   /** The nodes to keep clear of; those of the open document when left out. */
@@ -72,12 +78,12 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
   const around = new Set(anchor && parentsOf(anchor, nodes));
   const { block, gap = defaultGap, anchorGap } = request;
   const { clear, covered } = readShownCanvas();
-  // A card hangs close under its node. What stands beside that node needs no more room from it.
+  // A card hangs close under its node, and has no name. What stands beside that node needs no more room from it.
   const cards = covered.map(({ x, y, width, height }) => ({
     x: x + gap,
-    y: y + gap,
+    y: y + gap + nameHeight,
     width: width - 2 * gap,
-    height: height - 2 * gap,
+    height: height - 2 * gap - nameHeight,
   }));
   const anchorBox = anchor ? nodeAbsoluteBox(anchor, nodes) : null;
   const shown = nodes.filter(node => !node.hidden && !around.has(node));

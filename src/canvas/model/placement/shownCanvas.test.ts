@@ -23,9 +23,9 @@ test('a film that comes wider than its room moves off its neighbour; older nodes
   const old = 'node-1000-abcdef';
   const rerun = { loadingStartedAt: Date.now() + 1 };
   for (const [id, data, y] of [
-    [made, {}, 324],
+    [made, {}, 348],
     [old, {}, 0],
-    [old, rerun, 324],
+    [old, rerun, 348],
   ] as const) {
     const film = node(id, data, { width: 533, style: { width: 533, height: 300 } });
     const [moved] = moveClear([film, node('neighbour', {}, { at: [324, 0] })], id, block);
@@ -40,5 +40,5 @@ test('a node comes where the user points, and beside what it would cover', () =>
   expect(placeAtPoint({ x: 500, y: 0 }, block)).toEqual({ x: 500, y: 0 });
   expect(placeAtPoint({ x: 0, y: 10 }, block)).toEqual({ x: 424, y: 10 });
   // A line that is dropped below a node begins half a node higher.
-  expect(placeAtPoint({ x: 150, y: 200 }, block)).toEqual({ x: 150, y: 354 });
+  expect(placeAtPoint({ x: 150, y: 200 }, block)).toEqual({ x: 150, y: 378 });
 });
