@@ -60,6 +60,7 @@ export function LoginForm({
       >
         {busy ? '登录中...' : submitLabel}
       </Button>
+      {isHeld && <p className={styles.missing}>{agreementPrompt}</p>}
     </form>
   );
 }

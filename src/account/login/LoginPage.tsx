@@ -1,11 +1,14 @@
-import { MessageCircleMore } from 'lucide-react';
-import { useState } from 'react';
+import { Copy, MessageCircleMore } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { installationAddresses } from '@/common/installation';
 import { BrandMark } from '@/kit/BrandMark';
 import { Button } from '@/kit/controls/Button';
+import { IconButton } from '@/kit/controls/IconButton';
 import { Switch } from '@/kit/controls/Switch';
 import { type Tab, Tabs } from '@/kit/controls/Tabs';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { platformHost } from '@/platform/platformHost';
@@ -68,6 +71,7 @@ function LoginMethods({
 }) {
   const [chosenTab, setChosenTab] = useState<LoginTab>('scan');
   const [agreed, setAgreed] = useState(false);
+  const bodyRef = useRef<HTMLDivElement>(null);
   const captcha = useCaptcha(useCaptchaSiteKey());
   const sms = useSmsLogin({ onAuthSuccess, captcha });
   const password = usePasswordLogin({ onAuthSuccess, captcha });
@@ -91,9 +95,12 @@ function LoginMethods({
     <>
       <PracticeNote
         onFill={({ username, password: practised }) => {
-          setChosenTab('password');
-          password.setUsername(username);
-          password.setPassword(practised);
+          flushSync(() => {
+            setChosenTab('password');
+            password.setUsername(username);
+            password.setPassword(practised);
+          });
+          bodyRef.current?.querySelector<HTMLElement>(`.${styles.agreement} input`)?.focus();
         }}
       />
       <Tabs
@@ -101,7 +108,7 @@ function LoginMethods({
         tabs={tabs.map((value): Tab<LoginTab> => ({ value, label: tabLabels[value] }))}
         onChange={setChosenTab}
       />
-      <div className={styles.body}>
+      <div ref={bodyRef} className={styles.body}>
         {tab === 'scan' &&
           (scanModeFor(options) === 'qr' ? (
             <ScanTab consent={consent} onAuthSuccess={onAuthSuccess} />
@@ -183,13 +190,15 @@ function PracticeNote({ onFill }: { onFill(account: { username: string; password
         <a href={sandboxPage} target="_blank" rel="noopener noreferrer">
           查看练习账号和验证码
         </a>
-        <Button
-          variant="ghost"
-          size="sm"
-          onClick={() => void copyWithToast(sandboxPage, '已复制，请在浏览器里打开')}
-        >
-          复制地址
-        </Button>
+        <Tooltip content="复制地址">
+          <IconButton
+            size="sm"
+            label="复制地址"
+            onClick={() => void copyWithToast(sandboxPage, '已复制，请在浏览器里打开')}
+          >
+            <Copy />
+          </IconButton>
+        </Tooltip>
       </p>
     </Banner>
   );
