@@ -11,7 +11,7 @@ export interface SliderProps extends Range {
   onChange: (value: number) => void;
   /** The value at the end of a drag, a key press or an edit. */
   onCommit?: (value: number) => void;
-  /** Values marked with a dot; without them the quarters are. */
+  /** Values marked with a dot; without them both ends and 0 are, or the quarters where 0 isn't between. */
   ticks?: readonly number[];
   showValue?: boolean;
   format?: (value: number) => string;
@@ -47,15 +47,15 @@ export function Slider({
   const range = { min, max, step };
   const [isLive, flash] = useFlash(400);
   const labelId = useId();
-  const dots = useMemo(() => {
-    const shares = ticks?.map(tick => shareOf(tick, { min, max })) ?? [0, 0.25, 0.5, 0.75, 1];
-    return dotsAt(shares);
-  }, [ticks, min, max]);
-
-  const fill = shareOf(value, range);
   /** A range with 0 inside is filled from there to either side: at 0 nothing is changed. */
   const hasMiddle = min < 0 && max > 0;
   const origin = hasMiddle ? shareOf(0, range) : 0;
+  const dots = useMemo(() => {
+    const usual = hasMiddle ? [0, origin, 1] : [0, 0.25, 0.5, 0.75, 1];
+    return dotsAt(ticks?.map(tick => shareOf(tick, { min, max })) ?? usual);
+  }, [ticks, hasMiddle, origin, min, max]);
+
+  const fill = shareOf(value, range);
   const shares = { '--from': Math.min(fill, origin), '--to': Math.max(fill, origin), '--zero': origin };
 
   const readValue = (event: SyntheticEvent<HTMLInputElement>) =>

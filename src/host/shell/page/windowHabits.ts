@@ -62,12 +62,16 @@ export function behaveAsDesktopWindow(host: HostConnection): void {
 /** For frames too: their keys, clicks and drops never reach the page around them. */
 export function hideTheBrowser(): void {
   silenceBrowserKeys();
-  // The browser's menu offers to reload and to print; in a text field it offers to paste.
-  window.addEventListener('contextmenu', event => {
-    const isField =
-      event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
-    if (!isField) event.preventDefault();
-  });
+  // The browser's menu offers to reload and to print; in a text field it offers to paste. Much keeps the event to itself.
+  window.addEventListener(
+    'contextmenu',
+    event => {
+      const isField =
+        event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
+      if (!isField) event.preventDefault();
+    },
+    true,
+  );
   // A file that is dropped beside every target would replace the studio.
   for (const type of ['dragover', 'drop'] as const) {
     window.addEventListener(type, event => {

@@ -106,7 +106,7 @@ export function TrackRows() {
         ))}
       {first && isEmpty && (
         <p className={styles.invitation} style={{ top: first.top, height: first.height }}>
-          把素材拖到这里，或点素材上的 +
+          把素材拖到这里，或指向素材，点 +
         </p>
       )}
     </>

@@ -54,13 +54,7 @@ export function PortraitResultCell({ cell: { url, error }, batch, index, actions
   ].filter(tool => tool !== undefined);
   return (
     <>
-      <button
-        type="button"
-        className={styles.picture}
-        aria-label="放大预览"
-        title="放大预览"
-        onClick={() => onPreview(url)}
-      >
+      <button type="button" className={styles.picture} aria-label="放大预览" onClick={() => onPreview(url)}>
         <MediaTile isPublic type="image" url={url} />
       </button>
       <div className={styles.tools}>
