@@ -4,7 +4,7 @@ import { isComposingKey } from '@/kit/keys';
 
 interface NumberInputProps
   extends Pick<TextFieldProps, 'min' | 'max' | 'step' | 'aria-label' | 'placeholder' | 'title'> {
-  /** Without a value, the placeholder shows. */
+  /** Without a value, the placeholder shows. Only with one can the number be left empty. */
   value: number | undefined;
   onCommit(text: string): void;
 }
@@ -13,7 +13,7 @@ interface NumberInputProps
 export function NumberInput({ value, onCommit, ...field }: NumberInputProps) {
   const [draft, setDraft] = useState<string>();
   function commit() {
-    if (draft !== undefined) onCommit(draft);
+    if (draft || (draft === '' && field.placeholder)) onCommit(draft);
     setDraft(undefined);
   }
   // A press on the canvas or on the run button doesn't move the focus.

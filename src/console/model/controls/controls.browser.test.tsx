@@ -53,3 +53,16 @@ test('a typed number counts before a press elsewhere, also one that leaves the f
   document.body.dispatchEvent(new PointerEvent('pointerdown'));
   expect(onCommit).toHaveBeenCalledWith('2048');
 });
+
+test.each([
+  ['shows its former value again', undefined, []],
+  ['counts where a placeholder says what it means', '从结尾续写', ['']],
+])('an emptied number %s', async (_, placeholder, expected) => {
+  const onCommit = vi.fn();
+  await render(<NumberInput value={8} placeholder={placeholder} onCommit={onCommit} />);
+  const field = page.getByRole('spinbutton');
+  await field.fill('');
+  document.body.dispatchEvent(new PointerEvent('pointerdown'));
+  await expect.element(field).toHaveValue(8);
+  expect(onCommit.mock.calls.flat()).toEqual(expected);
+});
