@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, type TouchEvent as ReactTouchEvent, useRef } from 'react';
+import { type MouseEvent, type PointerEvent, type SyntheticEvent, useRef } from 'react';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import type { ClientPoint } from '@/canvas/view/neighbours';
 import type { DeckMotion } from './deckMotion';
@@ -25,28 +25,14 @@ export const hasModifier = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => ctrlK
 
 const sideOf = (dx: number): Side => (dx < 0 ? -1 : 1);
 
-/** The kit never saw the press, since the cards keep it from dragging: it gets one now, where the hand began. */
-function handOverToCanvas(cards: Element, { clientX, clientY }: ClientPoint, finger: Touch | undefined) {
-  const press = { clientX, clientY, button: 0, buttons: 1, bubbles: true, view: window };
-  const touches = finger ? [finger] : [];
-  cards.closest('.react-flow__node')?.dispatchEvent(
-    finger
-      ? new TouchEvent('touchstart', {
-          bubbles: true,
-          touches,
-          targetTouches: touches,
-          changedTouches: touches,
-        })
-      : new window.MouseEvent('mousedown', press),
-  );
-}
-
 /** Tells taps, swipes and vertical drags on a deck's cards apart. Answers the handlers for their element. */
 export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers) {
   const current = useRef<Gesture>(undefined);
   const hasMoved = useRef(false);
-  /** A finger sends no mouse moves. */
-  const finger = useRef<Touch>(undefined);
+  const press = useRef<Event>(undefined);
+  function keepPress({ nativeEvent }: SyntheticEvent) {
+    press.current = nativeEvent;
+  }
 
   function decide(
     gesture: Gesture,
@@ -57,7 +43,8 @@ export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers
     hasMoved.current = true;
     if (across <= down && !handlers.onDragOut) {
       current.current = undefined;
-      handOverToCanvas(currentTarget, gesture, finger.current);
+      // The kit never saw the press, since the cards keep it from dragging: it gets it now.
+      if (press.current) currentTarget.closest('.react-flow__node')?.dispatchEvent(press.current);
       return;
     }
     gesture.kind = across > down ? 'swipe' : 'dragOut';
@@ -74,12 +61,10 @@ export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers
   }
 
   return {
-    onTouchStart({ nativeEvent: { changedTouches } }: ReactTouchEvent) {
-      [finger.current] = changedTouches;
-    },
-    onPointerDown({ button, clientX, clientY, timeStamp, pointerType }: PointerEvent) {
+    onMouseDown: keepPress,
+    onTouchStart: keepPress,
+    onPointerDown({ button, clientX, clientY, timeStamp }: PointerEvent) {
       hasMoved.current = false;
-      if (pointerType === 'mouse') finger.current = undefined;
       if (button !== 0 || motion.isBusy()) return;
       current.current = { clientX, clientY, startedAt: timeStamp, kind: 'undecided' };
     },
