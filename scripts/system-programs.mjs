@@ -162,5 +162,6 @@ export function ensureSystemPrograms({ needsBrowser = true } = {}) {
   const what = missing.join(', ');
   if (!system) console.error(`Install with your package manager: ${what}`);
   else if (installOrAdvise(lineFor(system, missing), what)) return;
-  if (missing.some(need => need === 'ffmpeg' || need === 'browser')) process.exit(1);
+  const stillMissing = missingNeeds(name, needsBrowser);
+  if (stillMissing.includes('ffmpeg') || stillMissing.includes('browser')) process.exit(1);
 }
