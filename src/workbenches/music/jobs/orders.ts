@@ -56,6 +56,10 @@ export function musicOrders({ api, media }: Collaborators) {
     lastsMs: preparationLastsMs,
   };
 
+  /** What comes beside the main thing doesn't hold it up: if it can't be had now, a later start fetches it. */
+  const accompany = (url: string, kind?: 'midi' | 'archive') =>
+    media.persistRemoteAudio(url, kind).catch((): MusicAudioRef => ({ assetUrl: url, remoteUrl: url }));
+
   // Orders of earlier versions hold one address.
   const song: OrderKind<string, string | string[], OrderedSong> = {
     name: 'music.song',
@@ -70,7 +74,7 @@ export function musicOrders({ api, media }: Collaborators) {
     async keep(made) {
       const [first = '', second] = [made].flat();
       const audio = await media.persistRemoteAudio(first);
-      return second ? { ...audio, second: await media.persistRemoteAudio(second) } : audio;
+      return second ? { ...audio, second: await accompany(second) } : audio;
     },
   };
 
@@ -82,19 +86,14 @@ export function musicOrders({ api, media }: Collaborators) {
     name: 'music.stems',
     collect: async (taskId, access) => stemFiles(await api.wait(taskId, access)),
     async keep({ tracks, midi, archive }) {
-      /** MIDI and archive don't hold the tracks up: if they can't be had now, a later start fetches them. */
-      const accompany = (url: string, kind: 'midi' | 'archive') =>
-        media.persistRemoteAudio(url, kind).catch(error => {
-          if (tracks.length === 0) throw error;
-          return { assetUrl: url, remoteUrl: url };
-        });
+      const bring = tracks.length > 0 ? accompany : media.persistRemoteAudio;
       return {
         tracks: await mapWithLimit(tracks, tracksAtOnce, async ({ name, url }) => ({
           name,
           audio: await media.persistRemoteAudio(url),
         })),
-        midi: midi ? await accompany(midi, 'midi') : undefined,
-        archive: archive ? await accompany(archive, 'archive') : undefined,
+        midi: midi ? await bring(midi, 'midi') : undefined,
+        archive: archive ? await bring(archive, 'archive') : undefined,
       };
     },
   };

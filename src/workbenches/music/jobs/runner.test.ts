@@ -7,7 +7,7 @@ import { TransportError } from '@/models/transport/errors';
 import { replacePause } from '@/models/transport/pause';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { createPersistentCollection } from '@/storage/collections/persistentCollection';
-import type { CreateSongInput, MusicWork, RemixSongInput } from '../model/musicWork';
+import type { CreateSongInput, MusicAudioRef, MusicWork, RemixSongInput } from '../model/musicWork';
 import { createMusicJobRunner } from './createMusicJobRunner';
 import type { MusicGateway } from './gatewayClient';
 import type { MusicRequest } from './requests';
@@ -111,7 +111,7 @@ test('a song gets its words and its name, is ordered once, and is stored as fini
   expect(ordered[0]?.body).toMatchObject({ lyrics: '[Verse]\n词', extra: { format: 'mp3' } });
 });
 
-test('the second song of an order that brings two is kept as well, once', async () => {
+test('the second song of an order that brings two is kept as well, once, and never holds up the first', async () => {
   const results = ['1.mp3', '1.jpeg', '2.mp3', '2.jpeg'].map(name => ({ url: `https://maker.test/${name}` }));
   const { runner, store } = openPage(openDisk(), { wait: async () => ({ ...done, results }) });
   const id = await runner.startCreate({ ...wish, model: 'suno-v5', title: '夜', lyrics: '词' });
@@ -124,6 +124,28 @@ test('the second song of an order that brings two is kept as well, once', async 
   );
   expect(store.list()).toHaveLength(2);
   expect(store.get(id)?.audio).not.toHaveProperty('second');
+
+  const media = {
+    persistRemoteAudio: async (url: string) => {
+      if (url.endsWith('2.mp3')) throw new Error('HTTP 404');
+      return { assetUrl: 'asset://1.mp3' };
+    },
+    asMp3: async (audio: MusicAudioRef) => audio,
+    stretchAudio: async (audio: MusicAudioRef) => audio,
+    async analyzeAudio({ assetUrl }: MusicAudioRef) {
+      if (!assetUrl.startsWith('asset:')) throw new Error('unplayable');
+      return { durationSec: 120 };
+    },
+  };
+  const page = openPage(openDisk(), { wait: async () => ({ ...done, results }), media });
+  const first = await page.runner.startCreate({ ...wish, model: 'suno-v5', title: '夜', lyrics: '词' });
+  await page.runner.settled(first);
+  expect(page.store.list().map(({ status, audio }) => [status, audio?.assetUrl])).toEqual(
+    expect.arrayContaining([
+      ['done', 'asset://1.mp3'],
+      ['done', 'https://maker.test/2.mp3'],
+    ]),
+  );
 });
 
 test('nothing is ordered for a song that the disk doesn’t take, at the start or later', async () => {

@@ -1,6 +1,7 @@
 import { firstCharacters } from '@/common/characters';
 import { errorMessage } from '@/common/errors';
 import { wrapError } from '@/models/transport/wrapError';
+import type { SoundAnalysis } from '../media/tempo/analyzeAudio';
 import { randomCover } from '../model/covers';
 import { isCreateEngine } from '../model/engines';
 import type {
@@ -160,7 +161,7 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
 /** The second song of an order becomes a work of its own. It has the same id however often the step is taken up. */
 async function addSecond(run: SongRun, audio: MusicAudioRef): Promise<void> {
   const { job, phase, ...song } = checkpoint(run);
-  const { durationSec, bpm } = await run.media.analyzeAudio(audio);
+  const { durationSec, bpm } = await run.media.analyzeAudio(audio).catch((): SoundAnalysis => ({}));
   const own = { id: `${run.id}_2`, createdAt: run.now(), cover: randomCover(run.rand) };
   await run.store
     .put({ ...song, ...own, status: 'done', audio, durationSec, bpm })
