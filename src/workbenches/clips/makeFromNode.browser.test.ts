@@ -1,5 +1,5 @@
 import { node } from '@tests/builders/canvas';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
@@ -21,12 +21,14 @@ function enter(id: string) {
 function cut() {
   let finish = () => {};
   const done = new Promise<void>(resolve => (finish = resolve));
+  const begin = vi.fn();
   const made = makeFromNode('film', async whenBack => {
+    begin();
     await done;
     await whenBack('视频裁剪', 'cut');
     addMadeMedia('film', [{ kind: 'video', path: '/piece.mp4', feature: '视频裁剪', prompt: '' }]);
   });
-  return { finish, made };
+  return { finish, made, begin };
 }
 
 test('what is made from a node waits until the user is back in its project, and is a step there', async () => {
@@ -45,14 +47,14 @@ test('what is made from a node waits until the user is back in its project, and 
   expect(openDocument.nodeIds).toEqual(['film']);
 });
 
-test('nothing comes of a node that was deleted meanwhile', async () => {
+test.each([false, true])('a node was deleted meanwhile, and is there again: %s', async isBack => {
   enter('first');
-  const { finish, made } = cut();
-  // The work has seen its node.
-  await new Promise(resolve => setTimeout(resolve));
+  const { finish, made, begin } = cut();
+  await vi.waitFor(() => expect(begin).toHaveBeenCalled());
   onDeleteNodes(['film']);
   await new Promise(resolve => setTimeout(resolve));
+  if (isBack) undoRouter.handleUndo();
   finish();
   await made;
-  expect(openDocument.nodes).toEqual([]);
+  expect(openDocument.nodes).toHaveLength(isBack ? 2 : 0);
 });

@@ -1,3 +1,4 @@
+import { openDocument } from '@/canvas/model/openDocument';
 import { newTimedId } from '@/common/recordId';
 import { toast } from '@/kit/dialogs/toast';
 import { type NodeWorkKind, startNodeWork } from '@/projects/nodeWork';
@@ -19,7 +20,8 @@ export function makeFromNode(nodeId: string, make: (whenBack: WhenBack) => Promi
     make(async (made, id) => {
       if (leftOriginProject(originId)) toast.success(`${made}已完成，回到原项目后会放到画布上`, { id });
       await whenPresent().catch(() => {
-        throw new Error('原节点已不在画布上');
+        // An undo may have brought the node back.
+        if (leftOriginProject(originId) || !openDocument.node(nodeId)) throw new Error('原节点已不在画布上');
       });
     }),
   ).ended;
