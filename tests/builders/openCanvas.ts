@@ -153,7 +153,7 @@ export function openCanvas(nodes: CanvasNode[] = [], connections: CanvasConnecti
     duplicate(id: string, options?: CopyOptions): string[] {
       const { nodes, connections } = document;
       const copies = copyRelatedSubgraph(
-        id,
+        [id],
         nodes,
         connections,
         () => newId('copy'),

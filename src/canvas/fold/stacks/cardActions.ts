@@ -99,7 +99,7 @@ export function extractCopy(deckId: string, cardId: string): void {
   if (!found) return;
   const { nodes, host, card, cardIds, label } = found;
   const copies = copyRelatedSubgraph(
-    cardId,
+    [cardId],
     nodes,
     openDocument.connections,
     createNewNodeId,

@@ -5,25 +5,26 @@ import { addToCanvas } from './addNodes';
 import { createNewConnectionId, createNewNodeId } from './ids';
 import { selectNodes } from './selectNodes';
 
-/** Puts a copy of a node, or of a group with its members, on the canvas and selects it. Answers the copy's id. */
+/** Puts copies of nodes, and of groups with their members, on the canvas and selects them. Answers the first copy's id. */
 export function onDuplicate(
-  nodeId: string,
+  nodeIds: string | readonly string[],
   options: CopyOptions = { scope: 'self', keepExternalInputs: true, keepFoldStacks: true },
 ): string | undefined {
   const { nodes, connections } = openDocument;
+  const originals = [nodeIds].flat();
   const copies = copyRelatedSubgraph(
-    nodeId,
+    originals,
     nodes,
     connections,
     createNewNodeId,
     createNewConnectionId,
     options,
   );
-  const copyId = copies?.idMap.get(nodeId);
-  if (!copies || !copyId) return undefined;
+  if (!copies) return undefined;
   // A copy alone is mentioned by nobody, and starts without a name.
   const named = copies.nodes.length > 1 ? nameCopies(copies, nodes, nodes) : copies.nodes;
   if (!addToCanvas({ nodes: named, connections: copies.connections })) return undefined;
-  selectNodes([copyId]);
-  return copyId;
+  const copyIds = originals.flatMap(id => copies.idMap.get(id) ?? []);
+  selectNodes(copyIds);
+  return copyIds[0];
 }

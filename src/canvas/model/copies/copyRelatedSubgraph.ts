@@ -29,9 +29,9 @@ export interface CopiedNodes {
 
 const depths: Record<CopyScope, number> = { self: 0, direct: 1, related: Number.POSITIVE_INFINITY };
 
-/** The root, what feeds it within the scope, and the members of every group among them. */
+/** The roots, what feeds them within the scope, and the members of every group among them. */
 function selectRelated(
-  rootId: string,
+  rootIds: readonly string[],
   nodes: readonly CanvasNode[],
   connections: readonly CanvasConnection[],
   maxDepth: number,
@@ -46,7 +46,7 @@ function selectRelated(
     depthOf.set(id, depth);
     reached.push(id);
   };
-  reach(rootId, 0);
+  for (const id of rootIds) reach(id, 0);
   for (const id of reached) {
     const depth = depthOf.get(id) as number;
     for (const child of children.get(id) ?? []) reach(child.id, depth);
@@ -55,9 +55,9 @@ function selectRelated(
   return new Set(depthOf.keys());
 }
 
-/** Duplicates a node, with as much of what feeds it as asked for. Null when the node doesn't exist. */
+/** Duplicates nodes, with as much of what feeds them as asked for. Null when none of them exists. */
 export function copyRelatedSubgraph(
-  rootId: string,
+  rootIds: readonly string[],
   nodes: CanvasNode[],
   connections: readonly CanvasConnection[],
   makeNodeId: () => string,
@@ -71,11 +71,11 @@ export function copyRelatedSubgraph(
     keepExternalInputs,
     rootLabel,
   } = options;
-  const selected = selectRelated(rootId, nodes, connections, depths[scope]);
+  const selected = selectRelated(rootIds, nodes, connections, depths[scope]);
   const byId = nodesById(nodes);
   if (keepFoldStacks)
-    for (const rootId of [...selected])
-      for (const id of expandFoldMembers(byId.get(rootId), byId)) selected.add(id);
+    for (const hostId of [...selected])
+      for (const id of expandFoldMembers(byId.get(hostId), byId)) selected.add(id);
   const originals = nodes.filter(({ id }) => selected.has(id));
   if (originals.length === 0) return null;
 
@@ -95,7 +95,7 @@ export function copyRelatedSubgraph(
       {
         ...(keepFoldStacks && copyFoldMarks(node.data as CanvasNodeData, offset, idMap)),
         duplicateOf: node.id,
-        ...(node.id === rootId && rootLabel !== undefined && { label: rootLabel }),
+        ...(rootIds.includes(node.id) && rootLabel !== undefined && { label: rootLabel }),
       },
     );
     const isFolded = Boolean(data.foldedInto || data.foldGroupOf);

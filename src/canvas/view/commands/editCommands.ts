@@ -43,7 +43,7 @@ export const editCommands = {
     label: '创建副本',
     icon: CopyPlus,
     changesCanvas: true,
-    run: ({ node }) => node && onDuplicate(node.id),
+    run: () => onDuplicate(openDocument.selectedNodeIds),
   },
   delete: {
     id: 'delete',
