@@ -12,7 +12,6 @@ import type {
   ComicVoiceTask,
 } from '../records';
 import { assetDraftOf, withAssetEdit, withNewAsset, withoutAsset } from './references/assetEdits';
-import { sheetSourceOf } from './sheets/sheetSource';
 import { sheetWork } from './sheets/sheetWork';
 import { buildVoiceSegments, spokenAs, voiceLinesOf } from './voiceSegments';
 import { speakPage, type VoiceServices } from './voices/speakPage';
@@ -134,11 +133,10 @@ describe('the cast', () => {
 
   test('a sheet that isn’t taken any more isn’t collected either, when the next one is ordered', () => {
     const task = { taskId: 't', startedAt: 0, pollType: 'gateway-image' as const, model: 'm' };
-    const source = sheetSourceOf(asset, comic);
-    const meta = { ...comic.meta, styleId: 'other' };
-    const data = { comic: { ...comic, meta, assets: [{ ...asset, task }] } };
-    const patch = sheetWork.merge(data, { assetId: 'a', image: 'late', source });
-    expect(patch?.comic).toMatchObject({ assets: [asset] });
+    const chosen = { ...asset, image: 'chosen' };
+    const data = { comic: { ...comic, assets: [{ ...chosen, task }] } };
+    const patch = sheetWork.merge(data, { assetId: 'a', image: 'late', source: asset });
+    expect(patch?.comic).toMatchObject({ assets: [chosen] });
     expect(patch).not.toHaveProperty('comic.assets.0.task');
   });
 
@@ -147,16 +145,14 @@ describe('the cast', () => {
       comic: { ...comic, assets: [{ ...asset, ...changed }] },
     });
     const land = (changed: Partial<ComicAsset>) => {
-      const source = sheetSourceOf(asset, comic);
-      const outcome = { assetId: 'a', image: 'late', source, isMissed: true };
+      const outcome = { assetId: 'a', image: 'late', source: asset, isMissed: true };
       const [{ image, history = [] } = asset] = readComic(sheetWork.merge(data(changed), outcome)).assets;
       return [image, ...history.map(earlier => earlier.image)];
     };
-    expect([{}, { aspectRatio: '16:9' }, { image: 'chosen' }, { description: '蓝雨衣' }].map(land)).toEqual([
+    expect([{}, { description: '蓝雨衣' }, { image: 'chosen' }].map(land)).toEqual([
       ['late', 'old'],
       ['late', 'old'],
       ['chosen', 'late'],
-      ['old', 'late'],
     ]);
   });
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createComicProject } from '../project/comicProject';
+import { createComicProject, readComic } from '../project/comicProject';
+import { pageEditDraft, withPageEdit } from '../project/pageEdit';
 import type { ComicPage, ComicProject } from '../records';
 import { exportedPages, pageFileName } from './exportedComic';
 import { logTime } from './logs/logTime';
@@ -68,6 +69,15 @@ test('a cleaned picture doesn’t replace one that came meanwhile', () => {
   const after = watermarkWork.merge(data as never, outcome('a'))?.comic as ComicProject;
   expect(after.pages[0]).toMatchObject({ image: 'clean', history: [replaced] });
   expect(watermarkWork.merge(data as never, outcome('b'))).toBeUndefined();
+
+  // It is made from what the marked one was: with its former words, the page isn't to be drawn again.
+  const comic = readComic({ comic: comicOf([page('a', 1, { image: 'marked', status: 'done' })]) });
+  const [drawn] = comic.pages as [ComicPage];
+  const edited = withPageEdit(drawn, { ...pageEditDraft(drawn), scene: '山上' });
+  const cleaned = readComic(watermarkWork.merge({ comic: { ...comic, pages: [edited] } }, outcome('a')));
+  const pages = cleaned.pages.map(now => ({ ...now, storyboard: drawn.storyboard }));
+  expect(cleaned.pages[0]?.status).toBe('stale');
+  expect(readComic({ comic: { ...cleaned, pages } }).pages[0]?.status).toBe('done');
 });
 
 test('times are told by the clock, and by their day when that is over', () => {

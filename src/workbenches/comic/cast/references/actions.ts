@@ -13,7 +13,7 @@ import { comicParts, findComicRun } from '../../project/runs';
 import type { ComicAsset, ComicProject, ComicSheetVersion } from '../../records';
 import { drawAddedAsset } from '../sheetBatch';
 import { drawSheet } from '../sheets/drawSheet';
-import { shownSource } from '../sheets/sheetSource';
+import { sheetInputsOf } from '../sheets/sheetSource';
 import {
   type AssetDraft,
   withAssetEdit,
@@ -86,7 +86,7 @@ export function restoreSheet(nodeId: string, asset: ComicAsset, version: ComicSh
     withPicture(
       comic,
       asset.id,
-      { image, libraryAssetId, drawnFrom: drawnFrom && shownSource(asset, comic) },
+      { image, libraryAssetId, drawnFrom: drawnFrom && sheetInputsOf(asset, comic) },
       version,
     );
   confirmChange(nodeId, change, () => void patchComic(nodeId, change));

@@ -11,7 +11,7 @@ import { maskErrorText } from '../../project/maskErrorText';
 import { comicParts, startComicRun, wishOf } from '../../project/runs';
 import type { ComicAsset, ComicPlace } from '../../records';
 import { comicPromptSet } from '../../story/promptSet';
-import { isSheetOutdated, sheetSourceOf, shownSource } from './sheetSource';
+import { isSheetOutdated, sheetInputsOf } from './sheetSource';
 import { type SheetOutcome, sheetWork } from './sheetWork';
 
 export const lacksSheet = ({ image }: Pick<ComicAsset, 'image'>): boolean => !image?.trim();
@@ -47,9 +47,8 @@ export async function drawSheet(
       const comic = readComic(await whenPresent());
       const asset = comic.assets.find(({ id }) => id === assetId);
       if (!asset || (onlyOpen && !lacksSheet(asset) && !isSheetOutdated(asset, comic))) return;
-      const { image: replaced, ...facts } = sheetSourceOf(asset, comic);
-      const source = { image: replaced, ...(!onlyOpen && facts) };
-      const inputs = shownSource(asset, comic);
+      const source = { image: asset.image?.trim() };
+      const inputs = sheetInputsOf(asset, comic);
       const awaited =
         isResumed || isMadeFrom(asset.task?.drawnFrom ?? inputs, inputs) ? asset.task : undefined;
       let drawnFrom = awaited?.drawnFrom ?? inputs;

@@ -5,12 +5,12 @@ import { missingPicture } from '../../project/madeFrom';
 import { comicWork } from '../../project/patch';
 import { withVersion } from '../../project/versions';
 import type { ComicAsset, ComicLogEntry } from '../../records';
-import { isStillSource, type SheetSource, sheetSourceOf, withSheet } from './sheetSource';
+import { withSheet } from './sheetSource';
 
 export interface SheetOutcome {
   assetId: string;
-  /** The asset as it was when the sheet was ordered. One that has changed since keeps the sheet among its earlier ones. */
-  source?: Partial<SheetSource>;
+  /** The asset as it was when the sheet was ordered. One with another picture since keeps the sheet among its earlier ones. */
+  source?: Pick<ComicAsset, 'image'>;
   image?: string;
   drawnFrom?: ComicAsset['drawnFrom'];
   /** The order of the picture; null when nobody needs to ask for it any more. */
@@ -25,7 +25,7 @@ export interface SheetOutcome {
 /** Draws reference sheets. */
 export const sheetWork = comicWork<SheetOutcome>({
   name: 'comic.sheet',
-  merge(comic, { assetId, source = {}, image, drawnFrom, task, isMissed, logs, seen }) {
+  merge(comic, { assetId, source, image, drawnFrom, task, isMissed, logs, seen }) {
     let isTaken = false;
     let first: ComicAsset | undefined;
     const assets = mapList(comic.assets, asset => {
@@ -35,7 +35,7 @@ export const sheetWork = comicWork<SheetOutcome>({
       }
       if (!image && task === undefined) return asset;
       if (!image) return withoutUndefined({ ...asset, task: task ?? undefined });
-      isTaken = isStillSource(source, sheetSourceOf(asset, comic));
+      isTaken = !source || (source.image ?? '') === (asset.image?.trim() ?? '');
       if (!isTaken) {
         const history = withVersion(asset.history, '生成', { image, drawnFrom });
         return withoutUndefined({ ...asset, task: undefined, history });

@@ -13,10 +13,11 @@ export const watermarkWork = comicWork<CleanedOutcome>({
   name: 'comic.watermark',
   merge: ({ pages, logs }, { page: cleaned, logs: news }) => ({
     logs: addComicLogs(logs, news),
-    pages: mapList(pages, page =>
-      page.id === cleaned?.id && page.image === cleaned.replaced.image
-        ? { ...page, image: cleaned.image, history: [cleaned.replaced, ...page.history] }
-        : page,
-    ),
+    pages: mapList(pages, page => {
+      if (page.id !== cleaned?.id || page.image !== cleaned.replaced.image) return page;
+      const { image, replaced } = cleaned;
+      const history = [replaced, ...page.history];
+      return { ...page, image, madeFrom: page.madeFrom && { ...page.madeFrom, image }, history };
+    }),
   }),
 });
