@@ -39,21 +39,29 @@ const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
   link: output?.sourceUrl ?? '',
 });
 
-/** The typed text is a draft until it is saved. It gives way to the text that a run writes. */
+/**
+ * The typed text is a draft until it is saved. It gives way to the text that a run writes, or that an earlier voice or film
+ * brings back, and can be had again.
+ */
 export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
   const saved = draftOf(output);
-  const [kept, keep] = useDraft(`koubo/${currentProject()?.id}/${nodeId}`, { saved, draft: saved });
+  const place = `${currentProject()?.id}/${nodeId}`;
+  const [kept, keep] = useDraft(`koubo/${place}`, { saved, draft: saved });
+  const [replaced, setReplaced] = useDraft(`koubo-replaced/${place}`, '');
   // A title that a run has only derived doesn't outdo one that was typed meanwhile.
   const typedTitle = output?.titleAuto && kept.draft.title !== kept.saved.title && kept.draft.title;
   const isCurrent = isEqual(kept.saved, saved);
   const draft = isCurrent ? kept.draft : { ...saved, ...(typedTitle && { title: typedTitle }) };
   const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
-  // An earlier film can bring back its script, and must not bring back the draft that was typed over that.
-  const giveWay = useEffectEvent(() => change({}));
+  // Were its own script brought back later, the draft that was typed over that would come too.
+  const giveWay = useEffectEvent(() => {
+    if (kept.draft.text !== saved.text) setReplaced(kept.draft.text);
+    change({});
+  });
   useEffect(() => {
     if (!isCurrent) giveWay();
   }, [isCurrent]);
-  return [draft, change] as const;
+  return [draft, change, replaced, setReplaced] as const;
 }
 
 /** Stands where the script is written, and where it would be paid for. */
@@ -76,10 +84,8 @@ export function KouboScriptStep() {
   const modelId = useKoubo(({ params }) => params.script?.modelId);
   const models = useTextModelChoice('kouboRewrite');
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).scriptPresets);
-  const [draft, change] = useScriptDraft(nodeId, output);
+  const [draft, change, replaced, setReplaced] = useScriptDraft(nodeId, output);
   const { text, title, link } = draft;
-  /** The text that a rewriting or an extraction replaces. */
-  const [replaced, setReplaced] = useDraft(`koubo-replaced/${currentProject()?.id}/${nodeId}`, '');
   const [mode, setMode] = useState<Mode>('manual');
   const [startedMode, setStartedMode] = useState<Mode>();
 

@@ -13,4 +13,8 @@ test('a script that comes back with its film stands there as it was saved, witho
   await shown.rerender(script('第二稿'));
   await shown.rerender(script('第一稿'));
   expect(shown.result.current[0].text).toBe('第一稿');
+  // What wasn't saved can be had again.
+  await shown.act(() => shown.result.current[1]({ text: '没有保存' }));
+  await shown.rerender(script('第二稿'));
+  expect(shown.result.current[2]).toBe('没有保存');
 });
