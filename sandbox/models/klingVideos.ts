@@ -50,6 +50,21 @@ const routes: Record<string, z.ZodType<KlingBody>> = {
       ({ multi_prompt: shots, duration }) =>
         !shots || shots.reduce((sum, shot) => sum + Number(shot.duration), 0) === Number(duration),
       "multi_prompt: the shots don't add up to the duration",
+    )
+    .refine(
+      ({ model_name, sound, video_list }) =>
+        sound !== 'on' || (model_name !== 'kling-video-o1' && !video_list),
+      'sound: only "off" beside a video, and with this model',
+    )
+    .refine(
+      ({ image_list = [], video_list = [] }) =>
+        video_list.length <= 1 && image_list.length <= (video_list.length > 0 ? 4 : 7),
+      'image_list: at most 7 images, or 4 and a video',
+    )
+    .refine(
+      ({ prompt = '', multi_prompt = [] }) =>
+        ![prompt, ...multi_prompt.map(shot => shot.prompt)].some(text => /@(图片|视频)\d/.test(text)),
+      'prompt: references are named <<<image_1>>>',
     ),
 };
 

@@ -1,5 +1,5 @@
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelFlags';
 import { storyboardDuration, storyboardQualifies } from '@/generation/shots/storyboard';
 import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
 import type { ConsoleState } from '../records';
@@ -11,7 +11,7 @@ type Choice = Pick<ConsoleState, 'modelId' | 'taskType' | 'omniStoryboardShots'>
 
 /** An applied storyboard is as long as its shots, whatever was chosen before. */
 const storyboardSecondsOf = ({ modelId, omniStoryboardShots: shots }: Choice): number | undefined =>
-  isKlingOmniModel(modelId) && storyboardQualifies(shots) ? storyboardDuration(shots) : undefined;
+  takesStoryboard(modelId) && storyboardQualifies(shots) ? storyboardDuration(shots) : undefined;
 
 /** The settings with which a run goes out. */
 export function sentConfigOf(state: Choice & Pick<ConsoleState, 'config'>): ConsoleState['config'] {

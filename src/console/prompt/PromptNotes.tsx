@@ -1,5 +1,5 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
-import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelFlags';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { storyboardQualifies } from '@/generation/shots/storyboard';
 import type { ConsoleState } from '../records';
@@ -33,7 +33,7 @@ export function LengthCounter({ length, limit }: { length: number; limit: number
 }
 
 function hintOf({ modelId, config, omniStoryboardShots: shots }: ConsoleState): string {
-  if (isKlingOmniModel(modelId) && storyboardQualifies(shots)) {
+  if (takesStoryboard(modelId) && storyboardQualifies(shots)) {
     return `将按已应用的 ${shots.length} 个分镜生成，修改内容请打开「分镜」`;
   }
   const voices = modelId === 'kling-v2-6' ? (config.klingVoiceIds ?? []) : [];

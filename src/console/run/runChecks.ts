@@ -3,7 +3,7 @@ import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { RunEvaluation } from '@/generation/checks/validateRunInputs';
 import { evaluateInputs } from '@/generation/plan/lacks';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
-import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelFlags';
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { toast } from '@/kit/dialogs/toast';
 import type { ConsoleState } from '../records';
@@ -25,7 +25,7 @@ const hasPromptText = (state: ConsoleState, references: References): boolean =>
 
 const hasPromptInput = (state: ConsoleState, references: References): boolean =>
   hasPromptText(state, references) ||
-  (state.omniStoryboardShots.length > 0 && isKlingOmniModel(state.modelId)) ||
+  (state.omniStoryboardShots.length > 0 && takesStoryboard(state.modelId)) ||
   state.activeQuickFunctionId !== null ||
   hasActiveSettings(state);
 

@@ -1,4 +1,4 @@
-import { isKlingOmniModel } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelFlags';
 import { MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import { CameraMovementDesigner } from '../movement/CameraMovementDesigner';
 import { setPrompt } from '../prompt/controller';
@@ -34,7 +34,7 @@ function ConsoleStoryboard() {
 /** The console's chips for the camera of a video: its movement, and its shots where the model takes several. */
 export function ShotActions() {
   const isVideo = useConsole(state => state.mode === 'VIDEO' && state.taskType !== 'LIP_SYNC');
-  const takesShots = useConsole(state => isKlingOmniModel(state.modelId));
+  const takesShots = useConsole(state => takesStoryboard(state.modelId));
   if (!isVideo) return null;
   return (
     <>

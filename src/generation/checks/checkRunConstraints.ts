@@ -94,7 +94,11 @@ const klingOmni: Check = run => {
     return `「${activeModel?.name}」最长 ${longest} 秒，分镜合计 ${seconds} 秒，请先缩短分镜`;
   // A press on the empty console is no mistake that needs telling.
   if (!finalPrompt.trim() && images + videos === 0 && omniStoryboardShots.length === 0) return '';
-  return images + videos > 12 ? 'Kling Omni 最多支持 12 个参考素材（图片 + 视频）' : undefined;
+  const { maxReferenceImages = 0, maxImagesPlusVideos = 0 } = activeModel?.config ?? {};
+  const mostImages = videos > 0 ? maxImagesPlusVideos - 1 : maxReferenceImages;
+  return videos > 1 || images > mostImages
+    ? `「${activeModel?.name}」最多支持 ${maxReferenceImages} 张参考图，或 ${maxImagesPlusVideos - 1} 张参考图和 1 个参考视频`
+    : undefined;
 };
 
 const parloSeedance: Check = ({ modelId, activeModel, taskType, images, videos, audios }) => {

@@ -98,7 +98,7 @@ describe('the last check', () => {
     ['viduq3', 'MULTI_REF', [0], {}, '至少需要 1 张图片'],
     ['qwen-image-edit-2509', 'IMG2IMG', [0], {}, '千问图像编辑仅支持图生图，请先添加 1 张参考图'],
     ['kling-v3-omni', 'IMG2VID', [0], { finalPrompt: ' ' }, ''],
-    ['kling-v3-omni', 'IMG2VID', [12, 1], {}, '最多支持 12 个参考素材'],
+    ['kling-v3-omni', 'IMG2VID', [12, 1], {}, '最多支持 7 张参考图'],
     [
       'kling-video-o1',
       'IMG2VID',

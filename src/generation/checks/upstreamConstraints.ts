@@ -71,7 +71,9 @@ export function videoProblem(request: ConstrainedRequest, limits: UpstreamConstr
     countProblem('参考图片', imageCount, limits.refImages) ??
     countProblem('参考视频', videoCount, limits.refVideos) ??
     countProblem('参考音频', audioCount, limits.refAudios) ??
-    countProblem('参考图与参考视频合计', imageCount + videoCount, limits.refImagesPlusVideos)
+    (videoCount > 0
+      ? countProblem('参考图与参考视频合计', imageCount + videoCount, limits.refImagesPlusVideos)
+      : undefined)
   );
 }
 

@@ -91,7 +91,11 @@ function excessOfClips(medium: '视频' | '音频', count: number, max = Infinit
 function excessTogether(inputs: RunInputs): string | false {
   const { maxImagesPlusVideos: max = Infinity } = inputs;
   const count = inputs.activeImageCount + inputs.activeVideoCount;
-  return count > max && `的参考图与参考视频合计最多 ${max} 个，当前 ${count} 个，请移除多余的`;
+  return (
+    inputs.activeVideoCount > 0 &&
+    count > max &&
+    `的参考图与参考视频合计最多 ${max} 个，当前 ${count} 个，请移除多余的`
+  );
 }
 
 /** Whether the prompt and the references are what the task needs. Cheap enough to ask at every key press. */

@@ -5,6 +5,7 @@ import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { resolveTextProtocol, stripParloPrefix } from '@/models/text/catalogue/models';
 import { mostTokens } from '@/models/text/protocols/protocol';
+import { splitThinking } from '../results/splitThinking';
 import { pick } from './pick';
 
 export interface TextRoute {
@@ -38,11 +39,19 @@ export function resolveTextGenerationRoute(
   return kind ? { kind, upstreamModel, thinking } : { kind: 'chat', upstreamModel, thinking, noExtraBody };
 }
 
-/** Answers the whole text. `onUpdate` hears the text so far after every piece. */
-export function generateText(
+/**
+ * Answers the whole text, without the model's reasoning, which would be paid for as a prompt. `onUpdate` hears the text so
+ * far after every piece.
+ */
+export async function generateText(
   params: GenerationParams,
   { onUpdate }: { onUpdate?: (text: string) => void } = {},
 ): Promise<string> {
+  const text = await askForText(params, said => onUpdate?.(splitThinking(said).answer));
+  return splitThinking(text).answer;
+}
+
+function askForText(params: GenerationParams, onUpdate: (text: string) => void): Promise<string> {
   const { kind, upstreamModel, thinking, noExtraBody, apiPath } = resolveTextGenerationRoute(params.model);
   const call = {
     ...pick(params, 'apiKey', 'apiEndpoint', 'order', 'debugResultId'),

@@ -8,7 +8,7 @@ import { builtInPromptTables } from '../prompt/builtInOptions';
 import { joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
-import { resolveShots } from '../shots/storyboard';
+import { resolveShots, storyboardDuration, storyboardQualifies } from '../shots/storyboard';
 import { settleTask } from './lacks';
 import { buildRunNodeData, framesFirst, lookTemplateIds, referencedNodeIds } from './record';
 import type { Looks, RunPlan, RunWish } from './records';
@@ -27,7 +27,7 @@ function shownLooks({ mode, looks = {} }: RunWish): Looks {
  * way to start one asks here.
  */
 export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
-  const { mode, settings, library = [], prompts = builtInPromptTables } = wish;
+  const { mode, library = [], prompts = builtInPromptTables } = wish;
   const takesMedia = mode === 'IMAGE' || mode === 'VIDEO';
   const focusCrops = takesMedia ? wish.focusCrops : undefined;
   const looks = shownLooks(wish);
@@ -42,6 +42,11 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
     nameInShot,
   );
 
+  // Sent one by one, they decide the length of the whole.
+  const settings = storyboardQualifies(shots)
+    ? { ...wish.settings, duration: storyboardDuration(shots) }
+    : wish.settings;
+
   const regions = (focusCrops && wish.regionHint) || describeRegions(references.images, focusCrops);
   const additionalPrompt = [composeStylePrompt({ ...looks, prompts }), regions].filter(Boolean).join(', ');
   const decorations = { ...looks.prefixSuffix, additionalPrompt };
@@ -51,6 +56,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
     buildRunNodeData(
       {
         ...wish,
+        settings,
         taskType,
         looks,
         prompts,

@@ -77,6 +77,7 @@ it.each([
   ['a<think', '<think', 'a', true],
   ['<think>', '', '', true],
   ['answer</THINK>', '', 'answer', false],
+  ['plan</think>\nanswer', 'plan', 'answer', true],
   ['<thinking-cap>red</thinking-cap>', '', '<thinking-cap>red</thinking-cap>', false],
 ])('splits %s', (text, reasoning, answer, hasThinking) => {
   expect(splitThinking(text)).toEqual({ reasoning, answer, hasThinking });

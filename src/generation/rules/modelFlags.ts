@@ -1,6 +1,8 @@
 import type { CatalogModelConfig } from '../catalogue/modelCatalog';
 
 export const isKlingOmniModel = (id: string) => id === 'kling-video-o1' || id === 'kling-v3-omni';
+/** Takes a storyboard, each shot with its own words and length. */
+export const takesStoryboard = (id: string) => id === 'kling-v3-omni';
 export const isArkSeedanceModel = (id: string) => id.startsWith('volcengine-seedance-');
 export const isParloSeedanceModel = (id: string) => id.startsWith('parlo-seedance-');
 export const isDoubaoSeedanceModel = (id: string) => id.startsWith('doubao-seedance-');

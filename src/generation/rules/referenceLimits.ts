@@ -75,8 +75,9 @@ export const multiReferenceVideos = (modelId: string): number =>
 function imageToVideoLimits(context: ModelContext): ReferenceLimits {
   const { modelId: id, config } = context;
   if (isArkSeedanceModel(id)) return seedanceReferenceLimits(config);
-  const together = isKlingOmniModel(id) ? config?.maxImagesPlusVideos : undefined;
-  return together ? limits(together, together) : limits(getImageToVideoMaxImages(id));
+  return isKlingOmniModel(id)
+    ? limits(config?.maxReferenceImages, config?.maxReferenceVideos)
+    : limits(getImageToVideoMaxImages(id));
 }
 
 /** How many references of each kind a task of a model takes. */

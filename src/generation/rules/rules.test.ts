@@ -100,7 +100,7 @@ it.each<[string, TaskType, Counts]>([
   ['parlo-seedance-2-5', 'IMG2VID', [1, 0, 0]],
   ['parlo-seedance-2-5', 'VIDEO_EDIT', [30, 10, 10]],
   ['volcengine-seedance-2', 'IMG2VID', [9, 3, 3]],
-  ['kling-video-o1', 'IMG2VID', [12, 12, 0]],
+  ['kling-video-o1', 'IMG2VID', [7, 1, 0]],
   ['parlo-omni-flash', 'IMG2VID', [3, 0, 0]],
   ['parlo-wan-2-6', 'MULTIMODAL', [5, 3, 0]],
   ['parlo-wan-2-7', 'VIDEO_EXTEND', [0, 1, 1]],

@@ -101,7 +101,7 @@ interface ReferenceOptions {
   maxReferenceImages?: number;
   maxReferenceVideos?: number;
   maxReferenceAudios?: number;
-  /** Pictures and films share their slots. */
+  /** Pictures and films share their slots, where a film goes along. */
   maxImagesPlusVideos?: number;
   supportsMultiReference?: boolean;
   /** Allows reference videos, also those of the type "base". */

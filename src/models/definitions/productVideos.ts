@@ -75,8 +75,8 @@ const kling = (
     referenceImageType: 'singleOrFirstLast',
   });
 
-/** Takes images and videos together, with or without any. */
-const klingOmni = (id: string, name: string, longest: number) =>
+/** Takes seven images, or four and a video, with or without any. */
+const klingOmni = (id: string, name: string, longest: number, supportsSound: boolean) =>
   video({
     sends: ownRequest,
     onePictureTask: 'IMG2VID',
@@ -89,11 +89,12 @@ const klingOmni = (id: string, name: string, longest: number) =>
     supportedModes: ['std', 'pro'],
     defaultMode: 'pro',
     referenceImageType: 'multiRef',
-    maxReferenceImages: 12,
-    maxImagesPlusVideos: 12,
+    maxReferenceImages: 7,
+    maxReferenceVideos: 1,
+    maxImagesPlusVideos: 5,
     supportsReferenceVideo: true,
     supportsKeepOriginalSound: true,
-    supportsSound: true,
+    supportsSound,
   });
 
 const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: boolean) =>
@@ -221,6 +222,6 @@ export const productVideos = videoTable(
   kling({ id: 'kling-v3', name: '可灵 3.0', supportsSound: true }, secondsBetween(3, 15)),
   kling({ id: 'kling-v2-6', name: '可灵 2.6', supportsSound: true, supportsVoice: true }, [5, 10]),
   kling({ id: 'kling-v2-5-turbo', name: '可灵 2.5 Turbo' }, [5, 10]),
-  klingOmni('kling-v3-omni', '可灵 3.0 Omni', 15),
-  klingOmni('kling-video-o1', '可灵 O1', 10),
+  klingOmni('kling-v3-omni', '可灵 3.0 Omni', 15, true),
+  klingOmni('kling-video-o1', '可灵 O1', 10, false),
 );

@@ -1,6 +1,4 @@
-import { getParloEndpoint } from '@/account/apiConfig';
-import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
-import { requestTextCompletion } from '@/models/text/requestTextCompletion';
+import { askTextModel } from '@/generation/panels/askTextModel';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderKind } from '@/orders/records';
 import type { ImageToolRun } from './records';
@@ -32,21 +30,16 @@ export async function readAnnotationInstructions(
   annotatedImage: string,
   paidOrder: PaidOrder,
 ): Promise<string[]> {
-  const apiKey = requireGatewayKey();
   if (!annotatedImage) throw new Error('标注截图为空');
   const photo = { type: 'image', url: annotatedImage, name: '带修改标注的照片', fileType: 'image' } as const;
-  const answer = await requestTextCompletion(
-    [{ role: 'user', content: readingPrompt(order), attachments: [photo] }],
-    {
-      apiKey,
-      apiEndpoint: getParloEndpoint(),
-      model: order.textModelId?.trim() ?? '',
-      featureKey: 'tool.retouch',
-      temperature: 0.2,
-      maxTokens: 800,
-      order: paidOrder,
-    },
-  );
+  const answer = await askTextModel({
+    user: readingPrompt(order),
+    attachments: [photo],
+    modelId: order.textModelId?.trim(),
+    featureKey: 'tool.retouch',
+    temperature: 0.2,
+    order: paidOrder,
+  });
   const instructions = answer
     .trim()
     .split(/\r?\n/)

@@ -9,7 +9,7 @@ const tooMany = '超出上限，多余项将移入上方备选';
 
 test.each<[string, TaskType, [number, number, number], string | null, string]>([
   ['kling-v3-omni', 'IMG2VID', [0, 0, 0], null, ''],
-  ['kling-v3-omni', 'IMG2VID', [11, 2, 0], '13/12', tooMany],
+  ['kling-v3-omni', 'IMG2VID', [11, 2, 0], '13/5', tooMany],
   ['viduq3', 'MULTI_REF', [0, 0, 0], null, ''],
   ['veo3.1', 'IMG2VID', [0, 0, 0], null, '需要 1-3 张图片'],
   ['sora-2', 'IMG2VID', [0, 0, 0], null, '需要 1 张图片'],

@@ -125,7 +125,8 @@ function countAndCap(type: TaskType, context: TaskTypeContext): [count: number, 
     case 'MULTIMODAL':
       return [images + videos + audios];
     case 'IMG2VID':
-      if (family === 'klingOmni') return [images + videos, maxOr(12)];
+      if (family === 'klingOmni')
+        return [images + videos, videos > 0 ? context.maxImagesPlusVideos : maxOr(7)];
       if (family === 'volcengineSeedance') return [images + videos + audios];
       return [images, family === 'veo31' ? 3 : context.img2VidMax];
     case 'FIRST_FRAME':

@@ -6,7 +6,7 @@ import type { RunReferences } from '../../plan/record';
 import type { RunWish } from '../../plan/records';
 import { withoutMentions } from '../../prompt/spacing';
 import { isFromWordsAlone } from '../../rules/inferTaskType';
-import { isKlingOmniModel } from '../../rules/modelFlags';
+import { takesStoryboard } from '../../rules/modelFlags';
 import { composeStoryboardPrompt, isStoryboardText } from '../../shots/storyboard';
 import { readsMentions } from './acceptedKinds';
 import { audioSourceFields, selectAudioModeSources } from './audioSources';
@@ -32,7 +32,7 @@ export type ReferenceWish = Pick<
 
 /** The storyboard stays while another model is chosen, and goes with its text. */
 export const shotsOf = ({ modelId, words, shots = [] }: ReferenceWish) =>
-  isKlingOmniModel(modelId) && isStoryboardText(words, shots) ? shots : [];
+  takesStoryboard(modelId) && isStoryboardText(words, shots) ? shots : [];
 
 /**
  * The references that a run sends, and the words that they were read from. The console shows, counts and prices by this

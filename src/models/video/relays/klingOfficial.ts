@@ -48,6 +48,10 @@ const poll: VideoAdapter['pollResult'] = (taskId, apiKey, endpoint, onProgress) 
   });
 };
 
+/** The service ties words to references only by marks of its own. */
+const withMarks = (text: string) =>
+  text.replace(/@图片(\d+)/g, '<<<image_$1>>>').replace(/@视频(\d+)/g, '<<<video_$1>>>');
+
 const soundOf = ({ sound }: GenerationParams) => (sound === 'on' ? 'on' : 'off');
 
 const wording = ({ model, prompt, negativePrompt = '', cfgScale }: GenerationParams) => ({
@@ -78,6 +82,8 @@ async function startKlingImage2Video(request: GenerationParams): Promise<string>
   });
 }
 
+const silentModels = ['kling-video-o1'];
+
 async function startKlingOmni(request: GenerationParams): Promise<string> {
   const {
     prompt,
@@ -102,9 +108,14 @@ async function startKlingOmni(request: GenerationParams): Promise<string> {
   return submit('omni-video', request, {
     multi_shot: multiShot,
     ...(multiShot && multiPrompt?.length
-      ? { shot_type: 'customize', multi_prompt: multiPrompt }
-      : { prompt }),
-    sound: request.sound === 'on' ? 'on' : undefined,
+      ? {
+          shot_type: 'customize',
+          multi_prompt: multiPrompt.map(shot => ({ ...shot, prompt: withMarks(shot.prompt) })),
+        }
+      : { prompt: withMarks(prompt) }),
+    // Beside a film, and with the model that makes none, the service refuses it.
+    sound:
+      request.sound === 'on' && videos.length === 0 && !silentModels.includes(request.model) ? 'on' : 'off',
     aspect_ratio: ratioOf(request.aspectRatio),
     image_list: nonEmpty(images.map(image_url => ({ image_url }))),
     video_list: nonEmpty(videos.map(asReference)),

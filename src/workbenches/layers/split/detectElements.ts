@@ -1,10 +1,8 @@
-import { getParloEndpoint } from '@/account/apiConfig';
-import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { isRecord } from '@/common/isRecord';
+import { askTextModel } from '@/generation/panels/askTextModel';
 import { seeingTextModel } from '@/generation/panels/textModelChoice';
 import { listInAnswer } from '@/models/text/answerJson';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
-import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import { parseBox } from '../requests';
 import type { LayerBox } from '../stack/records';
@@ -63,20 +61,17 @@ export async function detectLayerElements(
   order: PaidOrder,
 ): Promise<DetectedElement[]> {
   if (!sourceImage) throw new Error('源图为空，无法识别图层元素');
-  const apiKey = requireGatewayKey();
-  const model = seeingTextModel(getCurrentTextModelCatalog());
-  if (!model) throw new Error('当前没有可用的文本模型，请稍后重试');
+  const modelId = seeingTextModel(getCurrentTextModelCatalog());
+  if (!modelId) throw new Error('当前没有可用的文本模型，请稍后重试');
   const picture = { type: 'image', url: sourceImage, name: '待拆图层的图片', fileType: 'image' } as const;
   const signal = AbortSignal.timeout(timeoutMs);
-  const answer = await requestTextCompletion(
-    [{ role: 'user', content: instruction(maxLayers), attachments: [picture] }],
+  const answer = await askTextModel(
     {
-      apiKey,
-      apiEndpoint: getParloEndpoint(),
-      model,
+      user: instruction(maxLayers),
+      attachments: [picture],
+      modelId,
       featureKey: null,
       temperature: 0.2,
-      maxTokens: 1200,
       order,
     },
     signal,

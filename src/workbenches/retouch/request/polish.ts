@@ -1,7 +1,5 @@
-import { getParloEndpoint } from '@/account/apiConfig';
-import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
+import { askTextModel } from '@/generation/panels/askTextModel';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
-import { requestTextCompletion } from '@/models/text/requestTextCompletion';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 
 export function buildPolishInstruction(draft: string): string {
@@ -47,22 +45,17 @@ interface PolishRequest {
 }
 
 export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId, order }: PolishRequest) {
-  const apiKey = requireGatewayKey();
   if (!canvasImage) throw new Error('画布截图为空，无法润色');
   if (!modelId) throw new Error('未选择润色模型');
   const canvas = { type: 'image', url: canvasImage, name: '修图画布', fileType: 'image' } as const;
-  const answer = await requestTextCompletion(
-    [{ role: 'user', content: buildPolishInstruction(userPrompt), attachments: [canvas] }],
-    {
-      apiKey,
-      apiEndpoint: getParloEndpoint(),
-      model: modelId,
-      featureKey: 'tool.retouch',
-      temperature: 0.4,
-      maxTokens: 400,
-      order,
-    },
-  );
+  const answer = await askTextModel({
+    user: buildPolishInstruction(userPrompt),
+    attachments: [canvas],
+    modelId,
+    featureKey: 'tool.retouch',
+    temperature: 0.4,
+    order,
+  });
   const polished = cleanPolishedPrompt(answer);
   if (!polished) throw new TaskFailedError('润色失败：模型返回了空内容（当前模型可能不支持看图）');
   return polished;
