@@ -176,6 +176,9 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await library.getByLabel('正文').focus();
   await compose(he, 'xue', '雪夜的小站，暖黄灯光');
   await screenshot(he, 'prompts-writing');
+  // What he changes may not match his search any more. The row's buttons are there all the same.
+  await library.getByPlaceholder('搜索提示词…').fill('暖黄');
+  await library.getByLabel('正文').fill('雪夜的小站，昏暗灯光');
   await library.getByRole('button', { name: '分享', exact: true }).click();
   const sharing = dialog('分享到创作广场');
   await expect.poll(() => sharing.getByLabel('标题').inputValue()).toBe('雪夜车站');
@@ -188,6 +191,7 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await setFault(he, { kind: 'drop-after-accept', path: '/api/mkt/templates', times: 1 });
   await sharing.getByRole('button', { name: '提交审核' }).click();
   await library.getByText('审核中').waitFor();
+  await library.getByPlaceholder('搜索提示词…').fill('');
   await fetch(`${he.sandbox.address}/_sandbox/reviews`, { method: 'POST' });
 
   const she = await openStudio(he.sandbox);

@@ -109,7 +109,7 @@ export function PromptLibraryPanel() {
   const [isWide, setWide] = useSwitch(settingsKeys.promptPanelWide);
   const [isFull, setFull] = useSwitch(settingsKeys.promptPanelFullInsert);
   const [newId, setNewId] = useState<string>();
-  /** What is half written may not match the search, and stays all the same. */
+  /** What was written may not match the search any more. It stays until the next one, or the row's buttons would be gone. */
   const [writtenId, setWrittenId] = useState<string>();
   const [shared, setShared] = useState<PromptEntry>();
   const { panel, startDrag, keepSize } = usePanelBox(isWide ? 'wide' : 'narrow');
@@ -168,7 +168,14 @@ export function PromptLibraryPanel() {
           ]}
         />
       )}
-      <SearchInput value={query} onChange={setQuery} placeholder="搜索提示词…" />
+      <SearchInput
+        value={query}
+        onChange={text => {
+          setQuery(text);
+          setWrittenId(undefined);
+        }}
+        placeholder="搜索提示词…"
+      />
       <div className={styles.list}>
         {shownTab === 'favorites' && (
           <FavoritePrompts

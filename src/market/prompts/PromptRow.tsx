@@ -36,7 +36,7 @@ interface PromptTexts {
  * What is typed is saved after a pause, and at once when the user leaves the field or the row goes. Only
  * that: the other text may be changed elsewhere meanwhile.
  */
-function usePromptDraft(entry: PromptEntry, onWriting: (id: string | undefined) => void) {
+function usePromptDraft(entry: PromptEntry, onWriting: (id: string) => void) {
   const [draft, setDraft] = useState<Partial<PromptTexts>>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const waiting = useRef<Partial<PromptTexts>>(undefined);
@@ -62,7 +62,6 @@ function usePromptDraft(entry: PromptEntry, onWriting: (id: string | undefined) 
     leave() {
       save();
       setDraft(undefined);
-      onWriting(undefined);
     },
   };
 }
@@ -96,8 +95,8 @@ interface PromptRowProps {
   /** The plaza is there for this user. */
   hasPlaza: boolean;
   review: PlazaWork | undefined;
-  /** Hears in which row the user is writing, and when he has left it. */
-  onWriting(id: string | undefined): void;
+  /** Hears in which row the user is writing. */
+  onWriting(id: string): void;
   onInsert(texts: PromptTexts): void;
   onShare(entry: PromptEntry): void;
 }
