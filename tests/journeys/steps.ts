@@ -67,7 +67,8 @@ export async function submitLogin(
   { name = '', password = '', remember = false },
 ): Promise<void> {
   const { page } = studio;
-  await button(studio, '登录').click();
+  // The browser edition's empty home offers it too.
+  await button(studio, '登录').first().click();
   await page.getByLabel('我已阅读并同意').check();
   await page.getByRole('tab', { name: '密码登录' }).click();
   await page.getByLabel('用户名或邮箱').fill(name);

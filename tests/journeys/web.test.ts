@@ -132,7 +132,7 @@ test('a logout empties the browser but for its owner, in every tab, and the next
   await openProject(other, '雨夜');
   await page.getByTitle('用户信息').click();
   await menuRow(web, '退出登录').click();
-  for (const tab of [web, other]) await button(tab, '登录').waitFor();
+  for (const tab of [web, other]) await button(tab, '登录').first().waitFor();
   expect(await projectItem(web, '雨夜').count()).toBe(0);
   await other.page.close();
   const settings = await page.evaluate(() => ({ ...localStorage }));

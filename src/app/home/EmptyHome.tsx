@@ -11,7 +11,7 @@ import { ProjectCover } from './projects/ProjectCover';
 const ghosts = ['dawn', 'harbour', 'ridge', 'dune'];
 
 interface EmptyHomeProps {
-  isLoggedIn: boolean;
+  needsLogin: boolean;
   onLogIn: () => void;
   onNewProject: () => void;
 }
@@ -33,10 +33,10 @@ export function EmptyHome(props: EmptyHomeProps) {
 }
 
 /** In the browser edition an account's projects come from the cloud: not read yet isn't none. */
-function WhyEmpty({ isLoggedIn, onLogIn, onNewProject }: EmptyHomeProps) {
+function WhyEmpty({ needsLogin, onLogIn, onNewProject }: EmptyHomeProps) {
   const reading = useProjectLists(state => state.reading);
   const isWeb = platformHost.kind === 'web';
-  if (isWeb && !isLoggedIn)
+  if (needsLogin)
     return <EmptyState title="登录后显示你的项目" actions={<Button onClick={onLogIn}>登录</Button>} />;
   if (isWeb && reading === 'waiting') return <EmptyState icon={<Spinner size={24} />} title="加载中…" />;
   if (isWeb && reading === 'failed')

@@ -4,6 +4,7 @@ import { useAuthState } from '@/account/authState';
 import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
+import { platformHost } from '@/platform/platformHost';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { useHomeCloud } from './cloud/useHomeCloud';
 import { CoverPicker } from './cover/CoverPicker';
@@ -48,7 +49,9 @@ export function ProjectHome(props: ProjectHomeProps) {
   const [cover, setCover] = useState({ open: false, projectId: '' });
   const closeDialog = () => setDialog(undefined);
   const closeCover = () => setCover(({ projectId }) => ({ open: false, projectId }));
-  const openNewProject = () => setDialog('newProject');
+  // In the browser edition projects belong to an account.
+  const needsLogin = platformHost.kind === 'web' && !currentUser;
+  const openNewProject = () => (needsLogin ? props.onLogIn() : setDialog('newProject'));
   const isSearching = state.homeQuery.trim() !== '';
   const playIntro = state.playIntroRef.current;
 
@@ -86,11 +89,7 @@ export function ProjectHome(props: ProjectHomeProps) {
             </p>
           )}
           {state.isHomeEmpty && (
-            <EmptyHome
-              isLoggedIn={currentUser !== undefined}
-              onLogIn={props.onLogIn}
-              onNewProject={openNewProject}
-            />
+            <EmptyHome needsLogin={needsLogin} onLogIn={props.onLogIn} onNewProject={openNewProject} />
           )}
           {isSearching && state.homeItems.length === 0 && (
             <EmptyState

@@ -77,7 +77,8 @@ test('a new name is trimmed and told; the same name changes nothing', async () =
 test('a list that wasn’t read is no empty one', async () => {
   const { props } = await showHome([]);
   await page.getByRole('button', { name: '登录', exact: true }).last().click();
-  expect(props.onLogIn).toHaveBeenCalled();
+  await page.getByRole('button', { name: '创建新项目' }).click();
+  expect(props.onLogIn).toHaveBeenCalledTimes(2);
   useAuthState.setState({ currentUser: { apiId: 7 } as never });
   onTestFinished(() => useAuthState.setState({ currentUser: undefined }));
   await expect.element(page.getByText('加载中…')).toBeVisible();
