@@ -38,6 +38,8 @@ export interface Hold {
   to: number;
   lead: MediaTime;
   tail: MediaTime;
+  /** The element's own. Whoever changes it by hand may have put the element on another shot. */
+  length: MediaTime;
 }
 
 interface BaseElement {

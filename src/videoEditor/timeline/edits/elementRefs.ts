@@ -40,6 +40,13 @@ export function removeElements({ tracks, elements }: ListedElements): SceneTrack
   });
 }
 
+/** Whoever deletes a track, or all that it shows, means those of its captions, too, that are away. */
+export function forgetAway(tracks: SceneTracks, trackIds: readonly string[]): SceneTracks {
+  const { main } = tracks;
+  const away = main.away?.filter(({ track }) => !trackIds.includes(track.id));
+  return away?.length === main.away?.length ? tracks : { ...tracks, main: { ...main, away } };
+}
+
 export function groupByTrackId<Item extends { trackId: string }>(
   items: readonly Item[],
 ): Map<string, Item[]> {

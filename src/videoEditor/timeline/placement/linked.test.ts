@@ -257,6 +257,11 @@ test('a caption whose words a new shot has parted goes on with those that are le
 test.each<[string, string[], (editor: EditorCore) => void]>([
   ['all had gone', ['Caption 1 1-2', 'Caption 2 4-5'], trimTail('a', 0.5)],
   ['their track was deleted', [], editor => editor.timeline.removeTrack({ trackId: 'captions' })],
+  [
+    'the rest was deleted by hand',
+    [],
+    editor => editor.timeline.deleteElements({ elements: [{ trackId: 'captions', elementId: '0' }] }),
+  ],
 ])('what a shot that is drawn out again brings back of its captions when %s', (_name, expected, edit) => {
   const captions = [1, 4].map((at, index) =>
     textClip(`${index}`, { name: `Caption ${index + 1}`, at, length: 1 }),
@@ -372,6 +377,46 @@ test('a shot that comes beside another with a title of its own gets no second on
   for (const edit of [dragLast, remove('b')]) edit(editor);
   expect(spans(tracksOf(editor).main)).toEqual(['a 0-6', 'c 6-12']);
   expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(['of b 13-15', 'of c 7-9']);
+});
+
+test.each<[string, string, ...((editor: EditorCore) => void)[]]>([
+  [
+    'it was shortened to the shot before',
+    'title 4-6',
+    trimTail('c', 5),
+    ({ timeline }) =>
+      timeline.updateElements({
+        updates: [{ trackId: 'titles', elementId: 'title', patch: { duration: seconds(2) } }],
+      }),
+    add('six', 6),
+  ],
+  [
+    'its shot is deleted, of which a piece lies over another one',
+    'title 4-9',
+    split('b', 10),
+    editor => {
+      const piece = tracksOf(editor).main.elements.find(({ startTime }) => startTime === seconds(10));
+      editor.timeline.moveElements({
+        moves: [
+          {
+            elementId: piece?.id ?? '',
+            sourceTrackId: 'main',
+            targetTrackId: 'new',
+            newStartTime: seconds(12),
+          },
+        ],
+        createTracks: [{ id: 'new', type: 'video', index: 0 }],
+      });
+    },
+    remove('b'),
+  ],
+])('a title stays where it is when %s', (_name, expected, ...edits) => {
+  const editor = openCut({
+    main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
+    overlay: [track('titles', [textClip('title', { at: 4, length: 5 })])],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toContain(expected);
 });
 
 test('captions that are away stay so while their track is locked', () => {
