@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { settingsPrefixes } from '@/common/settings';
+import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
 import { useOpenProject } from '@/projects/open/openProject';
 import { startConsoleDraft } from './draft';
-import { useConsole } from './store';
+import type { ConsoleState } from './records';
+import { freshConsole, useConsole } from './store';
 
 const project = { id: 'p', name: '', lastModified: 1, nodeCount: 0, systemId: '' };
 
@@ -77,4 +79,22 @@ test('a quick function that was put away is not back with the draft', () => {
   useConsole.setState({ prompt: '' });
   startConsoleDraft()();
   expect(useConsole.getState()).toMatchObject({ prompt: '一只黑猫', activeQuickFunctionId: null });
+});
+
+test.each<[string, Partial<ConsoleState>]>([
+  ['a quick function without words', { activeQuickFunctionId: 'grid' }],
+  [
+    'how a text is spoken',
+    { prompt: '他走了', config: { ...defaultGenerationConfig, ttsEmotion: 'sad', ttsSpeed: 0.8 } },
+  ],
+])('%s is there when its project opens again', (_, composed) => {
+  const stored = new Map<string, string>();
+  setUp((key, value) => stored.set(key, value), stored);
+  useConsole.setState(freshConsole());
+  const close = startConsoleDraft();
+  useConsole.setState(composed);
+  close();
+  useConsole.setState(freshConsole());
+  startConsoleDraft()();
+  expect(useConsole.getState()).toMatchObject(composed);
 });

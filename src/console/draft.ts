@@ -8,6 +8,7 @@ import {
   settingsPrefixes,
   writeJsonSetting,
 } from '@/common/settings';
+import { modeParamNames } from '@/generation/launch/modeParams';
 import { currentProject } from '@/projects/open/openProject';
 import { choiceOfModel } from './model/modelState';
 import type { ConsoleState } from './records';
@@ -34,9 +35,14 @@ const pauseMs = 300;
 
 const draftKey = (projectId: string) => `${settingsPrefixes.consoleDraft}${projectId}` as const;
 
-/** No model remembers voices, nor a song's title and style: they are chosen for a text. */
+/** No model remembers how a text is spoken, nor a song's title and style: they are chosen for the text. */
+const voiceFields: readonly string[] = [
+  ...modeParamNames('AUDIO').filter(name => !name.startsWith('suno')),
+  ...['sunoTitle', 'sunoTags', 'klingVoiceIds'],
+];
+
 const voiceOf = (config: ConsoleState['config']): Partial<ConsoleState['config']> =>
-  Object.fromEntries(Object.entries(config).filter(([field]) => /voice|sunoTitle|sunoTags/i.test(field)));
+  Object.fromEntries(Object.entries(config).filter(([field]) => voiceFields.includes(field)));
 
 const isDraft = (value: unknown): value is Draft =>
   isRecord(value) &&
@@ -73,9 +79,10 @@ function store(projectId: string): void {
   const draft = draftOf(useConsole.getState());
   const key = draftKey(projectId);
   unstored.delete(projectId);
-  const { prompt, omniStoryboardShots, voice } = draft;
-  const isEmpty = !prompt.trim() && omniStoryboardShots.length === 0 && !voice.sunoTitle && !voice.sunoTags;
-  if (isEmpty) removeSetting(key);
+  const { prompt, omniStoryboardShots: shots, activeQuickFunctionId, voice } = draft;
+  const isFilled =
+    prompt.trim() || shots.length > 0 || activeQuickFunctionId || voice.sunoTitle || voice.sunoTags;
+  if (!isFilled) removeSetting(key);
   else if (!writeJsonSetting(key, draft)) unstored.set(projectId, { draft, stored: readSetting(key) });
 }
 
