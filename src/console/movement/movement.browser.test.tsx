@@ -9,7 +9,8 @@ test.each([
   ['推', '摇', '摇'],
   ['猫，推', '', '猫'],
   ['推, 猫，', '摇', '猫, 摇'],
-  ['猫, 推, 狗', '摇', '猫, 推, 狗, 摇'],
+  ['猫, 推，狗', '摇', '猫，狗, 摇'],
+  ['猫。推, 狗', '', '猫。狗'],
 ])('in %j the movement 推 gives way to %j', (prompt, next, expected) => {
   expect(replaceMovementText(prompt, '推', next)).toBe(expected);
 });

@@ -5,21 +5,14 @@ import { type MovementSelection, type ShotMovementFields, shotFieldOf } from '@/
 
 export const mostLensEffects = 2;
 
-/** Exchanges the movement text at the start or the end of a prompt. One in the middle is the user's own. */
+/** Takes the movement's text out of a prompt, with one comma, and sets the next one at the end. */
 export function replaceMovementText(prompt: string, previous: string, next: string): string {
-  const rest = withoutMovementText(prompt.trim(), previous.trim())
-    .trim()
-    .replace(/[,，\s]+$/, '');
-  return [rest, next.trim()].filter(Boolean).join(', ');
-}
-
-function withoutMovementText(prompt: string, text: string): string {
-  if (!text) return prompt;
-  if (prompt === text) return '';
-  const ending = [`, ${text}`, `，${text}`].find(each => prompt.endsWith(each));
-  if (ending) return prompt.slice(0, -ending.length);
-  const beginning = [`${text}, `, `${text}，`].find(each => prompt.startsWith(each));
-  return prompt.slice(beginning?.length ?? 0);
+  const start = prompt.lastIndexOf(previous);
+  const before = prompt.slice(0, start);
+  const after = prompt.slice(start + previous.length);
+  const head = before.replace(/\s*[,，]\s*$/, '');
+  const rest = head + (head === before ? after.replace(/^\s*[,，]\s*/, '') : after);
+  return [rest.trim().replace(/[,，\s]+$/, ''), next].filter(Boolean).join(', ');
 }
 
 export function movementLabel(shot: ShotMovementFields | null): string {
