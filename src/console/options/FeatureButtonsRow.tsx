@@ -11,7 +11,7 @@ interface FeatureButtonsRowProps {
   panels: ConsolePanels;
   choices: OptionChoices;
   onChange(change: Partial<OptionChoices>): void;
-  /** Gets what a panel wants kept for the next start. Without it nothing is stored. */
+  /** Keeps a choice for the next start. Without it nothing is stored. */
   onStore?(kept: Partial<OptionChoices>): void;
   /** A run of text takes the prefix and the suffix, and nothing that describes a picture. */
   textOnly?: boolean;
@@ -35,16 +35,14 @@ export function FeatureButtonsRow(props: FeatureButtonsRowProps) {
       <PrefixSuffixPanel
         control={panels.controlOf('prefixSuffix')}
         prefixSuffix={prefixSuffix}
-        onChange={next => onChange({ prefixSuffix: next })}
-        onStore={kept => onStore?.({ prefixSuffix: kept })}
+        onChange={next => select({ prefixSuffix: next })}
       />
       {!textOnly && (
         <>
           <CameraSettingsPanel
             control={panels.controlOf('cameraSettings')}
             cameraSettings={cameraSettings}
-            onChange={next => onChange({ cameraSettings: next })}
-            onStore={kept => onStore?.({ cameraSettings: kept })}
+            onChange={next => select({ cameraSettings: next })}
           />
           {presetModules.map(module => (
             <DockPanel

@@ -15,8 +15,6 @@ interface CameraSettingsPanelProps {
   control: PanelControl;
   cameraSettings: CameraSettings;
   onChange(cameraSettings: CameraSettings): void;
-  /** Asked to keep the settings for the next start by the save button, and when they are cleared. */
-  onStore?(cameraSettings: CameraSettings): void;
 }
 
 /** A reused recipe may bring an id that the list lacks. It enters the prompt, so it is shown. */
@@ -35,21 +33,8 @@ function cameraLine(settings: CameraSettings): string {
   return lines.join('\n');
 }
 
-export function CameraSettingsPanel({
-  control,
-  cameraSettings,
-  onChange,
-  onStore,
-}: CameraSettingsPanelProps) {
+export function CameraSettingsPanel({ control, cameraSettings, onChange }: CameraSettingsPanelProps) {
   const description = cameraLine(cameraSettings);
-  function save() {
-    onStore?.(cameraSettings);
-    control.onClose();
-  }
-  function clear() {
-    onChange(noChoices.cameraSettings);
-    onStore?.(noChoices.cameraSettings);
-  }
   return (
     <OptionPanel
       persistent
@@ -79,10 +64,10 @@ export function CameraSettingsPanel({
         {description && <p className={`${panel.summary} ${styles.description}`}>{description}</p>}
       </div>
       <footer className={panel.footer}>
-        <Button size="sm" variant="ghost" onClick={clear}>
+        <Button size="sm" variant="ghost" onClick={() => onChange(noChoices.cameraSettings)}>
           清空
         </Button>
-        <Button size="sm" variant="primary" onClick={save}>
+        <Button size="sm" variant="primary" onClick={control.onClose}>
           保存
         </Button>
       </footer>

@@ -23,8 +23,6 @@ interface OptionPanelProps {
   persistent?: boolean;
   headerActions?: ReactNode;
   closeLabel?: string;
-  /** Called when the panel is closed with the button in its header. */
-  onCloseButton?(): void;
   children: ReactNode;
 }
 
@@ -41,11 +39,6 @@ export function OptionPanel({ control, icon: Icon, title, closeLabel = '关闭',
   );
   // The page's one confirm dialog lies outside every popover, also when a panel has asked the question.
   const closeUnlessAsking = () => isAnyModalOpen() || control.onClose();
-
-  function close() {
-    props.onCloseButton?.();
-    control.onClose();
-  }
 
   return (
     <>
@@ -80,7 +73,7 @@ export function OptionPanel({ control, icon: Icon, title, closeLabel = '关闭',
           <header className={styles.header}>
             <h3>{title}</h3>
             {props.headerActions}
-            <IconButton size="sm" label={closeLabel} title={closeLabel} onClick={close}>
+            <IconButton size="sm" label={closeLabel} title={closeLabel} onClick={control.onClose}>
               <X size={14} />
             </IconButton>
           </header>

@@ -27,8 +27,6 @@ interface PrefixSuffixPanelProps {
   control: PanelControl;
   prefixSuffix: PrefixSuffix;
   onChange(prefixSuffix: PrefixSuffix): void;
-  /** Asked to keep the pair for the next start by the close button, and when the pair is cleared. */
-  onStore?(prefixSuffix: PrefixSuffix): void;
 }
 
 async function askToRemove({ id, name }: PrefixSuffixPreset) {
@@ -40,26 +38,14 @@ const showContent = (preset: PrefixSuffixPreset) =>
   toast.info(`预设「${preset.name}」\n${summarizePreset(preset, Infinity)}`);
 
 /** The texts before and after every prompt, and the named pairs that the user switches between. */
-export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: PrefixSuffixPanelProps) {
+export function PrefixSuffixPanel({ control, prefixSuffix, onChange }: PrefixSuffixPanelProps) {
   const { presets } = usePrefixSuffixPresets();
-  const [appliedId, setAppliedId] = useState('');
   const [dialog, setDialog] = useState<{ preset?: PrefixSuffixPreset }>();
-  // An undo or a reset changes the pair behind the panel's back.
-  const selectedPreset = presets.find(each => each.id === appliedId && isEqual(pairOf(each), prefixSuffix));
   const summary = summarizePair(prefixSuffix);
-
-  function apply(preset?: PrefixSuffixPreset) {
-    setAppliedId(preset?.id ?? '');
-    onChange(preset ? pairOf(preset) : noChoices.prefixSuffix);
-  }
-
-  function clear() {
-    apply();
-    onStore?.(noChoices.prefixSuffix);
-  }
+  const isInEffect = (preset: PrefixSuffixPreset) => summary !== '' && isEqual(pairOf(preset), prefixSuffix);
 
   function save(preset: PrefixSuffixPreset) {
-    if (preset.id === selectedPreset?.id) apply(preset);
+    if (dialog?.preset && isInEffect(dialog.preset)) onChange(pairOf(preset));
     if (savePreset(preset)) toast.success(`已${dialog?.preset ? '更新' : '新建'}预设「${preset.name}」`);
     else toast.warning(`预设「${preset.name}」无法写入本机，仅在本次使用中有效`);
   }
@@ -74,7 +60,6 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
       isOn={summary !== ''}
       width={400}
       closeLabel="关闭（保留当前设置）"
-      onCloseButton={() => onStore?.(prefixSuffix)}
     >
       <div className={panel.body}>
         <p className={styles.heading}>
@@ -91,7 +76,7 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
                 { label: '删除预设', icon: Trash2, onClick: () => askToRemove(preset) },
               ]}
             >
-              <Chip selected={preset === selectedPreset} onSelect={() => apply(preset)}>
+              <Chip selected={isInEffect(preset)} onSelect={() => onChange(pairOf(preset))}>
                 <span className={styles.name} title={summarizePreset(preset)}>
                   {preset.name}
                 </span>
@@ -106,8 +91,8 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange, onStore }: 
       </div>
       <footer className={`${panel.footer} ${styles.footer}`}>
         <p className={panel.summary}>{summary || <span className={panel.note}>当前没有前后缀</span>}</p>
-        {(summary || selectedPreset) && (
-          <Button size="sm" variant="ghost" onClick={clear}>
+        {summary && (
+          <Button size="sm" variant="ghost" onClick={() => onChange(noChoices.prefixSuffix)}>
             清除选择
           </Button>
         )}
