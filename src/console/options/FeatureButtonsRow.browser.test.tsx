@@ -10,16 +10,16 @@ import { connectConsoleNeighbours } from '../neighbours';
 import { FeatureButtonsRow } from './FeatureButtonsRow';
 import { useConsolePanels } from './panels/useConsolePanels';
 import type { PlazaClient } from './plaza';
-import { noChoices } from './records';
+import { noChoices, type OptionChoices } from './records';
 import { startOptionSources } from './sources/optionSources';
 
 const onStore = vi.fn();
 const onAppendPrompt = vi.fn();
 
-function Host() {
+function Host({ kept }: { kept: OptionChoices }) {
   const promptInputRef = useRef<HTMLInputElement>(null);
   const panels = useConsolePanels({ promptInputRef, autoFocusOnMount: false });
-  const [choices, setChoices] = useState(noChoices);
+  const [choices, setChoices] = useState(kept);
   return (
     <div style={{ position: 'fixed', bottom: 0 }}>
       <FeatureButtonsRow
@@ -37,11 +37,11 @@ function Host() {
   );
 }
 
-async function show(plaza: PlazaClient | null = null) {
+async function show(plaza: PlazaClient | null = null, kept: OptionChoices = noChoices) {
   await page.viewport(1000, 700);
   onTestFinished(connectConsoleNeighbours({ plaza }));
   onTestFinished(startOptionSources());
-  await render(<Host />);
+  await render(<Host kept={kept} />);
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -77,8 +77,8 @@ test('closing a panel goes back to the prompt, unless the user types elsewhere',
   await expect.element(field('正文')).toHaveFocus();
 });
 
-test('the pair follows its edited preset, outlives it, and is stored by the close button and by clearing it', async () => {
-  await show();
+test('each choice is kept at once; the pair follows its edited preset, also after a restart, and outlives it', async () => {
+  await show(null, { ...noChoices, prefixSuffix: { prefixPrompt: '杰作', suffixPrompt: '' } });
   await press('前后缀', '新建预设');
   await field('前缀内容').fill('杰作');
   await field('预设名称').fill(' 海报 ');
@@ -86,7 +86,6 @@ test('the pair follows its edited preset, outlives it, and is stored by the clos
   field('预设名称').element().dispatchEvent(confirmWord);
   await field('预设名称').click();
   await userEvent.keyboard('{Enter}');
-  await press('海报');
 
   await pressInCorner('海报', '编辑预设');
   await field('前缀内容').fill('长'.repeat(61));
@@ -96,14 +95,17 @@ test('the pair follows its edited preset, outlives it, and is stored by the clos
   await expect.element(button('海报')).not.toBeInTheDocument();
   await expect.element(panel('前后缀设置')).toHaveTextContent(`前「${'长'.repeat(60)}…」`);
 
-  await press('前后缀', '前后缀');
-  expect(onStore).not.toHaveBeenCalled();
-  await press('关闭（保留当前设置）');
   expect(onStore.mock.calls).toEqual([
     [{ prefixSuffix: { prefixPrompt: '长'.repeat(61), suffixPrompt: '' } }],
   ]);
-  await press('前后缀', '清除选择');
+  await press('清除选择');
   expect(onStore.mock.lastCall).toEqual([{ prefixSuffix: noChoices.prefixSuffix }]);
+
+  await press('相机', '焦距');
+  await page.getByRole('menuitemradio', { name: '35mm', exact: true }).click();
+  expect(onStore.mock.lastCall).toEqual([
+    { cameraSettings: { ...noChoices.cameraSettings, focalLength: '35mm' } },
+  ]);
 });
 
 test('a favourite is chosen, imported, shared, and handed in again after a rejection', async () => {
@@ -137,6 +139,10 @@ test('a favourite is chosen, imported, shared, and handed in again after a rejec
   await press('添加到自定义');
 
   await pressInCorner('水彩', '分享到广场');
+  await press('取消');
+  expect(plaza.createPlazaTemplate).not.toHaveBeenCalled();
+  await pressInCorner('水彩', '分享到广场');
+  await press('分享到广场');
   await expect.element(page.getByTitle('已驳回：太短')).toBeVisible();
   expect(customOptionsManager.readAll()).toMatchObject([
     { sourceTemplateId: 't', sharedTemplateId: 'shared' },
@@ -151,6 +157,7 @@ test('a favourite is chosen, imported, shared, and handed in again after a rejec
 
   plaza.resubmitPlazaTemplate.mockRejectedValueOnce(new Error('广场维护中'));
   await pressInCorner('水彩', '重新提交审核');
+  await press('重新提交审核');
   await expect.element(page.getByText('广场维护中')).toBeVisible();
   expect(plaza.resubmitPlazaTemplate.mock.calls).toEqual([['shared', payload]]);
 });

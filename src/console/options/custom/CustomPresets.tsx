@@ -1,4 +1,4 @@
-import { Pencil, Plus, RotateCw, Share2, Trash2 } from 'lucide-react';
+import { type LucideIcon, Pencil, Plus, RotateCw, Share2, Trash2 } from 'lucide-react';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import type { CustomOption } from '@/storage/presets/customOptions';
@@ -28,6 +28,12 @@ async function askToRemove({ id, name }: CustomOption) {
   await bumpCustomOptions();
 }
 
+async function askToShare(preset: CustomOption, confirmLabel: string, sharing: PresetSharing) {
+  const message = '名称、提示词和封面会公开，任何人都能免费使用';
+  if (await confirmDialog({ title: `分享「${preset.name}」`, message, confirmLabel }))
+    await sharing.share(preset);
+}
+
 /** The user's own presets of one module. */
 export function CustomPresets({ presets, selectedId, sharing, onSelect, onEdit }: CustomPresetsProps) {
   return (
@@ -40,18 +46,17 @@ export function CustomPresets({ presets, selectedId, sharing, onSelect, onEdit }
         {presets.map(preset => {
           const { id, name, description, prompt, coverUrl } = preset;
           const review = sharing?.reviewOf(preset);
-          const handIn = sharing && { busy: sharing.sharingId === id, onClick: () => sharing.share(preset) };
+          const handIn = (label: string, icon: LucideIcon) =>
+            sharing && {
+              ...{ label, icon, busy: sharing.sharingId === id },
+              onClick: () => askToShare(preset, label, sharing),
+            };
           return (
             <CornerActions
               key={id}
               actions={[
-                handIn && !review && { ...handIn, label: '分享到广场', icon: Share2 },
-                handIn &&
-                  review?.review_status === 'rejected' && {
-                    ...handIn,
-                    label: '重新提交审核',
-                    icon: RotateCw,
-                  },
+                !review && handIn('分享到广场', Share2),
+                review?.review_status === 'rejected' && handIn('重新提交审核', RotateCw),
                 { label: '编辑', icon: Pencil, onClick: () => onEdit(draftOfPreset(preset)) },
                 { label: '删除', icon: Trash2, onClick: () => askToRemove(preset) },
               ]}
