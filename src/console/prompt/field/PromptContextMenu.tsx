@@ -49,7 +49,8 @@ export function PromptContextMenu({
       key: 'paste',
       label: '粘贴',
       onSelect: () =>
-        navigator.clipboard.readText().then(text => replace(promptOfClipboard(text, marks)), refused),
+        // A picture on the clipboard has no text, and changes nothing.
+        navigator.clipboard.readText().then(text => text && replace(promptOfClipboard(text, marks)), refused),
     },
     { key: 'line', separator: true },
     { key: 'clear', label: '清空', danger: true, onSelect: () => onEdit({ value: '', cursorPosition: 0 }) },

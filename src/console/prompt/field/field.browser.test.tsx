@@ -157,9 +157,9 @@ test('a copy reads as the screen does, and brings its chips back', async () => {
 
 test('the menu and the mouse bring the chips of a stretch along', async () => {
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
-  vi.spyOn(navigator.clipboard, 'readText').mockImplementation(
-    async () => writeText.mock.lastCall?.[0] ?? '',
-  );
+  const readText = vi
+    .spyOn(navigator.clipboard, 'readText')
+    .mockImplementation(async () => writeText.mock.lastCall?.[0] ?? '');
   const host = await open(`${atCat}跑，海边${capsule}`);
   const choose = async (label: string) => {
     field()
@@ -175,7 +175,13 @@ test('the menu and the mouse bring the chips of a stretch along', async () => {
   await choose('粘贴');
   await host.shows(`，海边${capsule}${atCat}跑`);
 
-  await userEvent.keyboard('{End}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}');
+  const selectLast = () => userEvent.keyboard('{End}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}');
+  await selectLast();
+  // A picture was copied.
+  readText.mockResolvedValueOnce('');
+  await choose('粘贴');
+  await host.shows(`，海边${capsule}${atCat}跑`);
+  await selectLast();
   await userEvent.dragAndDrop(page.getByText('跑'), page.getByText('，海边'), {
     targetPosition: { x: 1, y: 5 },
   });
