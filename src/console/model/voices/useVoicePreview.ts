@@ -41,7 +41,9 @@ export function useVoicePreview(
     stop();
     const url = enabled && voiceId !== playingId && urlOf(voiceId);
     if (!url) return;
+    // Made and loaded in the press itself: later, some browsers take its playing for one that nobody asked for.
     const audio = new Audio();
+    audio.load();
     // A sample that was stopped reports that late, when the next one may be playing.
     const isCurrent = () => player.current === audio;
     const end = () => isCurrent() && stop();

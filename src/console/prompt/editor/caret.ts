@@ -1,3 +1,4 @@
+import { caretAt } from '@/kit/caretAt';
 import type { TextRange } from '../text/edits';
 
 /** Places in the editor's elements as offsets in the prompt. */
@@ -48,9 +49,8 @@ export function offsetOfPosition(root: Node, node: Node | null, offset: number):
 export function offsetAtPointer(root: Node, x: number, y: number): number | undefined {
   const chip = chipAround(document.elementFromPoint(x, y));
   if (chip && root.contains(chip)) return offsetOfChip(root, chip, x);
-  const position = document.caretPositionFromPoint(x, y);
-  if (!position || !root.contains(position.offsetNode)) return undefined;
-  return offsetOfPosition(root, position.offsetNode, position.offset);
+  const place = caretAt(x, y);
+  return place && root.contains(place.node) ? offsetOfPosition(root, place.node, place.offset) : undefined;
 }
 
 /** The selected range of the prompt; nothing while the selection reaches out of the editor or into a chip. */

@@ -1,6 +1,7 @@
 import { AudioLines, Image, type LucideIcon, Video } from 'lucide-react';
-import { type SyntheticEvent, useState } from 'react';
+import { useState } from 'react';
 import { mediaKindLabels } from '@/common/mediaTypes';
+import { showFirstFrame } from '@/storage/media/showFirstFrame';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import type { ByKind, ConsoleReferenceItem } from '../records';
 import styles from './thumb.module.css';
@@ -9,11 +10,6 @@ export const kindIcons: ByKind<LucideIcon> = { image: Image, video: Video, audio
 
 export const describeItem = ({ kind, displayName }: ConsoleReferenceItem): string =>
   `${mediaKindLabels[kind]} · ${displayName}`;
-
-/** Moves a video a little, since some stay blank until they have been moved. */
-function showFirstFrame({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>) {
-  if (video.currentTime === 0) video.currentTime = Math.min(0.1, video.duration);
-}
 
 /** Fills a thumbnail with a medium's picture, or else with the icon of its kind. */
 export function MediaFace({ item }: { item: Pick<ConsoleReferenceItem, 'kind' | 'url' | 'previewUrl'> }) {
