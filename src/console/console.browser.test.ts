@@ -472,6 +472,7 @@ test('lip-sync brings its provider and task, pools nothing, and can be left agai
 
 test('a reused recipe brings its references, frames and parameters', () => {
   open();
+  useConsole.setState({ prefixSuffix: { prefixPrompt: '水墨画', suffixPrompt: '' } });
   sendWindowEvent('orvex_reuse_generation', {
     prompt: '推近',
     apiModel: 'parlo-seedance-2-0',
@@ -486,6 +487,7 @@ test('a reused recipe brings its references, frames and parameters', () => {
     prompt: '推近',
     firstFrameIndex: 1,
     config: { duration: 8 },
+    prefixSuffix: { prefixPrompt: '' },
   });
   // Two people are no frames, and a function goes with what it was chosen for.
   const [command] = useConsoleOptionSources.getState().slashCommands;

@@ -85,7 +85,7 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     taskType: hasReusedReferences(recipe) ? undefined : recipe.taskType,
     config: mapReusedParams(recipe),
     // Prefix and suffix stay out of the prompt: the console may still have them, and would send them twice.
-    prefixSuffix: prefixPrompt || suffixPrompt ? { prefixPrompt, suffixPrompt } : undefined,
+    prefixSuffix: { prefixPrompt, suffixPrompt },
     cameraSettings: cameraSettings && {
       camera: '',
       lens: '',

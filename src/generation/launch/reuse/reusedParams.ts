@@ -5,6 +5,9 @@ import { getSnapshotParamFlags } from '../../rules/modelParams';
 import type { ReusedRecipe } from '../events';
 import { chosenRatioOf, settingsOfRecord } from '../modeParams';
 
+/** A record leaves these out when they weren't used. Those of the last recipe mustn't stay. */
+const leftOut = { sunoTitle: '', sunoTags: '', sunoContinueAt: 0, enableCustomSize: false };
+
 /** The settings that a recipe brings into the console: those that apply to its model and task. */
 export function mapReusedParams(recipe: ReusedRecipe): Partial<GenerationConfig> {
   const { imageSize, sunoMode } = recipe;
@@ -14,6 +17,7 @@ export function mapReusedParams(recipe: ReusedRecipe): Partial<GenerationConfig>
   // Earlier versions kept a video's size in `imageSize`.
   const videoSize = recipe.videoSize || (duration ? imageSize : undefined);
   return withoutUndefined({
+    ...leftOut,
     ...settingsOfRecord(recipe),
     aspectRatioValue: undefined,
     // The console has no control for these two: they would go into every later film of the model.
