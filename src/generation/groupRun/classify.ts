@@ -2,7 +2,14 @@ import { isNodeDescendantOf } from '@/canvas/model/geometry';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { getNodeCaption } from '@/canvas/model/nodeNames';
-import { type CanvasConnection, type CanvasNode, type ContentNode, isContent } from '@/canvas/model/records';
+import { rerunFailureOf } from '@/canvas/model/previousResult';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  type CanvasNodeData,
+  type ContentNode,
+  isContent,
+} from '@/canvas/model/records';
 import { modeOptions } from '../catalogue/choices';
 import { readNodePromptText } from '../prompt/workbenchPrompt';
 import { getNodeMode, isGenerationNode } from '../rules/nodeModels';
@@ -39,6 +46,9 @@ function manualReason(node: ContentNode, canvas: GroupCanvas): string | undefine
   return hasInput ? undefined : '未填写描述';
 }
 
+/** Whether a node has the result that was wanted last. */
+export const hasItsResult = (data: CanvasNodeData): boolean => hasNodeContent(data) && !rerunFailureOf(data);
+
 export function classifyGroupNodes(groupId: string, canvas: GroupCanvas): GroupRunClassification {
   const found: GroupRunClassification = {
     runnable: [],
@@ -50,7 +60,7 @@ export function classifyGroupNodes(groupId: string, canvas: GroupCanvas): GroupR
   };
   for (const node of groupDescendants(groupId, canvas.nodes)) {
     const { id: nodeId, data } = node;
-    const isDone = hasNodeContent(data);
+    const isDone = hasItsResult(data);
     if (isDone) found.doneCount++;
     if (data.status === 'loading' || canvas.busyNodeIds.has(nodeId)) {
       if (!isDone) found.busyCount++;

@@ -87,6 +87,7 @@ export async function executeGroupRun(
       const next = [...pending].find(nodeId => isBlocked(nodeId) || isReady(nodeId));
       if (next !== undefined) {
         pending.delete(next);
+        groupRunStore.begin(groupId);
         if (isBlocked(next)) end(next, 'skipped');
         else await launch(next);
       } else if (settling.size > 0) await Promise.race(settling);

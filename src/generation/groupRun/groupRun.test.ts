@@ -2,7 +2,11 @@ import { connect, group, node } from '@tests/builders/canvas';
 import { expect, test, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
 import { openDocument } from '@/canvas/model/openDocument';
+import { previousResultOf, settlePreviousResult } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { toast } from '@/kit/dialogs/toast';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
 import { runFromNode } from '../plan/runFromNode';
 import type { PriceTable } from '../prices/table/priceTable';
 import { classifyGroupNodes } from './classify';
@@ -15,6 +19,10 @@ vi.mock('../plan/runFromNode');
 vi.mock('../launch/readiness');
 
 const ready = { apiModel: 'parlo-image-2-lp', prompt: '猫' };
+const failedAgain = settlePreviousResult(
+  { previousResult: previousResultOf({ image: 'a.png' }, {}) },
+  { status: 'error' },
+);
 
 test.each<[CanvasNodeData, object]>([
   [ready, { runnable: ['n'] }],
@@ -23,6 +31,10 @@ test.each<[CanvasNodeData, object]>([
     { rerunnable: ['n'], doneCount: 1 },
   ],
   [{ image: 'a.png' }, { rerunnable: [], rerunManual: [], doneCount: 1 }],
+  [
+    { ...ready, ...failedAgain },
+    { runnable: ['n'], rerunnable: [], doneCount: 0 },
+  ],
   [
     { ...ready, status: 'loading' },
     { runnable: [], busyCount: 1 },
@@ -105,6 +117,28 @@ test('a node that is deleted while it runs holds up nobody', async () => {
   openDocument.setNodes([group('g')]);
   await vi.waitFor(() => expect(groupRunStore.getProgress('g')).toBeUndefined());
   stop();
+});
+
+test('who opens another project is told that the rest of a group waits', async () => {
+  vi.mocked(runFromNode).mockResolvedValue({
+    started: true,
+    resultIds: ['a'],
+    finished: new Promise(() => {}),
+  });
+  useAuthState.setState({ isAuthenticated: true });
+  const warn = vi.spyOn(toast, 'warning');
+  const make = (id: string) => node(id, { ...ready, ...failedAgain, mode: 'IMAGE' }, { parentId: 'g' });
+  openDocument.setNodes([group('g'), make('a'), make('b')]);
+  openDocument.setConnections([connect('a', 'b')]);
+  const stop = startGroupRunner();
+  vi.mocked(runFromNode).mockClear();
+  groupRunStore.request('g');
+  groupRunStore.resolveConfirm('pending');
+  await vi.waitFor(() => expect(runFromNode).toHaveBeenCalledOnce());
+  useOpenProject.setState({ project: { id: 'other' } as ProjectListEntry });
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('已离开项目'));
+  stop();
+  expect(warn).toHaveBeenCalledOnce();
 });
 
 test('each choice has its own estimate, and a live price only when every node can be quoted', () => {

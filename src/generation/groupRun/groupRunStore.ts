@@ -8,6 +8,8 @@ export interface GroupRunQuestion {
 
 interface GroupRun extends GroupRunProgress {
   nodeIds: readonly string[];
+  /** The number of nodes that haven't started. */
+  waiting: number;
 }
 
 interface GroupRunState {
@@ -57,13 +59,18 @@ export const groupRunStore = {
   resolveConfirm,
 
   start(groupId: string, nodeIds: readonly string[]): void {
-    const run = { nodeIds, total: nodeIds.length, finished: 0, stopping: false };
+    const { length: total } = nodeIds;
+    const run = { nodeIds, total, waiting: total, finished: 0, stopping: false };
     useGroupRuns.setState({ runs: { ...runs(), [groupId]: run } });
   },
+  begin: (groupId: string): void => changeRun(groupId, ({ waiting }) => ({ waiting: waiting - 1 })),
   tick: (groupId: string): void => changeRun(groupId, ({ finished }) => ({ finished: finished + 1 })),
   stop,
-  stopAll(): void {
+  /** Answers whether nodes were still to start. */
+  stopAll(): boolean {
+    const isCutShort = Object.values(runs()).some(({ waiting, stopping }) => waiting > 0 && !stopping);
     for (const groupId of Object.keys(runs())) stop(groupId);
+    return isCutShort;
   },
   finish(groupId: string): void {
     const { [groupId]: _, ...others } = runs();

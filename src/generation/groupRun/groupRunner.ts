@@ -1,6 +1,5 @@
 import { useAuthState } from '@/account/authState';
 import { askToLogIn } from '@/account/login/askToLogIn';
-import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -16,7 +15,7 @@ import { runFromNode } from '../plan/runFromNode';
 import { wishOfNode } from '../plan/wishOfNode';
 import { getPriceTable } from '../prices/table/priceTableStore';
 import type { RunNodeData } from '../records';
-import { classifyGroupNodes, describeNothingToRun, entryName } from './classify';
+import { classifyGroupNodes, describeNothingToRun, entryName, hasItsResult } from './classify';
 import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
 import { groupRunStore } from './groupRunStore';
 import { buildGroupRunOptions } from './options';
@@ -65,7 +64,7 @@ async function runNodes(groupId: string, nodeIds: readonly string[], reruns: Rea
   async function launch(nodeId: string): Promise<LaunchOutcome> {
     const node = openDocument.node(nodeId);
     if (!node || !isContent(node) || node.data.status === 'loading') return 'skipped';
-    if (hasNodeContent(node.data) && !reruns.has(nodeId)) return 'skipped-done';
+    if (hasItsResult(node.data) && !reruns.has(nodeId)) return 'skipped-done';
     const outcome = await runFromNode(
       nodeId,
       () => true,
@@ -133,7 +132,7 @@ async function runGroup(groupId: string): Promise<void> {
 export function startGroupRunner(): () => void {
   function stopRuns() {
     groupRunStore.resolveConfirm();
-    groupRunStore.stopAll();
+    if (groupRunStore.stopAll()) toast.warning('已离开项目，「整组执行」不再开始新的节点，已开始的会继续');
   }
   groupRunStore.setRequestHandler(runGroup);
   const stopWatching = useOpenProject.subscribe((now, before) => {

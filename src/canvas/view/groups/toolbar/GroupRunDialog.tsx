@@ -10,7 +10,10 @@ import { zLayers } from '@/kit/zLayers';
 import styles from './toolbar.module.css';
 
 const groupRunScopeLabels: Record<GroupRunScope, { label: string; describe(doneCount: number): string }> = {
-  pending: { label: '仅未生成', describe: () => '按连线顺序生成还没有结果的节点，已有的结果保持不变。' },
+  pending: {
+    label: '仅未生成',
+    describe: () => '按连线顺序生成还没有结果或重新生成失败的节点，其余结果保持不变。',
+  },
   all: {
     label: '全部重新生成',
     describe: doneCount => `按连线顺序生成全部节点，已有的 ${doneCount} 个结果会被新结果替换。`,
