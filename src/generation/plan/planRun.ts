@@ -5,7 +5,7 @@ import { describeMissingPrompt } from '../checks/missingPrompt';
 import { orderRunSourceIds } from '../launch/references/runReferences';
 import { sentReferences, shotsOf } from '../launch/references/sentReferences';
 import { builtInPromptTables } from '../prompt/builtInOptions';
-import { joinPromptParts } from '../prompt/joinPromptParts';
+import { joinForModel, joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
 import { resolveShots, storyboardDuration, storyboardQualifies } from '../shots/storyboard';
@@ -60,7 +60,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
         taskType,
         looks,
         prompts,
-        prompt: joinPromptParts(text, decorations),
+        prompt: joinForModel(wish.modelId, text, decorations),
         shots: shots.map(shot => ({ ...shot, looks: joinPromptParts('', decorations) })),
         references,
         mentionedAssets,

@@ -178,7 +178,8 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas,
     // Mentioned pictures always come after connected ones, even if the film began with a mentioned one.
     isReversed: firstFrame?.source === 'asset' && isSamePicture(firstFrame.imageUrl, images[1]?.imageUrl),
     focusCrops,
-    regionHint: buildPanoramaCropHint(focusCrops),
+    // What to make of the region is the user's to say.
+    regionHint: typed.trim() || textIds.length > 0 ? undefined : buildPanoramaCropHint(focusCrops),
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),
     obstacle:
       describeMissingClip(clip) ??

@@ -9,6 +9,17 @@ export interface PromptParts {
 
 const endsInPunctuation = /[,，.。!！?？;；:：、…]$/;
 
+/** Models that read settings as flags at the end of the words. */
+const takesFlags = (modelId: string) =>
+  modelId === 'parlo-youchuan-v82-sp' || modelId.startsWith('midjourney-');
+
+/** As below, with the flags that the user has typed behind all the rest, which they would swallow. */
+export function joinForModel(modelId: string, typed: string, parts: PromptParts): string {
+  const start = takesFlags(modelId) ? typed.search(/(?<!\S)--[a-z]/i) : -1;
+  if (start < 0) return joinPromptParts(typed, parts);
+  return [joinPromptParts(typed.slice(0, start), parts), typed.slice(start)].filter(Boolean).join(' ');
+}
+
 /** The prompt that a model gets: upstream text on lines of its own, then prefix, prompt, suffix and style. */
 export function joinPromptParts(basePrompt: string, parts: PromptParts = {}): string {
   let own = '';

@@ -4,6 +4,7 @@ import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { withoutCodeFence } from '@/common/texts';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { builtInPromptTables as prompts } from './builtInOptions';
+import { joinForModel } from './joinPromptParts';
 import { rebuildMentionTokens } from './reusedPrompt';
 import { composeStylePrompt } from './stylePrompt';
 import { collectMarketplaceTemplateIds } from './templateIds';
@@ -18,6 +19,14 @@ test.each([
   ],
 ])('the style text of %j', (choices, text) => {
   expect(composeStylePrompt({ ...choices, prompts })).toBe(text);
+});
+
+test.each([
+  ['parlo-youchuan-v82-sp', '雨夜 -- 街道, 胶片 --no 文字, 车 --ar 1:1'],
+  ['parlo-image-2-lp', '雨夜 -- 街道 --no 文字, 车 --ar 1:1, 胶片'],
+])('the looks of %s are joined to the words: %s', (model, expected) => {
+  const typed = '雨夜 -- 街道 --no 文字, 车 --ar 1:1';
+  expect(joinForModel(model, typed, { additionalPrompt: '胶片' })).toBe(expected);
 });
 
 test('templates are credited once, by capsule, library text or favourite', () => {

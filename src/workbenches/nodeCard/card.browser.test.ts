@@ -91,11 +91,13 @@ test('connected pictures come first, then regions, then what the prompt mentions
       sourceImageUrl: 'asset://whole',
     },
   ]);
+  // Whoever says what to make of the region isn't contradicted.
+  expect(planOf(card).record.prompt).toMatch(/^参考图中包含/);
   expect(admitLibraryImage(card, poster)).toBe(true);
   card.type(`${boundMentionText('海报', 'poster')}贴在@海报 上`);
   const images = ['asset://whole', 'asset://sea', 'data:crop', poster.url];
   expect(urlsOf(card)).toEqual(images);
-  expect(planOf(card).record.prompt).toMatch(/^@图片4贴在@图片2 上, 参考图中包含/);
+  expect(planOf(card).record.prompt).toMatch(/^@图片4贴在@图片2 上, @图片3 是框选/);
 
   // The page has forgotten all that isn't in the project, and this device's library doesn't have it.
   card.commitPrompt();
