@@ -90,7 +90,7 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunWish {
 /** Lip-sync has a task of its own in the console, which modelChoice.test.ts goes through. */
 const runsElsewhere = ({ capabilities }: CatalogModel) => capabilities.includes('LIP_SYNC');
 
-/** One model is offered only with Ark's overseas address. */
+/** One model is ordered by Ark's overseas address. */
 const chooseArkAddress = ({ modelId }: RunWish) =>
   studio.page.evaluate(
     address => TavrelDeveloper?.apiConfig().setVolcengineApiEndpoint(address),

@@ -138,8 +138,8 @@ function send(model: CatalogModel, taskType: TaskType, config: GenerationConfig)
 
 const cases = modelCatalog
   .filter(({ mode, config }) => (mode === 'IMAGE' || mode === 'VIDEO') && !config.hidden)
-  // One has a task of its own in the console, the other needs Ark's overseas storage.
-  .filter(({ id }) => id !== 'kling-advanced-lip-sync' && id !== 'volcengine-seedance-2-5')
+  // It has a task of its own in the console.
+  .filter(({ id }) => id !== 'kling-advanced-lip-sync')
   .flatMap(model => model.capabilities.map(taskType => [model.id, taskType, model] as const));
 
 it.each(cases)('%s %s', async (_, taskType, model) => {

@@ -194,8 +194,8 @@ async function order() {
 
 const cases = modelCatalog
   .filter(({ mode, config }) => mode !== 'TEXT' && !config.hidden)
-  // Lip-sync is ordered by a press of its own, and one model needs Ark's overseas storage.
-  .filter(({ id, capabilities }) => !capabilities.includes('LIP_SYNC') && id !== 'volcengine-seedance-2-5')
+  // Lip-sync is ordered by a press of its own.
+  .filter(({ capabilities }) => !capabilities.includes('LIP_SYNC'))
   .flatMap(model =>
     (model.capabilities.length > 0 ? model.capabilities : [null]).map(task => ({ model, task })),
   );

@@ -13,12 +13,9 @@ export function hasOwnArkEndpoint(): boolean {
   return endpoint !== '' && endpoint !== bare(installationAddresses().arkBase);
 }
 
-/** Ark's own address serves most of its video models; the others need an endpoint that the user has set. */
-function passesVolcengineEndpointCheck({ id, mode, providers }: CatalogModel): boolean {
-  return (
-    !providers.volcengine || (mode === 'VIDEO' && id !== 'volcengine-seedance-2-5') || hasOwnArkEndpoint()
-  );
-}
+/** Ark's own address serves its video models; the others need an endpoint that the user has set. */
+const passesVolcengineEndpointCheck = ({ mode, providers }: CatalogModel): boolean =>
+  !providers.volcengine || mode === 'VIDEO' || hasOwnArkEndpoint();
 
 export const isServedBy = ({ providers }: CatalogModel, provider: ApiProviderId): boolean =>
   provider in providers || (provider === 'tavrel' && 'midjourney' in providers);

@@ -40,7 +40,7 @@ const presetSides: Record<string, (ratio: number) => Sides> = {
 };
 
 /** The limits of models that take free pixel sizes. */
-const limits = { step: 16, maxEdge: 3840, minPixels: 655_360, maxPixels: 8_294_400 };
+const limits = { step: 16, maxRatio: 3, maxEdge: 3840, minPixels: 655_360, maxPixels: 8_294_400 };
 
 const scaled = (sides: Sides, factor: number, round: (steps: number) => number) =>
   sides.map(side => Math.max(1, round((side * factor) / limits.step)) * limits.step) as Sides;
@@ -61,7 +61,8 @@ export function resolvePresetImageSize({
   aspectRatio?: string;
 }): string {
   if (/^\d+x\d+$/.test(preset)) return preset;
-  const wanted = presetSides[preset]?.(parseRatio(aspectRatio) ?? 1);
+  const ratio = parseRatio(aspectRatio) ?? 1;
+  const wanted = presetSides[preset]?.(Math.min(limits.maxRatio, Math.max(1 / limits.maxRatio, ratio)));
   if (!wanted) return 'auto';
   const sides = shrinkToLimits(scaled(wanted, 1, Math.round));
   const pixels = sides[0] * sides[1];

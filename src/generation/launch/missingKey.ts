@@ -3,6 +3,7 @@ import type { NodeMode } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
+import { platformHost } from '@/platform/platformHost';
 import { apiProviderOptions } from '../catalogue/choices';
 import { routeRun } from '../runner/modelAccess';
 
@@ -28,6 +29,8 @@ export function refuseMissingKey(modelId: string, mode: NodeMode): boolean {
   const { used, keyProvider } = routeRun(modelId, mode);
   if (used.apiKey || !keyProvider) return false;
   if (keyProvider === 'parlo') toast.failure('不能生成', refuseWithoutKey());
+  else if (platformHost.kind === 'web')
+    toast.warning('网页版只能使用官方通道的模型，请换一个模型，或在桌面版中生成');
   else void offerSettings(keyProvider);
   return true;
 }
