@@ -167,6 +167,7 @@ test.each<[string, unknown, string, string]>([
   ],
   ['nodeAction', { id: film, action: 'extract_frame', params: { at: -1 } }, 'INVALID_ARGS', '非负秒数'],
   ['nodeAction', { id: film, action: 'upscale' }, 'REJECTED', '当前未开放'],
+  ['nodeAction', { id: film, action: 'upscale', params: { videoSize: '2160p' } }, 'INVALID_ARGS', '2k / 4k'],
   ['nodeAction', { id: film, action: 'extract_audio' }, 'REJECTED', '当前未开放'],
   ['nodeAction', { id: short, action: 'extend', params: { prompt: '走' } }, 'REJECTED', '当前约 3 秒'],
   ['nodeAction', { id: film, action: 'extend', params: { prompt: '走' } }, 'NEED_MODEL', '视频延长'],
@@ -240,6 +241,28 @@ test("an action answers the tool's new nodes, or the tool's own failure", async 
   });
   expect(await ask('nodeAction', { id: short, action: 'extract_audio' })).toMatchObject(
     refusal('REJECTED', '没有音轨'),
+  );
+});
+
+test('actions that run at once each answer their own nodes, and a refused one none', async () => {
+  const results: string[] = [];
+  onTestFinished(
+    onWindowEvent('orvex_submit_video_tools_task', ({ taskType }) => {
+      if (taskType === 'VIDEO_UPSCALE') results.push(String(addResultOf(film)));
+    }),
+  );
+  const asked = ['upscale', 'fps', 'upscale'].map(action => ask('nodeAction', { id: film, action }));
+  const [first, refused, second] = await Promise.all(asked);
+  expect([first, second]).toMatchObject(results.map(id => ({ nodeIds: [id] })));
+  expect(refused).toMatchObject({ code: 'TIMEOUT' });
+});
+
+test('a video of two pictures says first what they are for', async () => {
+  installCanvas({ nodes: [picture, film].map(id => node(id, { image: `${id}.png` })) });
+  const request = { ...video, refs: [picture, film] };
+  expect(await ask('generate', request)).toMatchObject(refusal('NEED_PARAMS', '参考图 / 首尾帧'));
+  expect(await ask('generate', { ...request, params: { taskType: '尾帧' } })).toMatchObject(
+    refusal('INVALID_ARGS', '参考图 / 首尾帧'),
   );
 });
 

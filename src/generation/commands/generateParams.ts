@@ -72,10 +72,14 @@ export function checkGenerateParams(
   model: ModelChoice,
   mode: Mode,
   taskType: TaskType | undefined,
+  /** What else is open; the first option is the default. */
+  asked: readonly { key: string; label: string; options: readonly string[] }[] = [],
 ) {
   const policy = modelParamPolicy(model.id, taskType);
   const chosen: Record<string, unknown> = {};
-  const open: { key: ListedParam; label: string; options: readonly Value[]; default?: Value }[] = [];
+  const open: { key: string; label: string; options: readonly Value[]; default?: Value }[] = asked.map(
+    question => ({ ...question, default: question.options[0] }),
+  );
   for (const [key, options] of Object.entries(policy) as [ListedParam, readonly Value[]][]) {
     const isGiven = comparable(params[key] ?? '') !== '';
     const isFixedSize = options.length === 1 && key.endsWith('Size');

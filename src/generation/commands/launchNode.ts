@@ -12,6 +12,7 @@ import { describeNotReady } from '../launch/readiness';
 import { runFromNode } from '../plan/runFromNode';
 import { planNode } from '../plan/wishOfNode';
 import type { RunNodeData } from '../records';
+import { claimNode } from './actions/resultNodes';
 import { placeAgentNode } from './addNodes';
 import { findCommandNode, rejected } from './args';
 import { CanvasCommandError, type ModelChoice } from './records';
@@ -65,6 +66,7 @@ export async function launchNode({
   // A card of a deck that the agent names is meant alone.
   const sources = refs.flatMap(id => openDocument.node(id) ?? []).filter(isContent);
   const nodeId = placeAgentNode(withSources(data, sources), anchor?.id, refs);
+  claimNode(nodeId);
 
   const late = `画布 ${launchWindowMs / 1000} 秒内未确认开始生成，它可能已在生成；若画布上有提示（未登录、模型不可用等）请按提示处理`;
   const outcome = await withTimeout(

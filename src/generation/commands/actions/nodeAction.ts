@@ -3,7 +3,6 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { mediaKindLabels } from '@/common/mediaTypes';
-import { isUsableText } from '@/common/texts';
 import {
   isHeard,
   onWindowEvent,
@@ -11,11 +10,13 @@ import {
   type WindowEventName,
   type WindowEvents,
 } from '@/common/windowEvents';
+import { upscaleSizes } from '@/models/video/tasks/videoTools';
 import { currentProject } from '@/projects/open/openProject';
 import { grabVideoFrame } from '@/storage/media/frameGrabber';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
 import { invalid, isIntegerIn, readNodeIdArg, readParams, rejected } from '../args';
 import '../events';
+import { matchListed } from '../generateParams';
 import { neighbours } from '../neighbours';
 import { CanvasCommandError, type CommandArgs, type CommandHandler } from '../records';
 import { runVideoExtendAction } from './extendVideo';
@@ -55,8 +56,10 @@ function byEvent<Name extends WindowEventName>(
 
 const videoTool = (taskType: 'VIDEO_UPSCALE' | 'VIDEO_FPS') =>
   byEvent('orvex_submit_video_tools_task', ({ id, url }, { videoSize }) => {
-    if (videoSize !== undefined && !isUsableText(videoSize)) throw invalid('videoSize 须为字符串，如 1080p');
-    return { sourceNodeId: id, videoUrl: url, taskType, ...(videoSize && { videoSize }) };
+    const size = matchListed(videoSize, upscaleSizes);
+    // Any other would be paid for, and made in the usual size.
+    if (videoSize !== undefined && !size) throw invalid(`videoSize 只支持 ${upscaleSizes.join(' / ')}`);
+    return { sourceNodeId: id, videoUrl: url, taskType, ...(size && { videoSize: size }) };
   });
 
 const extractAudio: NodeAction['run'] = ({ id, url }) =>
