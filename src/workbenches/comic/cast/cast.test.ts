@@ -173,6 +173,22 @@ describe('the cast', () => {
     expect(patch?.settings?.voiceover?.characterVoices).toEqual({ 小雪: 'Calm_Woman' });
   });
 
+  test('a name that is only more exact leaves what is said, and the picture of it, as they are', () => {
+    const drawn = (dialogue: string) =>
+      newPage({ scene: '妈妈开门', dialogue }, { status: 'done', image: 'asset://drawn' });
+    const pages = [drawn('妈妈，我回来了'), drawn('妈妈：进来')];
+    const before = readComic({ comic: { ...comic, assets: [{ ...asset, name: '妈妈' }], pages } });
+    const rename = (name: string) => {
+      const patch = withAssetEdit(before, 'a', { ...assetDraftOf(before.assets[0]), name });
+      return readComic({ comic: { ...before, ...patch } }).pages;
+    };
+    expect(rename('林妈妈')).toMatchObject([
+      { status: 'done', storyboard: { scene: '林妈妈开门', dialogue: '妈妈，我回来了' } },
+      { storyboard: { dialogue: '林妈妈：进来' } },
+    ]);
+    expect(rename('外婆')[0]).toMatchObject({ status: 'stale', storyboard: { dialogue: '外婆，我回来了' } });
+  });
+
   test('characters come and go with their part in the plan', () => {
     const draft = { ...assetDraftOf(), name: '猫' };
     expect(withNewAsset(comic, 'chapter', draft).patch.characters?.[1]).toMatchObject({

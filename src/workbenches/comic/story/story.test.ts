@@ -139,10 +139,19 @@ test('the next chapter finds the cards by the names that its story still uses', 
     { id: 'a', type: 'character' as const, name: '小雨', formerNames: ['小满'] },
     { id: 'b', type: 'scene' as const, name: '旧书店', formerNames: ['书店'], description: '木门' },
   ];
-  const data = { comic: { ...comic, assets, meta: { ...comic.meta, sourceText: '书店里' } } };
+  const data = { comic: { ...comic, assets, meta: { ...comic.meta, sourceText: '小满在书店里' } } };
+  const others = Array.from({ length: 20 }, (_, at) => ({
+    id: `${at}`,
+    type: 'character' as const,
+    name: `路人${at}`,
+  }));
   const { user } = composePlanQuestion(
-    planRequestOf(data.comic, resolveComicPromptSet(undefined, undefined)),
+    planRequestOf(
+      { ...data.comic, assets: [...others, ...assets] },
+      resolveComicPromptSet(undefined, undefined),
+    ),
   );
+  expect(user).toContain('小雨（故事里也叫小满）');
   expect(user).toContain('旧书店（故事里也叫书店，木门）');
   const plan = planToComicPages({
     characters: [{ name: '小满' }],

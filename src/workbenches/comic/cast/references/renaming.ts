@@ -50,13 +50,19 @@ const renamedInputs = (
 
 function renamedPage(page: ComicPage, from: string, to: string, rename: Rename): ComicPage {
   const { dialogueLines, ...texts } = page.storyboard;
+  // "妈妈，我回来了" stays when she is called 林妈妈: people don't say a name that is only more exact, but "妈妈：" speaks.
+  const speaker = new RegExp(`^${escapeRegExp(from)}(?=\\s*[:：(（])`, 'gm');
+  const renameSaid: Rename = to.includes(from) ? text => text.replace(speaker, () => to) : rename;
   const storyboard: ComicPage['storyboard'] = Object.fromEntries(
-    Object.entries(texts).map(([field, text]) => [field, typeof text === 'string' ? rename(text) : text]),
+    Object.entries(texts).map(([field, text]) => {
+      const isSaid = field === 'dialogue' || field === 'narration';
+      return [field, typeof text === 'string' ? (isSaid ? renameSaid : rename)(text) : text];
+    }),
   );
   if (dialogueLines) {
     storyboard.dialogueLines = dialogueLines.map(line => ({
       ...line,
-      ...(line.line && { line: rename(line.line) }),
+      ...(line.line && { line: renameSaid(line.line) }),
       ...(line.speaker === from && { speaker: to }),
     }));
   }

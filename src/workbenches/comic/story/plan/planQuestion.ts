@@ -18,7 +18,7 @@ export interface ComicPlanRequest {
   /** The characters that have a card already, each with its description. */
   knownCharacters: readonly string[];
   /** The places and things that have one. */
-  knownSettings?: readonly string[];
+  knownSettings: readonly string[];
 }
 
 const mostKnown = 20;
@@ -29,17 +29,17 @@ function describeCard({ name, formerNames = [], description = '' }: ComicAsset):
   return name.trim() + (facts.length > 0 ? `（${facts.join('，')}）` : '');
 }
 
-/** What the story names stands first: a long novel has more places and things than one question takes. */
+/** What the story names stands first: a long novel has more people, places and things than one question takes. */
 function knownOf({ assets, meta: { sourceText = '' } }: Pick<ComicProject, 'assets' | 'meta'>) {
   const isTold = ({ name, formerNames = [] }: ComicAsset) =>
     [name, ...formerNames].some(called => called.trim() && sourceText.includes(called.trim()));
-  const [characters, settings] = [true, false].map(isPerson =>
-    assets.filter(({ type, name }) => (type === 'character') === isPerson && name.trim()),
-  ) as [ComicAsset[], ComicAsset[]];
-  const byStory = settings.toSorted((a, b) => Number(isTold(b)) - Number(isTold(a)));
+  const named = assets.filter(({ name }) => name.trim());
+  const byStory = named.toSorted((a, b) => Number(isTold(b)) - Number(isTold(a)));
+  const isPerson = ({ type }: ComicAsset) => type === 'character';
+  const first = (cards: ComicAsset[]) => cards.slice(0, mostKnown).map(describeCard);
   return {
-    knownCharacters: characters.slice(0, mostKnown).map(describeCard),
-    ...(settings.length > 0 && { knownSettings: byStory.slice(0, mostKnown).map(describeCard) }),
+    knownCharacters: first(byStory.filter(isPerson)),
+    knownSettings: first(byStory.filter(card => !isPerson(card))),
   };
 }
 
@@ -160,7 +160,7 @@ const countRule = (count: number) =>
     ? `页数为硬性要求：storyboard 与 pagePrompts 必须恰好 ${count} 页，page 从 1 连续编号到 ${count}，不得增减；文案不够就拆细情节，文案过长就合并场景。`
     : 'storyboard 页数由你根据文案体量决定，page 从 1 连续编号。';
 
-const knownRule = (what: string, same: string, known: readonly string[] = []) =>
+const knownRule = (what: string, same: string, known: readonly string[]) =>
   known.length > 0
     ? [
         `以下${what}已有设定，故事里出现${same}时必须沿用括号前的名字与外貌，没有出现的不要加入：${known.join('；')}`,
