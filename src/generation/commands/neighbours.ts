@@ -19,7 +19,7 @@ export interface ImageToolPrompts {
     colorTemp: number;
     rimLight: boolean;
   }): string;
-  /** The names of shots, "中景" among them. */
+  /** The names of shots, "与原图相同" among them. */
   shotNames: readonly string[];
   buildMultiAnglePrompt(camera: { rotation: number; tilt: number; shot: string; wideAngle: boolean }): string;
   emotionPresets: readonly EmotionPreset[];

@@ -65,7 +65,7 @@ export async function buildMultiAngleRequest(
   if (!isIntegerIn(rotation, -180, 180))
     throw invalid('rotation 须为 -180…180 的整数（正=向左环绕，±180=背面）');
   if (!isIntegerIn(tilt, -60, 60)) throw invalid('tilt 须为 -60…60 的整数（正=俯视，负=仰视）');
-  const shot = oneOf('shot', params.shot ?? '中景', shotNames);
+  const shot = oneOf('shot', params.shot ?? '与原图相同', shotNames);
   if (typeof wideAngle !== 'boolean') throw invalid('wide_angle 须为布尔值');
   const prompt = buildMultiAnglePrompt({ rotation, tilt, shot, wideAngle });
   return { nodeId, prompt, modelId: resolveImageToolModel(params.model), extraImages: [] };
