@@ -67,6 +67,7 @@ test('a story becomes three pages, and the node on the canvas shows them', async
   await screenshot(studio, 'comic-sheets-first');
   // The sheets of characters and places come first: the pages are drawn after them.
   await button(studio, '先画 4 张设定图，再生图').click();
+  await page.getByRole('button', { name: '批量生图', disabled: true }).waitFor();
   await expect.poll(sheetsNow, patience).toBe(4);
   await expect.poll(drawnNow, patience).toBe(3);
   await screenshot(studio, 'comic-drawn');

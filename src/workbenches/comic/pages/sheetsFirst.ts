@@ -9,6 +9,7 @@ import { currentComic } from '../project/patch';
 import { notePayer } from '../project/runs';
 import type { ComicAsset, ComicPage } from '../records';
 import { chosenImageModel, comicImageModel } from './drawing/imageModel';
+import { comicPageQueue } from './queue/comicQueues';
 
 /** Sheets that the user has declined: he is asked about each only once. */
 const declined = new Set<string>();
@@ -35,7 +36,9 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   if (answer !== 'confirm') return answer === 'alt';
   const projectId = currentProject()?.id ?? '';
   const isSamePayer = notePayer();
-  await drawSheets(nodeId, sheets);
+  const { state } = comicPageQueue(nodeId);
+  state.setState({ awaitingSheets: pages.map(({ id }) => id) });
+  await drawSheets(nodeId, sheets).finally(() => state.setState({ awaitingSheets: [] }));
   if (leftOriginProject(projectId) || !isSamePayer()) return false;
   const ids = new Set(sheets.map(({ id }) => id));
   const isDrawn = !openSheetsOf(pages, currentComic(nodeId)).some(({ id }) => ids.has(id));
@@ -55,6 +58,5 @@ export async function mayDrawNow(nodeId: string, pages: readonly ComicPage[]): P
     title: '设定图还没有画完',
     message: `还有 ${count} 张设定图在绘制，现在生图不会参考它们。`,
     confirmLabel: '不等设定图，直接生图',
-    danger: false,
   });
 }

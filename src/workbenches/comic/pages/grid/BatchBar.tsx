@@ -17,6 +17,7 @@ import styles from './grid.module.css';
 export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   const { nodeId } = useComicWorkbench();
   const waiting = usePageQueue(nodeId, ({ queued }) => queued.length);
+  const awaiting = usePageQueue(nodeId, ({ awaitingSheets }) => awaitingSheets.length);
   const drawing = usePageQueue(nodeId, ({ inFlight }) => inFlight.length);
   const plan = useComicRun(nodeId, comicParts.plan(useComicScope()));
   const done = pages.filter(({ status }) => status === 'done').length;
@@ -30,18 +31,19 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
       <Button
         variant={waiting > 0 ? 'secondary' : 'primary'}
         iconLeft={waiting > 0 ? <Square /> : <Play />}
-        disabled={waiting === 0 && (left === 0 || plan !== undefined)}
+        disabled={waiting === 0 && (left === 0 || plan !== undefined || awaiting > 0)}
         onClick={() => void toggleBatch(nodeId)}
       >
         {waiting > 0 ? '停止排队' : start}
       </Button>
-      {left > 0 && waiting === 0 && (
+      {left > 0 && waiting + awaiting === 0 && (
         <PicturesPrice count={left} aspectRatio="3:4" references={hasReferences ? 1 : 0} />
       )}
       <span className={styles.progress}>
         <span>
           已生成 {done} / {pages.length} 页{drawing > 0 && ` · 生成中 ${drawing} 页`}
           {waiting > 0 && ` · 排队 ${waiting} 页`}
+          {awaiting > 0 && ` · 先画设定图，再画 ${awaiting} 页`}
           {plan && ` · ${plan.progress?.label ?? '方案生成中…'}完成后可以生图`}
         </span>
         <ProgressBar size="sm" value={(100 * done) / pages.length} />

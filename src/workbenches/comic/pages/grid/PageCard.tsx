@@ -118,7 +118,13 @@ function Picture({ page, isQueued, onOpen }: CardProps & { isQueued: boolean }) 
   );
 }
 
-function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQueued: boolean }) {
+interface DrawButtonProps {
+  page: ComicPage;
+  isQueued: boolean;
+  isAwaiting: boolean;
+}
+
+function DrawButton({ page: { id, status }, isQueued, isAwaiting }: DrawButtonProps) {
   const { nodeId } = useComicWorkbench();
   const isVoicing = useComicRun(nodeId, comicParts.voices) !== undefined;
   const isCleaning = useComicRun(nodeId, comicParts.watermark) !== undefined;
@@ -136,7 +142,7 @@ function DrawButton({ page: { id, status }, isQueued }: { page: ComicPage; isQue
     <Button
       variant={status === 'error' ? 'danger' : 'secondary'}
       size="sm"
-      disabled={isVoicing || isCleaning || isPlanning}
+      disabled={isVoicing || isCleaning || isPlanning || isAwaiting}
       onClick={() => void drawOnePage(nodeId, id)}
     >
       {drawLabels[status] ?? '生成'}
@@ -149,6 +155,7 @@ export const PageCard = memo(function PageCard({ page, onOpen }: CardProps) {
   const { nodeId } = useComicWorkbench();
   const { id, pageNo, history } = page;
   const isQueued = usePageQueue(nodeId, ({ queued }) => queued.includes(id));
+  const isAwaiting = usePageQueue(nodeId, ({ awaitingSheets }) => awaitingSheets.includes(id));
   const tools = [
     { kind: 'edit', label: '编辑', Icon: Pencil },
     { kind: 'prompt', label: '提示词', Icon: FileText },
@@ -157,10 +164,10 @@ export const PageCard = memo(function PageCard({ page, onOpen }: CardProps) {
   const { pageTools, pageVoice: Voice } = comicPlaces;
   return (
     <article className={styles.card} aria-label={`第 ${pageNo} 页`}>
-      <Picture page={page} isQueued={isQueued} onOpen={onOpen} />
+      <Picture page={page} isQueued={isQueued || isAwaiting} onOpen={onOpen} />
       <div className={styles.caption}>
         <strong>分镜 {pageNo}</strong>
-        <DrawButton page={page} isQueued={isQueued} />
+        <DrawButton page={page} isQueued={isQueued} isAwaiting={isAwaiting} />
       </div>
       <div className={styles.tools}>
         {tools.map(({ kind, label, Icon }) => (

@@ -8,6 +8,8 @@ export interface PageQueueState {
   inFlight: readonly string[];
   /** Pages that wait, in their order. */
   queued: readonly string[];
+  /** Pages that join when the sheets of their cast are drawn. */
+  awaitingSheets: readonly string[];
   /** The counts are those of a batch, which ends when no page waits or is being drawn. */
   done: number;
   failed: number;
@@ -34,11 +36,11 @@ export interface PageQueue {
   isTracked(pageId: string): boolean;
 }
 
-const idle: PageQueueState = { inFlight: [], queued: [], done: 0, failed: 0, total: 0 };
+const idle = { inFlight: [], queued: [], done: 0, failed: 0, total: 0 };
 
 /** Draws the pages of one comic, a few at a time, in the order in which they were asked for. */
 export function createPageQueue({ draw, concurrency, onStart, onEnd }: Collaborators): PageQueue {
-  const state = createStore<PageQueueState>(() => idle);
+  const state = createStore<PageQueueState>(() => ({ ...idle, awaitingSheets: [] }));
   const set = (change: (now: PageQueueState) => Partial<PageQueueState>) => state.setState(change);
 
   const isIdle = () => {
