@@ -14,14 +14,14 @@ import {
 import { VideoFrameMenu } from './players/VideoFrameMenu';
 import { registerNodeParts } from './registry/nodeRegistry';
 import type { NodePanel } from './registry/records';
-import { GenerationDetailsPanel } from './run/details/GenerationDetailsPanel';
+import { GenerationLine } from './run/details/GenerationDetailsPanel';
 import { startRenaming } from './shell/nodeName';
 import { startShowingPanels } from './shell/showWhole';
 import { startNodeTools } from './toolbar/start';
 import { startNodeToolClosing } from './tools/nodeTool';
 
 const genInfo: NodePanel = {
-  Panel: GenerationDetailsPanel,
+  Panel: GenerationLine,
   isOpen: ({ id }) => isGenerationCardOpen(id),
   subscribe: listener => generationCardStore.subscribe(listener),
 };

@@ -10,6 +10,7 @@ const positions = { above: Position.Top, below: Position.Bottom, left: Position.
 
 interface FloatingBoxProps {
   side: keyof typeof positions;
+  gap?: number;
   className?: string;
   style?: CSSProperties;
   children: ReactNode;
@@ -19,13 +20,19 @@ interface FloatingBoxProps {
  * Follows its node, at a constant size on screen and over the nodes around it. React hands the events of a portal to the
  * node around it, which would take them for its own.
  */
-export function FloatingBox({ side, className = '', style, children }: FloatingBoxProps) {
+export function FloatingBox({
+  side,
+  gap = floatingGaps[side],
+  className = '',
+  style,
+  children,
+}: FloatingBoxProps) {
   return (
     <NodeToolbar
       isVisible
       position={positions[side]}
       align={side === 'left' || side === 'right' ? 'start' : 'center'}
-      offset={floatingGaps[side]}
+      offset={gap}
       className={`nodrag nopan nowheel nokey ${className}`}
       style={{ zIndex: zLayers.NODE_UI, ...style }}
       onClick={keepInside}

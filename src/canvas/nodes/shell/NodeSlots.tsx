@@ -6,7 +6,7 @@ import type { NodePanelKind, NodePart, NodeView } from '../registry/records';
 import { useOpenEntries } from '../registry/useOpenEntries';
 import { FloatingBox } from './FloatingBox';
 import { resolveNodeOverlay, shouldShowNodeToolbar } from './overlayRules';
-import { SidesteppingBox } from './SidesteppingBox';
+import { RisingBox } from './RisingBox';
 import { SlidingBox } from './SlidingBox';
 import { useLayerSplitRegionMode } from './useLayerSplitRegionMode';
 
@@ -65,13 +65,13 @@ function PanelBox({ kind, Panel, node }: { kind: NodePanelKind; Panel: NodePart;
   if (kind === 'genInfo') {
     // A node that takes its medium's shape leaves other room around it.
     return (
-      <SidesteppingBox
+      <RisingBox
         key={`${node.size.width} ${node.size.height}`}
         nodeId={node.id}
         className={panelClasses[kind]}
       >
         <Panel node={node} />
-      </SidesteppingBox>
+      </RisingBox>
     );
   }
   return (

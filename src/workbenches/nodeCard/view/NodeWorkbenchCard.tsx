@@ -1,9 +1,9 @@
 import { Info, Maximize2, Minimize2, Redo2, RotateCcw, Undo2 } from 'lucide-react';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
-import { useNodeRegistry } from '@/canvas/nodes/registry/nodeRegistry';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { GenerationDetailsPanel } from '@/canvas/nodes/run/details/GenerationDetailsPanel';
 import { isLastAdded, noteLastAdded } from '@/canvas/view/menus/addNodeItems';
 import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
@@ -64,7 +64,6 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   const [scale, setScale] = useState(readCardScale);
   const [isExpanded, setExpanded] = useState(false);
   const [showNodeInfo, setShowNodeInfo] = useState(false);
-  const NodeInfo = useNodeRegistry(({ panels }) => (node.data.apiModel ? panels.genInfo?.Panel : undefined));
 
   function reset() {
     panels.closeAllPanels();
@@ -109,7 +108,7 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
           <PromptTool label="重置本节点配置" onClick={reset}>
             <RotateCcw size={14} />
           </PromptTool>
-          {NodeInfo && (
+          {node.data.apiModel && (
             <PromptTool label="生成信息" active={showNodeInfo} onClick={() => setShowNodeInfo(!showNodeInfo)}>
               <Info size={14} />
             </PromptTool>
@@ -140,10 +139,10 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
         scale={scale}
         onCycleScale={() => setScale(cycleCardScale(scale))}
       />
-      {NodeInfo && showNodeInfo && (
+      {node.data.apiModel && showNodeInfo && (
         <div className={styles.info}>
           <PluggedPart>
-            <NodeInfo node={node} />
+            <GenerationDetailsPanel node={node} />
           </PluggedPart>
         </div>
       )}

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import { markOutcomeText } from '@/models/transport/failure';
-import { GenerationDetailsPanel } from './GenerationDetailsPanel';
+import { GenerationDetailsPanel, GenerationLine } from './GenerationDetailsPanel';
 
 test('a run that may have been charged starts again only after a question', async () => {
   markConfirmHostReady();
@@ -19,4 +19,15 @@ test('a run that may have been charged starts again only after a question', asyn
   await render(<GenerationDetailsPanel node={{ id: 'a', data }} />);
   await page.getByRole('button', { name: '重新生成' }).click();
   await expect.poll(() => questions).toEqual(['重新提交？']);
+});
+
+test('under a node the details are one line, until its title is pressed', async () => {
+  await render(<GenerationLine node={{ id: 'a', data: { image: 'a', prompt: '海浪' } }} />);
+  const title = page.getByRole('button', { name: '生成信息' });
+  const isOpen = () => page.getByText('海浪').elements().length > 0;
+  expect([isOpen(), page.getByRole('button').elements().length]).toEqual([false, 4]);
+  await title.click();
+  expect(isOpen()).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(isOpen).toBe(false);
 });

@@ -1,11 +1,12 @@
 import { RefreshCw } from 'lucide-react';
-import { Fragment } from 'react';
+import { Fragment, useState } from 'react';
 import { useOpenDocument } from '@/canvas/model/hooks';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { isTaskType, taskTypeTable } from '@/generation/catalogue/taskTypeTable';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { Button } from '@/kit/controls/Button';
+import { usePopoverStack } from '@/kit/overlays/overlayStack';
 import { useFlash } from '@/kit/useFlash';
 import type { NodeView } from '../../registry/records';
 import { nodeReportText } from '../feedback/reportText';
@@ -23,8 +24,23 @@ import {
 } from './recipe';
 import { readUsedReferences } from './usedReferences';
 
+interface DetailsProps {
+  node: Pick<NodeView, 'id' | 'data'>;
+}
+
+/** The details under their node: one line, which the user opens and closes by its title. */
+export function GenerationLine({ node }: DetailsProps) {
+  const [isOpen, setOpen] = useState(false);
+  usePopoverStack(isOpen, () => setOpen(false));
+  return <GenerationDetailsPanel node={node} isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />;
+}
+
 /** Shows how a node was made, and offers the ways to make it again. */
-export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<NodeView, 'id' | 'data'> }) {
+export function GenerationDetailsPanel({
+  node: { id, data },
+  isOpen = true,
+  onToggle,
+}: DetailsProps & { isOpen?: boolean; onToggle?(): void }) {
   const canvas = { nodes: useOpenDocument('nodes'), connections: useOpenDocument('connections') };
   const run = runRecordOf(data);
   const kind = detailsKindOf(run);
@@ -43,55 +59,74 @@ export function GenerationDetailsPanel({ node: { id, data } }: { node: Pick<Node
   }
 
   return (
-    <section aria-label={title} className={styles.card}>
+    <section aria-label={title} className={isOpen ? styles.card : styles.line}>
       <header>
-        <h3>{title}</h3>
-        {run.taskType && (
+        <h3>
+          {onToggle ? (
+            <button type="button" aria-expanded={isOpen} onClick={onToggle}>
+              {title}
+            </button>
+          ) : (
+            title
+          )}
+        </h3>
+        {isOpen && run.taskType && (
           <span>{isTaskType(run.taskType) ? taskTypeTable[run.taskType].label : run.taskType}</span>
         )}
       </header>
-      <div className={styles.content}>
-        <PromptBlock run={run} />
-        {(hasFailed || run.errorMessage) && (
-          <p className={styles.error}>{run.errorMessage || '生成失败，请稍后重试'}</p>
-        )}
-        {isResult && <ReferenceList run={run} used={used} />}
-        {rows.length > 0 && (
-          <dl className={styles.params}>
-            {rows.map(({ label, value }) => (
-              <Fragment key={label}>
-                <dt>{label}</dt>
-                <dd title={value}>{value}</dd>
-              </Fragment>
-            ))}
-          </dl>
-        )}
-      </div>
-      <footer>
-        {hasFailed ? (
-          <CopyButton label="复制重试提示词" text={() => retryPromptText(run)} />
-        ) : (
-          typedPrompt(run) && <CopyButton label="复制" text={() => readablePromptText(typedPrompt(run))} />
-        )}
-        {hasFailed && (run.errorRawMessage || run.errorRawDetails) && (
-          <CopyButton label="复制原始错误" text={() => nodeReportText(data)} />
-        )}
-        <i />
-        {isResult && (
-          <Button variant="secondary" size="sm" iconLeft={<RefreshCw />} onClick={runAgain}>
-            重新生成
-          </Button>
-        )}
-        {/* The words of an image tool speak of marks that only the tool can draw. */}
-        {!data.imageToolRun && (
-          <Button
-            size="sm"
-            onClick={() => sendWindowEvent('orvex_reuse_generation', buildReusedRecipe(run, used))}
-          >
-            一键复用
-          </Button>
-        )}
-      </footer>
+      {isOpen && (
+        <div className={styles.content}>
+          <PromptBlock run={run} />
+          {(hasFailed || run.errorMessage) && (
+            <p className={styles.error}>{run.errorMessage || '生成失败，请稍后重试'}</p>
+          )}
+          {isResult && <ReferenceList run={run} used={used} />}
+          {rows.length > 0 && (
+            <dl className={styles.params}>
+              {rows.map(({ label, value }) => (
+                <Fragment key={label}>
+                  <dt>{label}</dt>
+                  <dd title={value}>{value}</dd>
+                </Fragment>
+              ))}
+            </dl>
+          )}
+        </div>
+      )}
+      {/* A failed node shows the ways out itself. */}
+      {(isOpen || !hasFailed) && (
+        <footer>
+          {hasFailed ? (
+            <CopyButton label="复制重试提示词" text={() => retryPromptText(run)} />
+          ) : (
+            typedPrompt(run) && <CopyButton label="复制" text={() => readablePromptText(typedPrompt(run))} />
+          )}
+          {hasFailed && (run.errorRawMessage || run.errorRawDetails) && (
+            <CopyButton label="复制原始错误" text={() => nodeReportText(data)} />
+          )}
+          <i />
+          {isResult && (
+            <Button
+              variant={isOpen ? 'secondary' : 'ghost'}
+              size="sm"
+              iconLeft={<RefreshCw />}
+              onClick={runAgain}
+            >
+              重新生成
+            </Button>
+          )}
+          {/* The words of an image tool speak of marks that only the tool can draw. */}
+          {!data.imageToolRun && (
+            <Button
+              variant={isOpen ? 'primary' : 'ghost'}
+              size="sm"
+              onClick={() => sendWindowEvent('orvex_reuse_generation', buildReusedRecipe(run, used))}
+            >
+              一键复用
+            </Button>
+          )}
+        </footer>
+      )}
     </section>
   );
 }
