@@ -8,7 +8,7 @@ import { FloatingBar } from './barPieces';
 const at = (left: number, top: number, width: number, height: number) =>
   ({ position: 'fixed', left, top, width, height }) as const;
 
-test('a bar stays in view with its node, leaves with it under a panel, and has the controls make way', async () => {
+test('a bar stays in view with its node, hides with it under a panel, and has the controls make way', async () => {
   await page.viewport(1000, 700);
   const viewport = { x: 0, y: 0, zoom: 1 };
   const size = { width: 1000, height: 700 };
@@ -30,14 +30,15 @@ test('a bar stays in view with its node, leaves with it under a panel, and has t
       </div>
     </>
   );
-  const bar = page.getByRole('toolbar', { name: '工具' });
+  const bar = page.getByRole('toolbar', { name: '工具', includeHidden: true });
   const left = () => bar.element().getBoundingClientRect().left;
   const controls = page.getByTestId('controls');
 
   const { rerender } = await render(screen(800));
   await expect.poll(left).toBeLessThan(700);
   await rerender(screen(800, true));
-  await expect.poll(left).toBeGreaterThan(799);
+  await expect.element(bar).not.toBeVisible();
   await rerender(screen(10, true));
+  await expect.element(bar).toBeVisible();
   await expect.element(controls).toHaveAttribute('data-gives-way');
 });

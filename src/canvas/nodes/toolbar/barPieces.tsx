@@ -13,14 +13,7 @@ import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { barHeight, floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
-import {
-  clearRoom,
-  coverPlaces,
-  coversCanvas,
-  coversMoved,
-  onCoversMoved,
-  wholeCanvas,
-} from '@/kit/covers/covers';
+import { clearRoom, coverPlaces, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
 import { type Edges, overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import styles from './bar.module.css';
@@ -52,14 +45,13 @@ function topBelow(node: Edges, bar: Edges, floor: number): number | undefined {
   return undefined;
 }
 
-/** Drawers stand along the right side, from top to bottom. */
-const isInSight = (node: Edges) =>
-  overlap(node, wholeCanvas()) && coverPlaces('drawer').every(drawer => node.left < drawer.left);
-
 const nodePlace = (seat: HTMLElement) =>
   findNodeElement(seat.closest<HTMLElement>('[data-id]')?.dataset.id ?? '')?.getBoundingClientRect();
 
-/** A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar leaves with it. */
+/**
+ * A picture that fills the window, or stands at its edge, would push its bar out of reach. The bar of one that nobody sees
+ * would seem to belong to others, and is hidden.
+ */
 function keepInView(seat: HTMLElement, bar: HTMLElement, node: Edges) {
   const room = clearRoom('bar');
   bar.style.maxWidth = `${room.right - room.left - 2 * edgeMargin}px`;
@@ -72,7 +64,8 @@ function keepInView(seat: HTMLElement, bar: HTMLElement, node: Edges) {
     // Without room below, the bar lies on the picture itself, never past its end.
     y = below === undefined ? Math.min(y, node.bottom - bottom) : below - top;
   }
-  bar.style.translate = isInSight(node) ? `${x}px ${y}px` : '';
+  bar.style.translate = `${x}px ${y}px`;
+  bar.toggleAttribute('inert', !overlap(node, room));
 }
 
 /** Whether the buttons of a bar have room for their labels. */

@@ -35,16 +35,16 @@ function bottomOffset(): number {
 }
 
 /**
- * Where the console leaves no room beside it, the bar stands on top of the console. Answers the bar's height there, and
- * lets others on the console begin to the right of the bar.
+ * Where the console leaves no room beside it, the bar stands on top of the console. Answers the bar's height there. What
+ * else stands on the console, or in the place of a folded one, begins to the right of the bar.
  */
 function stepOntoConsole(bar: HTMLElement): number | undefined {
   const room = wholeCanvas();
   const other = consolePlace();
   const reach = room.left + barBaseLeft + bar.offsetWidth + 8;
-  const isCramped = other !== undefined && other.left < reach;
-  document.documentElement.style.setProperty('--canvas-controls-reach', `${isCramped ? reach : 0}px`);
-  return isCramped ? Math.round(room.bottom - other.top + 8) : undefined;
+  const hasRoom = other !== undefined && other.left >= reach;
+  document.documentElement.style.setProperty('--canvas-controls-reach', `${hasRoom ? 0 : reach}px`);
+  return other && !hasRoom ? Math.round(room.bottom - other.top + 8) : undefined;
 }
 
 /** Where the control bar stands. The user drags it sideways, and finds it there again. */
