@@ -35,15 +35,10 @@ function TaskIcon({ type }: { type: TaskType }) {
   return <Icon aria-hidden />;
 }
 
-function TaskName({ type, context }: { type: TaskType; context: TaskTypeContext }) {
+function CountBadge({ type, context }: { type: TaskType; context: TaskTypeContext }) {
   const badge = getTaskTypeCountBadge(type, context);
   const isBad = getTaskTypeValidity(type, context).imageCountStatus === 'invalid';
-  return (
-    <>
-      {getModelTaskTypeLabel(type, { modelId: context.modelId })}
-      {badge && <span className={`${styles.badge} ${isBad ? styles.bad : ''}`}>{badge}</span>}
-    </>
-  );
+  return badge && <small className={`${styles.badge} ${isBad ? styles.bad : ''}`}>{badge}</small>;
 }
 
 const subLine = (text: string) =>
@@ -66,7 +61,8 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
       icon: <TaskIcon type={type} />,
       label: (
         <>
-          <TaskName type={type} context={context} />
+          {getModelTaskTypeLabel(type, context)}
+          <CountBadge type={type} context={context} />
           {subLine(getTaskTypeUnmetText(type, taskTypeTable[type].label, context))}
         </>
       ),
@@ -91,12 +87,14 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
       <ControlChip
         ref={setAnchor}
         title={title}
+        className={styles.chip}
         aria-haspopup="menu"
         aria-expanded={open}
         onClick={() => onOpenChange(!open)}
       >
         {taskType && <TaskIcon type={taskType} />}
-        <span>{taskType ? <TaskName type={taskType} context={context} /> : title}</span>
+        <span>{taskType ? getModelTaskTypeLabel(taskType, context) : title}</span>
+        {taskType && <CountBadge type={taskType} context={context} />}
         {tabLocked && <Lock className={styles.lock} aria-label="已锁定" />}
         <ChevronDown data-chevron aria-hidden />
       </ControlChip>

@@ -4,8 +4,6 @@ import { useShallow } from 'zustand/shallow';
 import { flushPromptEditor } from '@/console/prompt/editor/mirror';
 import { RunCluster, type RunClusterProps } from '@/console/run/RunCluster';
 import { useRunPrice } from '@/console/run/useRunPrice';
-import { modeOptions } from '@/generation/catalogue/choices';
-import { getTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { runCard } from '../run/runCard';
 import type { Card } from '../state/card';
 import { useCardState } from './useCardState';
@@ -66,7 +64,6 @@ export function CardRunCluster({
       count={settings.count}
       showCountSelector={mode !== 'TEXT'}
       runStatus={isBlocked ? 'blocked' : 'ready'}
-      modeLabel={taskType ? getTaskTypeLabel(taskType) : modeOptions.find(({ id }) => id === mode)?.name}
     />
   );
 }
