@@ -21,7 +21,7 @@ function onWindowResize(listener: () => void) {
 /** The floating bar's distance from the rails. */
 const margin = 12;
 const controlsRoom = 24;
-/** The control row with the run button's word. */
+/** The control row with the task under its price. */
 const wordyWidth = 910;
 
 const coverByBar = coversCanvas('console', setConsoleGivesWay);
@@ -89,12 +89,12 @@ export function ConsoleShell({ narrow, children }: ConsoleShellProps) {
       style={geometry}
       data-control-history-root="true"
       data-collapsed={collapsed || undefined}
-      data-cramped={room < wordyWidth * layout.bottomBarScale || undefined}
+      data-cramped={(!dockedLeft && room < wordyWidth * layout.bottomBarScale) || undefined}
     >
       <ReferenceDragContext>
         <div ref={measure} className={styles.frame} data-narrow={narrow || undefined}>
           <div className={styles.shelf} inert={!stripShown}>
-            {!collapsed && <BackupPoolPanel />}
+            {dockedLeft && !collapsed && <BackupPoolPanel ref={coversCanvas('strip')} />}
             <MediaStrip />
           </div>
           <section

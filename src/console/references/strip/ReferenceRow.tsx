@@ -1,5 +1,6 @@
 import { useDroppable } from '@dnd-kit/core';
 import { consoleNeighbours } from '../../neighbours';
+import { BackupPoolPanel } from '../../shell/mediaStrip/BackupPoolPanel';
 import { useConsole } from '../../store';
 import { referenceDropZone, useDragKind } from '../drag/dragData';
 import { readsSelectionItself } from '../selection/limits';
@@ -16,6 +17,7 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
   const takesImages = useReferences(references => references.supportedKinds.image);
   const takesMedia = useReferences(references => Object.values(references.supportedKinds).includes(true));
   const hasSlots = !useConsole(readsSelectionItself);
+  const showsPool = useReferences(references => references.backupItems.length > 0) && !dockedLeft;
   const restorableIds = useRestorableIds();
   const dragKind = useDragKind();
   const isOffered = takesMedia && dragKind !== undefined && dragKind !== 'active';
@@ -24,7 +26,7 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
   const showsFocus = consoleNeighbours.prepareFocusEditor !== null && takesImages && hasSlots;
   const showsStrip = items.length + promptSourceItems.length > 0;
   const showsNotice = takesMedia && !isOffered && restorableIds.length > 0;
-  if (!showsFocus && !showsStrip && !isOffered && !showsNotice) return null;
+  if (!showsFocus && !showsStrip && !isOffered && !showsNotice && !showsPool) return null;
   return (
     <div
       ref={setNodeRef}
@@ -37,6 +39,7 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
       )}
       {isOffered && items.length === 0 && <p className={styles.dropBox}>拖到此处作为生成引用</p>}
       {showsNotice && <RestoreNotice nodeIds={restorableIds} />}
+      {showsPool && <BackupPoolPanel />}
     </div>
   );
 }

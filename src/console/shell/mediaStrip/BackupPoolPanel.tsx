@@ -1,6 +1,6 @@
 import { ArrowDownUp, ListPlus, X } from 'lucide-react';
+import type { Ref } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
-import { coversCanvas } from '@/kit/covers/covers';
 import {
   clearBackupPool,
   handleAddAllBackup,
@@ -17,12 +17,12 @@ const promotionLabel = (item: ConsoleReferenceItem) => `${item.displayName} · �
 const named = (label: string) => ({ label, title: label });
 
 /** The references that were set aside, or found no slot. */
-export function BackupPoolPanel() {
+export function BackupPoolPanel({ ref }: { ref?: Ref<HTMLElement> }) {
   const items = useReferences(references => references.backupItems);
   const canAdd = useReferences(references => references.backupAddPlan.addedIds.length > 0);
   if (items.length === 0) return null;
   return (
-    <section ref={coversCanvas('strip')} className={styles.pool} aria-label="备选池">
+    <section ref={ref} className={styles.pool} aria-label="备选池">
       <h3 title="不参与本次生成，点击缩略图提升入选中区">备选</h3>
       <ThumbList
         items={items}
