@@ -38,7 +38,7 @@ test('what is made from a node waits until the user is back in its project, and 
   const { finish, made } = cut();
   enter('second');
   finish();
-  await expect.poll(() => said).toBe('视频裁剪已完成，回到原项目后会放到画布上');
+  await expect.poll(() => said).toBe('视频裁剪已完成：关闭 Tavrel 前回到原项目，会放到画布上');
   expect(openDocument.nodeIds).toEqual(['other']);
   enter('first');
   await made;

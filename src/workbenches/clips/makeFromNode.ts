@@ -18,7 +18,8 @@ export function makeFromNode(nodeId: string, make: (whenBack: WhenBack) => Promi
   const part = newTimedId('', Date.now());
   return startNodeWork(mediaWork, { nodeId, part }, ({ whenPresent }) =>
     make(async (made, id) => {
-      if (leftOriginProject(originId)) toast.success(`${made}已完成，回到原项目后会放到画布上`, { id });
+      if (leftOriginProject(originId))
+        toast.success(`${made}已完成：关闭 Tavrel 前回到原项目，会放到画布上`, { id });
       await whenPresent().catch(() => {
         // An undo may have brought the node back.
         if (leftOriginProject(originId) || !openDocument.node(nodeId)) throw new Error('原节点已不在画布上');
