@@ -97,14 +97,12 @@ test('what was paid arrives in a project that was left, and says why where it do
   expect(await orders()).toBe(3);
 });
 
-test('neither an undone node nor a killed studio loses a layer or goes on splitting for ever', async () => {
+test('neither an undo nor a killed studio loses a layer or goes on splitting for ever', async () => {
   await openPicture('撤销');
   await setFault(studio, { kind: 'hang', path: '/media/' });
   await splitAll();
   await expect.poll(async () => (await stackNow())?.progress?.total, patience).toBe(4);
   await page.keyboard.press('Control+z');
-  expect(await layersNode()).toBeUndefined();
-  await page.keyboard.press('Control+Shift+z');
   expect(await statusNow()).toBe('splitting');
   await studio.restart('SIGKILL');
   await clearFaults(studio);

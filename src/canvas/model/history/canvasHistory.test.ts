@@ -2,6 +2,7 @@ import { connect, group, node } from '@tests/builders/canvas';
 import { openCanvas } from '@tests/builders/openCanvas';
 import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
+import type { CanvasNodeData } from '../records';
 import { createCanvasHistory } from './canvasHistory';
 
 const picture = (letter: string) => `data:image/png;base64,${letter.repeat(9000)}`;
@@ -193,14 +194,21 @@ describe.each(Object.entries(steps))('undoing %s', (_, step) => {
   );
 });
 
-it('what is under way stays, and the steps before it can be undone', () => {
+it.each<[begun: CanvasNodeData, done: CanvasNodeData]>([
+  [
+    { status: 'loading', loadingStartedAt: 3 },
+    { status: 'success', video: 'asset://made' },
+  ],
+  [{ layerStack: { status: 'splitting' } }, { layerStack: { status: 'ready' } }],
+  [{ layerEdit: { atWork: 'layers' } }, { layerEdit: undefined }],
+])('what is under way stays, and the steps before it can be undone: %o', (begun, done) => {
   const canvas = openCanvas([node('text')]);
   canvas.edit('text', { name: 'x' });
-  const film = canvas.place({ status: 'loading', loadingStartedAt: 3 });
+  const made = canvas.place(begun);
   expect(canvas.undo()).toBeDefined();
   expect(canvas.find('text').data).not.toHaveProperty('name');
   expect(canvas.undo()).toBeUndefined();
-  canvas.receive(film, { status: 'success', video: 'asset://made' });
+  canvas.receive(made, done);
   expect(canvas.undo()).toBeDefined();
   expect(idsOf(canvas)).toEqual(['text']);
   canvas.place({ status: 'loading', loadingStartedAt: 4, importProgress: 0 });

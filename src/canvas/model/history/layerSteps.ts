@@ -11,6 +11,13 @@ export interface LayerStackView {
   layers?: unknown[];
 }
 
+const stackOf = ({ data }: CanvasNode) => data.layerStack as LayerStackView | undefined;
+
+/** Whether a picture is being split into the node's layers, or one of them painted anew. */
+export const areLayersAtWork = (node: CanvasNode): boolean =>
+  stackOf(node)?.status === 'splitting' ||
+  (node.data.layerEdit as { atWork?: unknown } | undefined)?.atWork !== undefined;
+
 /** The histories that layer-split nodes keep of their own layers. */
 export interface LayerHistory {
   canStep(nodeId: string, direction: Direction): boolean;
@@ -26,8 +33,7 @@ export function canStepLayers(
   direction: Direction,
   layerHistory: LayerHistory | undefined,
 ): boolean {
-  const stack = node?.data.layerStack as LayerStackView | undefined;
-  return Boolean(node && layerHistory?.canStep(node.id, direction)) && stack?.status !== 'splitting';
+  return Boolean(node && layerHistory?.canStep(node.id, direction) && stackOf(node)?.status !== 'splitting');
 }
 
 /** Steps through the layers of one node, also while that node is not on screen. */
@@ -39,7 +45,8 @@ export function createLayerSteps(document: Pick<DocumentStore, 'node' | 'setNode
   /** False when the step has to wait for a model that is at work on a layer. */
   return function stepLayers(nodeId: string, direction: Direction, layerHistory: LayerHistory): boolean {
     if (offerWindowEvent('orvex_layer_history', { nodeId, type: direction })) return true;
-    const stack = document.node(nodeId)?.data.layerStack as LayerStackView | undefined;
+    const node = document.node(nodeId);
+    const stack = node && stackOf(node);
     const next = stack && layerHistory.step(nodeId, direction, stack);
     if (next) patchNode(nodeId, { layerStack: next, ...layerHistory.nodeDataOf(next) });
     return next !== undefined;

@@ -7,8 +7,8 @@ import type { CanvasLists } from './steps';
 /** The run whose result a node shows, by the time of its start. Copies show the same. */
 function finishedRunOf(node: CanvasNode): number | undefined {
   const data = node.data as CanvasNodeData;
-  const hasResult = hasNodeContent(data) || data.panoramaSource !== undefined;
-  return data.status === 'success' && hasResult ? data.loadingStartedAt : undefined;
+  const isFinished = data.status === 'success' && (hasNodeContent(data) || data.panoramaSource !== undefined);
+  return isFinished || data.layerCount ? data.loadingStartedAt : undefined;
 }
 
 /** The nodes whose generated results a step has taken off the canvas, with their connections. */

@@ -5,6 +5,7 @@ import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { keepWorkbenchRecords } from '../workbenchFields';
 import type { DeleteEntry, FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import { areLayersAtWork } from './layerSteps';
 import { withOwnWrites } from './ownWrites';
 import { applyPositionsEntry, atPlaceOf, createPositionsEntry } from './positions';
 import { isSameNode } from './sameEntry';
@@ -45,8 +46,9 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Di
  * A run is paid for once it has begun: until it has ended, no step takes its node away or puts an older result there. What
  * is imported or changed on this machine can be given up.
  */
-const isUnderWay = ({ data }: CanvasNode) =>
-  (data.status === 'loading' || Boolean(data.slotsPending)) && !isImporting(data as CanvasNodeData);
+const isUnderWay = (node: CanvasNode) =>
+  (node.data.status === 'loading' || Boolean(node.data.slotsPending) || areLayersAtWork(node)) &&
+  !isImporting(node.data as CanvasNodeData);
 
 /** Tells the user that a step has to wait for a run. */
 export const runIsUnderWay = '这个结果已提交生成，完成后才能撤销';

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { createDocumentStore } from '../documentStore';
 import { withData } from '../nodeData';
+import type { CanvasNodeData } from '../records';
 import { selectExactly } from '../selection';
 import type { LayerHistory } from './layerSteps';
 import { createUndoRouter } from './undoRouter';
@@ -130,7 +131,10 @@ describe('one undo for the user', () => {
     expect(document.selectedNodeIds).toEqual(['layers', 'a']);
   });
 
-  it('offers a generated result that it has taken away, and brings it back after other steps too', () => {
+  it.each<CanvasNodeData>([
+    { status: 'success', video: 'film.mp4' },
+    { status: 'idle', layerStack: { layers: [1] }, layerCount: 1 },
+  ])('offers a result that it has taken away, and brings it back after other steps too: %o', result => {
     const { document, router, rename } = open();
     const heard = vi.fn();
     onWindowEvent('global-toast', heard);
@@ -138,7 +142,7 @@ describe('one undo for the user', () => {
     const change = { beforeNodes: [], afterNodes: [film], beforeConnections: [] };
     const lines = [connect('a', 'film'), connect('layers', 'film')];
     router.recordCanvasNodeMutationHistory({ ...change, afterConnections: lines });
-    const made = withData(film, { status: 'success', video: 'film.mp4' });
+    const made = withData(film, result);
     document.change({ nodes: [...document.nodes, made], connections: lines });
     router.handleUndo();
     rename('one');

@@ -131,6 +131,7 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
     apiModel: nativeSplitModelId,
     modelName: getModelConfig(nativeSplitModelId)?.name,
     ...layersNodeData(stack),
+    loadingStartedAt: Date.now(),
     refNodeIds: [sourceId],
   });
   const originality = originalityFromSource(source, data, nodeId) ?? undefined;

@@ -25,7 +25,8 @@ function nodeFor(url: string, index: number, total: number, first: ContentNode, 
   const anchorId = film?.id ?? first.id;
   const usualId = `${first.id}-a${index}`;
   const id = openDocument.node(usualId) ? createNewNodeId() : usualId;
-  const { mode, apiModel, modelName, paramsSummary, refVideos, refVideoNodeIds } = first.data;
+  const { mode, apiModel, modelName, paramsSummary, refVideos, refVideoNodeIds, loadingStartedAt } =
+    first.data;
   const prompt = separatedParts[index] ?? `音轨 ${index + 1}`;
   const data: CanvasNodeData = {
     mode,
@@ -34,6 +35,7 @@ function nodeFor(url: string, index: number, total: number, first: ContentNode, 
     paramsSummary,
     refVideos,
     refVideoNodeIds,
+    loadingStartedAt,
     prompt,
     status: 'success',
     audio: url,
