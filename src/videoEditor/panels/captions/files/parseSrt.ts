@@ -2,7 +2,7 @@ import type { Caption, SubtitleParseResult } from '../records';
 import { linesOf, parseClockTime } from './lines';
 
 /** What converters put into the text: tags as of web pages, and ASS overrides. */
-const tags = /<\/?(?:[ibus]|font\b[^>]*)>|\{\\[^}]*\}/gi;
+const tags = /<\/?(?:[ibus]|font)\b[^>]*>|\{\\[^}]*\}/gi;
 
 function parseCue(block: string): Caption | undefined {
   const lines = linesOf(block.replace(tags, ''));
