@@ -1,4 +1,4 @@
-import { connect, node } from '@tests/builders/canvas';
+import { connect, group, node } from '@tests/builders/canvas';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { createDocumentStore } from '../documentStore';
@@ -138,7 +138,13 @@ describe('one undo for the user', () => {
     const { document, router, rename } = open();
     const heard = vi.fn();
     onWindowEvent('global-toast', heard);
-    const film = node('film', { status: 'loading', loadingStartedAt: 1 });
+    const frame = group('frame', { at: [5000, 5000] });
+    const film = node(
+      'film',
+      { status: 'loading', loadingStartedAt: 1 },
+      { at: [50, 100], parentId: 'frame' },
+    );
+    document.setNodes(nodes => [...nodes, frame]);
     const change = { beforeNodes: [], afterNodes: [film], beforeConnections: [] };
     const lines = [connect('a', 'film'), connect('layers', 'film')];
     router.recordCanvasNodeMutationHistory({ ...change, afterConnections: lines });
@@ -146,10 +152,11 @@ describe('one undo for the user', () => {
     document.change({ nodes: [...document.nodes, made], connections: lines });
     router.handleUndo();
     rename('one');
-    document.setNodes(nodes => nodes.filter(({ id }) => id !== 'layers'));
+    document.setNodes(nodes => nodes.filter(({ id }) => !['layers', 'frame'].includes(id)));
     expect(heard).toHaveBeenCalledOnce();
     heard.mock.calls[0]?.[0].wayOut.go();
     expect([document.node('film')?.data, document.connections]).toEqual([made.data, lines.slice(0, 1)]);
+    expect(document.node('film')?.position).toEqual({ x: 5050, y: 5100 });
     router.handleUndo();
     expect([document.node('film'), document.connections]).toEqual([undefined, []]);
     expect(document.node('a')?.data.name).toBe('one');

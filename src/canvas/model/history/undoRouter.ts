@@ -2,6 +2,7 @@ import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { DocumentStore } from '../documentStore';
 import type { UndoAvailability } from '../events';
+import { releaseMembers } from '../geometry';
 import { keepList } from '../lists';
 import { getNodeCaption, workbenchTitleOf } from '../nodeNames';
 import { selectExactly } from '../selection';
@@ -157,8 +158,10 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     function go() {
       if (canvas !== openCanvas || isReadonly()) return;
       if (nextPlace('redo') === 'canvas' && holdsResults(history.future.at(-1), lost)) return step('redo');
-      const { selectedNodeIds } = document;
-      bringBack(lost);
+      const { nodes, selectedNodeIds } = document;
+      // Its group may be gone, too.
+      const returning = releaseMembers([...nodes, ...lost.nodes], before.nodes).slice(nodes.length);
+      bringBack({ ...lost, nodes: returning });
       syncSelection(selectedNodeIds);
     }
     toast.info(describeLost(lost), { wayOut: { label: '恢复', go }, duration: 10_000 });
