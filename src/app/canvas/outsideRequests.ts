@@ -7,7 +7,7 @@ import { runAction } from '@/canvas/view/commands/keys/shortcuts';
 import { runCommand } from '@/canvas/view/commands/userCommands';
 import { pasteClipboardImage } from '@/canvas/view/import/systemClipboard';
 import { closeCanvasMenu, openNodeMenu } from '@/canvas/view/menus/openMenu';
-import type { ClientPoint } from '@/canvas/view/neighbours';
+import { type ClientPoint, viewNeighbours } from '@/canvas/view/neighbours';
 import { addCaptures } from '@/canvas/view/results/captures';
 import * as edited from '@/canvas/view/results/editedPictures';
 import * as midjourney from '@/canvas/view/results/midjourneyActions';
@@ -49,7 +49,8 @@ const nodeRequests = {
 /** For a canvas that is on screen. */
 const commandRequests = {
   orvex_duplicate_node: ({ nodeId }: OfNode) => void onDuplicate(nodeId),
-  orvex_delete_node: ({ nodeId }: OfNode) => void onDeleteNodes([nodeId]),
+  orvex_delete_node: ({ nodeId }: OfNode) =>
+    void (viewNeighbours.deleteDeckCard(nodeId, nodeId) || onDeleteNodes([nodeId])),
   orvex_paste_node: () => runCommand(editCommands.paste),
   orvex_paste_clipboard_image: () => void (isCanvasReadonly() || pasteClipboardImage()),
   orvex_edit_image: (picture: OfNode & { imageUrl: string }): void =>

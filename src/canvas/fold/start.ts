@@ -39,9 +39,9 @@ function turnTo(nodeId: string) {
   if (deckId && index >= 0) goToDeckCard(deckId, index);
 }
 
-function deleteDeckCard(nodeId: string): boolean {
-  if (getDeckFaces(nodeId).length < 2) return false;
-  foldStack.deleteMember(nodeId, resolveDeckFaceNode(nodeId));
+function deleteDeckCard(deckId: string, cardId = resolveDeckFaceNode(deckId)): boolean {
+  if (getDeckFaces(deckId).length < 2) return false;
+  foldStack.deleteMember(deckId, cardId);
   return true;
 }
 

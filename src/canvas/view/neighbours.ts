@@ -10,8 +10,8 @@ interface ViewNeighbours {
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
   resolveDeckFaceNode(nodeId: string): string;
-  /** Deletes the card on top of a deck, and leaves the others folded. False for any other node. */
-  deleteDeckCard(nodeId: string): boolean;
+  /** Deletes a card of a deck, by default the one on top, and leaves the others folded. False for any other node. */
+  deleteDeckCard(deckId: string, cardId?: string): boolean;
   /** Opens the list of all nodes. The control bar shows its button once this is connected. */
   openNodeSearch: (() => void) | null;
 }
