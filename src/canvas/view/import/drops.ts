@@ -21,6 +21,8 @@ function isForOthers(target: EventTarget | null, { types }: DataTransfer): boole
   // A toolbox comes out of the library's window, which stays open above the canvas.
   if (types.includes(dragTypes.toolbox))
     return target instanceof Element && target.closest('[role=dialog]') !== null;
+  // A reference within a prompt carries nothing.
+  if (!types.some(type => takenTypes.includes(type))) return true;
   if (isCanvasInputSuspended() || types.includes(dragTypes.referenceThumbnail)) return true;
   if (isTypingTarget(target) && types.includes('text/plain') && !types.includes('text/uri-list')) return true;
   return target instanceof Element && target.closest(ownTargets) !== null;
@@ -53,9 +55,7 @@ function takeDrop(content: DataTransfer, point: Point): unknown {
 
 export function handleDragOver(event: DragEvent): void {
   const content = claim(event);
-  if (!content) return;
-  const isTaken = !peekCanvasReadonly() && content.types.some(type => takenTypes.includes(type));
-  content.dropEffect = isTaken ? 'copy' : 'none';
+  if (content) content.dropEffect = peekCanvasReadonly() ? 'none' : 'copy';
 }
 
 /** A drag that is refused never drops, so a read-only project says why as soon as one comes into the window. */
