@@ -69,6 +69,8 @@ test('so does any jumble of marks', () => {
 test.each([
   ['外箱 60*40*35cm，毛重 12kg', [{ text: '外箱 60*40*35cm，毛重 12kg' }]],
   ['60cm*40cm*35cm', [{ text: '60cm*40cm*35cm' }]],
+  ['长60*宽40*高35厘米', [{ text: '长60*宽40*高35厘米' }]],
+  ['60厘米*40厘米*35厘米', [{ text: '60厘米*40厘米*35厘米' }]],
   ['120*60cm，**承重 50kg**', [{ text: '120*60cm，' }, { text: '承重 50kg', bold: true }]],
   ['*约 60*40cm*大', [{ text: '约 60*40cm', italic: true }, { text: '大' }]],
 ])('%s keeps the stars that multiply', (text, runs) =>

@@ -54,8 +54,10 @@ function writeRuns(runs: TextRun[]): string {
     .join('');
 }
 
-/** A star as in 60*40*35 or 60cm*40cm multiplies: it stands in a text, and neither begins nor ends an emphasis. */
-const times = String.raw`(?<=[a-z\d])\*(?=\d)`;
+/**
+ * A star as in 60*40*35, 60厘米*40厘米 or 长60*宽40 multiplies: it stands in a text, and neither begins nor ends an emphasis.
+ */
+const times = String.raw`(?<=[a-z\d米寸分])\*(?=[长宽高深厚]?\d)`;
 const emphasisPattern = new RegExp(
   String.raw`(?!${times})(\*{1,3})([^*\s](?:(?:[^*]|${times})*[^*\s])?)(?!${times})\1`,
   'gi',
