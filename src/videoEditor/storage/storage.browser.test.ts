@@ -172,7 +172,8 @@ test('a filmstrip that was begun during the import goes on with the stored copy'
   opened.mockClear();
   for (const request of strip()) filmstripStore.request(request);
   await expect
-    .poll(() => strip().flatMap(request => filmstripStore.peek(request)))
+    // The first picture of a film waits for the decoder to load.
+    .poll(() => strip().flatMap(request => filmstripStore.peek(request)), { timeout: 60_000 })
     .toEqual([expect.any(String)]);
   expect(opened.mock.contexts).toContain(media.getAssets()[0]?.file);
 });
