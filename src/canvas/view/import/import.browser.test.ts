@@ -270,6 +270,11 @@ test.each([
   expect([openDocument.nodes.map(({ data }) => data.prompt), said]).toEqual([texts, message]);
 });
 
+test('what is dragged within a prompt, and carries nothing, is left to it', () => {
+  const drop = new DragEvent('drop', { dataTransfer: new DataTransfer(), bubbles: true, cancelable: true });
+  expect(document.body.dispatchEvent(drop)).toBe(true);
+});
+
 const prompt = document.createElement('textarea');
 const card = document.body.appendChild(document.createElement('div'));
 card.dataset.workbenchHistoryRoot = 'true';
