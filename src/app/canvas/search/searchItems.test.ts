@@ -1,5 +1,6 @@
 import { group, node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { listGenerationHistory } from '../rails/history/historyItems';
 import { filterSearchItems, listSearchItems } from './searchItems';
 
@@ -27,6 +28,11 @@ test.each([
   ['video', '日落', ['card']],
 ] as const)('%s with "%s" finds %j', (kind, query, ids) => {
   expect(filterSearchItems(listSearchItems(nodes), kind, query).map(({ nodeId }) => nodeId)).toEqual(ids);
+});
+
+test('a mention is found by its name, and shows no id', () => {
+  const draftPrompt = `让${boundMentionText('小满', 'canvas-node:girl:0')} 走来`;
+  expect(listSearchItems([node('film', { draftPrompt })])[0]?.prompt).toBe('让@小满 走来');
 });
 
 test('the history lists media newest first, without drafts', () => {

@@ -1,3 +1,4 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeTitle, workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
@@ -36,7 +37,7 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     kind: kindOf(data),
     // What stands above the node on the canvas is what the user types.
     name: getNodeTitle(data) || workbenchTitleOf(data),
-    prompt: trimmedText(readNodePromptText(data) || data.prompt),
+    prompt: readablePromptText(trimmedText(readNodePromptText(data) || data.prompt)),
     thumb: imageUrl ?? videoUrl,
     isGroup: false,
   };
