@@ -60,7 +60,12 @@ beforeAll(async () => {
   await logIn(studio);
   await openProjectWith(studio, {
     nodes: [
-      node('picture', { mode: 'IMAGE', image: picture.url, prompt: '黄昏的浪' }),
+      node('picture', {
+        mode: 'IMAGE',
+        image: picture.url,
+        prompt: '黄昏的浪',
+        apiModel: 'parlo-image-2-o2',
+      }),
       node('film', { mode: 'VIDEO', video: film.url }, { at: [700, 0] }),
       node('sound', { mode: 'AUDIO', audio: sound.url }, { at: [1400, 0] }),
       node('text', { mode: 'TEXT', prompt: '她回头看了一眼。' }, { at: [2000, 0] }),
@@ -71,7 +76,7 @@ beforeAll(async () => {
 
 test('nodes are saved, searched, filed and moved in a batch, and come back onto the canvas', async () => {
   await askToSave('picture', '海边日落');
-  // A picture with a prompt is offered as a recipe first.
+  // A picture that a model has made is offered as a recipe first.
   await page.getByRole('button', { name: '素材 存一份作品文件' }).click();
   await button(studio, '新建分类').click();
   await page.getByLabel('新分类名称').fill('短片');
@@ -138,7 +143,7 @@ test('an item is exported as its file, and a backup brings back what was deleted
   await page.getByRole('dialog', { name: '删除资产' }).getByRole('button', { name: '删除' }).click();
   await expectListed(['第一幕']);
   await chooseFiles(control('导入'), backup.path);
-  await page.getByText('成功导入 4 个资产').waitFor();
+  await page.getByText('成功导入 1 个资产，3 个已在资产库中，保持不变').waitFor();
   await expectListed(['第一幕', '旁白']);
 });
 
