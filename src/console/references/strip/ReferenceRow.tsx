@@ -1,4 +1,5 @@
 import { useDroppable } from '@dnd-kit/core';
+import { Note } from '../../model/controls/fields';
 import { consoleNeighbours } from '../../neighbours';
 import { BackupPoolPanel } from '../../shell/mediaStrip/BackupPoolPanel';
 import { useConsole } from '../../store';
@@ -18,6 +19,10 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
   const takesMedia = useReferences(references => Object.values(references.supportedKinds).includes(true));
   const hasSlots = !useConsole(readsSelectionItself);
   const showsPool = useReferences(references => references.backupItems.length > 0) && !dockedLeft;
+  const isText = useConsole(state => state.mode === 'TEXT');
+  const leavesPictures = useReferences(
+    references => isText && references.selectedItems.some(({ kind }) => kind === 'image'),
+  );
   const restorableIds = useRestorableIds();
   const dragKind = useDragKind();
   const isOffered = takesMedia && dragKind !== undefined && dragKind !== 'active';
@@ -26,7 +31,8 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
   const showsFocus = consoleNeighbours.prepareFocusEditor !== null && takesImages && hasSlots;
   const showsStrip = items.length + promptSourceItems.length > 0;
   const showsNotice = takesMedia && !isOffered && restorableIds.length > 0;
-  if (!showsFocus && !showsStrip && !isOffered && !showsNotice && !showsPool) return null;
+  if (![showsFocus, showsStrip, isOffered, showsNotice, showsPool, leavesPictures].includes(true))
+    return null;
   return (
     <div
       ref={setNodeRef}
@@ -38,6 +44,7 @@ export function ReferenceRow({ dockedLeft }: { dockedLeft: boolean }) {
         <ReferenceStrip items={items} promptSourceItems={promptSourceItems} scrollRow={dockedLeft} />
       )}
       {isOffered && items.length === 0 && <p className={styles.dropBox}>拖到此处作为生成引用</p>}
+      {leavesPictures && <Note tone="warn">文本模式不发送图片</Note>}
       {showsNotice && <RestoreNotice nodeIds={restorableIds} />}
       {showsPool && <BackupPoolPanel />}
     </div>
