@@ -16,12 +16,12 @@ import { modelCatalog } from '@/generation/catalogue/modelCatalog';
 import { pendingTemplatePrompt } from '@/generation/launch/reuse/templatePrompt';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { planRun } from '@/generation/plan/planRun';
-import { createStoryboardShot } from '@/generation/shots/storyboard';
+import { composeStoryboardPrompt, createStoryboardShot } from '@/generation/shots/storyboard';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { LibraryItem } from '@/storage/library/records';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { paramsContextOf } from './model/consoleParams';
+import { choiceOf, paramsContextOf } from './model/consoleParams';
 import { handleModeSelect, selectModel, updateConfig } from './model/modelState';
 import { videoChoices } from './model/video/videoChoices';
 import { useConsoleOptionSources } from './options/sources/optionSources';
@@ -406,19 +406,29 @@ test('every task of every model can be run with what it is made from', () => {
   expect(blocked).toEqual([]);
 });
 
-test('a film from a storyboard is as long as its shots, in what is shown and in what is sent', () => {
+test('a film from a storyboard is as long as its shots; one typed sign makes it a prompt, until the text is back', () => {
   open(media, 'kling-v3-omni');
   updateConfig({ duration: 3 });
-  useConsole.setState({
-    omniStoryboardShots: [0, 1].map(place => ({
-      ...createStoryboardShot(place),
-      camera: '近景',
-      duration: '5',
-    })),
-  });
-  shown();
-  const ctx = paramsContextOf(useConsole.getState(), useReferences.getState());
-  expect([ctx && videoChoices(ctx).durations, currentWish().settings.duration]).toEqual([[10], 10]);
+  const omniStoryboardShots = [0, 1].map(place => ({
+    ...createStoryboardShot(place),
+    camera: '近景',
+    duration: '5',
+  }));
+  const written = composeStoryboardPrompt(omniStoryboardShots);
+  useConsole.setState({ omniStoryboardShots, prompt: written });
+  const seconds = () => {
+    shown();
+    const ctx = paramsContextOf(choiceOf(useConsole.getState()), useReferences.getState());
+    const { record } = planRun(currentWish(), openDocument.nodes);
+    return [ctx && videoChoices(ctx).durations.length, record.duration, record.omniStoryboardShots?.length];
+  };
+  expect(seconds()).toEqual([1, 10, 2]);
+  setPrompt(`${written}。`);
+  expect(seconds()).toEqual([13, 3, undefined]);
+  setPrompt(written);
+  expect(seconds()).toEqual([1, 10, 2]);
+  setPrompt('别的');
+  expect(useConsole.getState().omniStoryboardShots).toEqual([]);
 });
 
 test('a picture that only a storyboard names counts at once', async () => {

@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/shallow';
 import { useReferences } from '../references/store';
 import { ControlGroup } from '../shell/ControlChip';
 import { useConsole, useConsoleMenu } from '../store';
-import { paramsContextOf, sentConfigOf } from './consoleParams';
+import { choiceOf, paramsContextOf, sentConfigOf } from './consoleParams';
 import { LipSyncParams } from './lipSync/LipSyncParams';
 import { klingLipSyncModelId } from './lipSync/rules';
 import { ModelMenu } from './menu/ModelMenu';
@@ -11,16 +11,9 @@ import { updateConfig } from './modelState';
 import { ParamsPopoverHost } from './ParamsPopoverHost';
 
 function ConsoleParams() {
-  const chosen = useConsole(
-    useShallow(({ modelId, taskType, omniStoryboardShots, config }) => ({
-      modelId,
-      taskType,
-      omniStoryboardShots,
-      config,
-    })),
-  );
-  const config = sentConfigOf(chosen);
-  const ctx = paramsContextOf(chosen, useReferences());
+  const choice = useConsole(useShallow(choiceOf));
+  const config = sentConfigOf(choice);
+  const ctx = paramsContextOf(choice, useReferences());
   const menu = useConsoleMenu('params');
   return ctx && <ParamsPopoverHost ctx={ctx} config={config} {...menu} setConfig={updateConfig} />;
 }

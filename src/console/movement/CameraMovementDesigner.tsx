@@ -12,6 +12,8 @@ import { countChoices, movementLabel, replaceMovementText } from './movementRule
 interface CameraMovementDesignerProps {
   /** Undo keys pressed in the dialog are the console's. */
   controlHistoryRoot?: boolean;
+  /** Why no movement can be chosen now. */
+  refusal?: string;
   /** Holds the movement's text, and nothing else does. */
   prompt: string;
   /** Only the dialog's two buttons change the prompt. */
@@ -20,6 +22,7 @@ interface CameraMovementDesignerProps {
 
 export function CameraMovementDesigner({
   controlHistoryRoot,
+  refusal,
   prompt,
   onPromptSync,
 }: CameraMovementDesignerProps) {
@@ -42,7 +45,8 @@ export function CameraMovementDesigner({
     <>
       <ControlChip
         aria-pressed={count > 0}
-        title={movementLabel(shot)}
+        disabled={refusal !== undefined}
+        title={refusal ?? movementLabel(shot)}
         onClick={() => setSelection(movementSelectionOfShot(shot ?? {}))}
       >
         <Video aria-hidden />

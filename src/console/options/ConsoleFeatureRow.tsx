@@ -5,6 +5,7 @@ import { useConsoleLayout } from '../shell/layout';
 import { isConsoleCollapsed, useConsoleVisibility } from '../shell/visibility';
 import { promptInputRef, useConsole } from '../store';
 import { ShotActions } from '../storyboard/ShotActions';
+import { refuseMoreWords } from '../storyboard/sentShots';
 import { FeatureButtonsRow } from './FeatureButtonsRow';
 import { useConsolePanels } from './panels/useConsolePanels';
 import { choicesOf } from './records';
@@ -34,6 +35,7 @@ export function ConsoleFeatureRow() {
   const panels = useConsolePanels({ promptInputRef, controlHistoryRoot: true });
   const choices = useConsole(useShallow(choicesOf));
   const mode = useConsole(state => state.mode);
+  const appendRefusal = useConsole(refuseMoreWords);
   const isLipSyncTask = useConsole(state => state.taskType === 'LIP_SYNC');
   useEffect(() => whenButtonsGiveWay(panels.closeAllPanels), [panels.closeAllPanels]);
   if (mode === 'AUDIO' || isLipSyncTask) return null;
@@ -45,6 +47,7 @@ export function ConsoleFeatureRow() {
       onChange={change => useConsole.setState(change)}
       onStore={storeChoices}
       onAppendPrompt={appendToPrompt}
+      appendRefusal={appendRefusal}
       extraAction={<ShotActions />}
     />
   );

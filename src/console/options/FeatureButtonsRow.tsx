@@ -17,6 +17,8 @@ interface FeatureButtonsRowProps {
   textOnly?: boolean;
   /** Brings the modules that have favourites only, whose words join the prompt. */
   onAppendPrompt?(text: string): void;
+  /** Why no words can join the prompt now. */
+  appendRefusal?: string;
   extraAction?: ReactNode;
 }
 
@@ -59,6 +61,7 @@ export function FeatureButtonsRow(props: FeatureButtonsRowProps) {
                 key={module}
                 module={module}
                 control={panels.controlOf(module)}
+                refusal={props.appendRefusal}
                 onAppendPrompt={onAppendPrompt}
               />
             ))}

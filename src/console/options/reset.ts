@@ -16,7 +16,7 @@ import { storeChoices } from './storedChoices';
 
 /** The storyboard and the movement designer have written their texts into the prompt. What the user typed stays. */
 function typedPrompt({ prompt, omniStoryboardShots: shots }: ConsoleState): string {
-  if (shots.length > 0 && prompt === composeStoryboardPrompt(shots, shots.length > 1)) return '';
+  if (shots.length > 0 && prompt === composeStoryboardPrompt(shots)) return '';
   const movement = movementInPrompt(prompt);
   return movement ? replaceMovementText(prompt, movement.text, '') : prompt;
 }

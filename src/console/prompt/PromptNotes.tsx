@@ -1,9 +1,11 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
-import { takesStoryboard } from '@/generation/rules/modelFlags';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
-import { storyboardQualifies } from '@/generation/shots/storyboard';
+import { composeStoryboardPrompt } from '@/generation/shots/storyboard';
+import { Button } from '@/kit/controls/Button';
 import type { ConsoleState } from '../records';
 import { useConsole } from '../store';
+import { hasLeftStoryboard, sentShots } from '../storyboard/sentShots';
+import { setPrompt } from './controller';
 import styles from './prompt.module.css';
 
 /** Prefix and suffix count too: the model gets them with the prompt. */
@@ -32,17 +34,29 @@ export function LengthCounter({ length, limit }: { length: number; limit: number
   );
 }
 
-function hintOf({ modelId, config, omniStoryboardShots: shots }: ConsoleState): string {
-  if (takesStoryboard(modelId) && storyboardQualifies(shots)) {
-    return `将按已应用的 ${shots.length} 个分镜生成，修改内容请打开「分镜」`;
-  }
+function hintOf(state: ConsoleState): string {
+  const { modelId, config } = state;
+  const shotCount = sentShots(state).length;
+  if (shotCount > 0) return `将按已应用的 ${shotCount} 个分镜生成，修改内容请打开「分镜」`;
   const voices = modelId === 'kling-v2-6' ? (config.klingVoiceIds ?? []) : [];
   const marks = voices.map((_, index) => `<<<voice_${index + 1}>>>`);
   return marks.length > 0 ? `在台词前写 ${marks.join(' 或 ')} 指定音色` : '';
 }
 
+const restoreStoryboard = () => setPrompt(composeStoryboardPrompt(useConsole.getState().omniStoryboardShots));
+
 /** Tells the user how this model reads the prompt, where that needs to be known. */
 export function PromptHint() {
   const hint = useConsole(hintOf);
+  if (useConsole(hasLeftStoryboard)) {
+    return (
+      <p className={styles.hint}>
+        提示词已改动，将按一段提示词生成
+        <Button variant="ghost" size="sm" onClick={restoreStoryboard}>
+          恢复分镜
+        </Button>
+      </p>
+    );
+  }
   return hint && <p className={styles.hint}>{hint}</p>;
 }

@@ -1,6 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import type { RunWish } from '@/generation/plan/records';
-import { paramsSummaryOf, sentConfigOf } from '../model/consoleParams';
+import { paramsSummaryOf } from '../model/consoleParams';
 import { choicesOf } from '../options/records';
 import { findSlashCommand, useConsoleOptionSources } from '../options/sources/optionSources';
 import { referenceFields } from '../references/derive';
@@ -22,7 +22,7 @@ export function currentWish(): RunWish {
     mode,
     modelId,
     taskType,
-    settings: sentConfigOf(state),
+    settings: state.config,
     paramsSummary: paramsSummaryOf(state, references),
     looks: {
       ...choicesOf(state),

@@ -2,7 +2,7 @@ import { useShallow } from 'zustand/shallow';
 import { getParloEndpoint, useApiConfigStore } from '@/account/apiConfig';
 import { visiblePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openWebLink } from '@/platform/openLink';
-import { sentConfigOf } from '../model/consoleParams';
+import { choiceOf, sentConfigOf } from '../model/consoleParams';
 import type { ConsoleState } from '../records';
 import { type References, sentCounts } from '../references/derive';
 import { ofKind } from '../references/selection/kinds';
@@ -14,27 +14,23 @@ import { type PricedRun, type RunPrice, useRunPrice } from './useRunPrice';
  * The settings on which the price depends. The prompt counts only for sounds: in other modes, typing asks for no price.
  */
 export const pricedSettings = (state: ConsoleState) => ({
+  ...choiceOf(state),
   apiProvider: state.selectedApiProvider,
-  modelId: state.modelId,
   mode: state.mode,
-  taskType: state.taskType,
-  config: state.config,
-  omniStoryboardShots: state.omniStoryboardShots,
   audioText: state.mode === 'AUDIO' ? visiblePromptText(state.prompt).trim() : '',
 });
 
 /** The facts from which the next run's price is found. */
 export function pricedRunOf(
-  { audioText, omniStoryboardShots, ...settings }: ReturnType<typeof pricedSettings>,
+  { audioText, storyboardSeconds, ...settings }: ReturnType<typeof pricedSettings>,
   references: References,
 ): PricedRun {
-  const { modelId, taskType, config } = settings;
   const sources =
-    taskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
+    settings.taskType === 'LIP_SYNC' ? ofKind(references.candidateItems, 'video') : references.sent.videos;
   const texts = [...references.promptSourceItems.map(({ text }) => text.trim()), audioText];
   return {
     ...settings,
-    config: sentConfigOf({ modelId, taskType, omniStoryboardShots, config }),
+    config: sentConfigOf({ config: settings.config, storyboardSeconds }),
     counts: sentCounts(references),
     videoUrls: sources.map(({ url }) => url),
     spokenText: texts.filter(Boolean).join('\n'),

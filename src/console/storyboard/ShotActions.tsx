@@ -5,11 +5,13 @@ import { setPrompt } from '../prompt/controller';
 import { useReferences } from '../references/store';
 import { useConsole } from '../store';
 import { StoryboardEditor } from './StoryboardEditor';
+import { refuseMoreWords } from './sentShots';
 
 function ConsoleMovement() {
   return (
     <CameraMovementDesigner
       controlHistoryRoot
+      refusal={useConsole(refuseMoreWords)}
       prompt={useConsole(state => state.prompt)}
       onPromptSync={setPrompt}
     />

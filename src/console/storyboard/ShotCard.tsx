@@ -13,7 +13,8 @@ interface ShotCardProps {
   number: number;
   /** The writing goes on in the last shot. */
   isLast: boolean;
-  durations: readonly number[];
+  /** The seconds of the longest video. */
+  longest: number;
   mentions: ShotMentions;
   onChange(changes: Partial<StoryboardShot>): void;
   onEditMovement(): void;
@@ -24,7 +25,7 @@ export function ShotCard({
   shot,
   number,
   isLast,
-  durations,
+  longest,
   mentions,
   onChange,
   onEditMovement,
@@ -71,7 +72,12 @@ export function ShotCard({
             <span data-empty={!shot.movement || undefined}>{movement}</span>
           </Button>
         </div>
-        {choice('duration', '时长', durations.map(String), '空')}
+        {choice(
+          'duration',
+          '时长',
+          Array.from({ length: longest }, (_, at) => String(at + 1)),
+          '空',
+        )}
       </div>
       <StoryboardTextField
         {...text('foreground')}

@@ -60,7 +60,7 @@ export function StoryboardEditor(props: StoryboardEditorProps) {
     const applied = shots.map(normalizeStoryboardShot);
     props.onChange(applied);
     if (storyboardQualifies(applied)) props.onDurationSync(storyboardDuration(applied));
-    props.onPromptSync(composeStoryboardPrompt(applied, applied.length > 1));
+    props.onPromptSync(composeStoryboardPrompt(applied));
     setOpen(false);
   }
 
@@ -111,7 +111,7 @@ export function StoryboardEditor(props: StoryboardEditorProps) {
             shot={shot}
             number={index + 1}
             isLast={index === shots.length - 1}
-            durations={durations}
+            longest={Math.max(...durations)}
             mentions={{ assets, canvasItems }}
             onChange={changes => changeShot(shot.id, changes)}
             onEditMovement={() =>

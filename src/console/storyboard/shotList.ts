@@ -12,11 +12,15 @@ export const apertures = ['f/1.4', 'f/2', 'f/2.8', 'f/4', 'f/5.6', 'f/8', 'f/11'
 
 export const defaultDurations = [5, 10];
 
+const usualSeconds = 3;
+
 export function withNewShot(
   shots: readonly StoryboardShot[],
   durations: readonly number[],
 ): StoryboardShot[] {
-  return [...shots, { ...createStoryboardShot(shots.length), duration: String(durations[0] ?? '') }];
+  const left = Math.max(...durations) - storyboardDuration(shots);
+  const duration = String(Math.max(1, Math.min(usualSeconds, left)));
+  return [...shots, { ...createStoryboardShot(shots.length), duration }];
 }
 
 export function withoutShot(shots: readonly StoryboardShot[], id: string): StoryboardShot[] {

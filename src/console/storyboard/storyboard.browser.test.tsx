@@ -12,7 +12,7 @@ test('shots reach the console only when they are applied, and only with a length
   const editor = (shots: StoryboardShot[] = []) => (
     <StoryboardEditor
       visible
-      supportedDurations={[3, 6]}
+      supportedDurations={[3, 4, 6]}
       mentionableAssets={assets}
       shots={shots}
       {...heard}
@@ -45,8 +45,8 @@ test('shots reach the console only when they are applied, and only with a length
     { title: '分镜1', foreground: expect.stringMatching(/猫.* run/) },
     { title: '分镜2', requirement: 'take3' },
   ]);
-  expect(heard.onDurationSync).toHaveBeenCalledWith(6);
+  expect(heard.onDurationSync).toHaveBeenCalledWith(4);
   expect(heard.onPromptSync.mock.lastCall?.[0]).toContain(
-    '【分镜1】 [前景] @猫 run [时长] 3s\n【分镜2】 [要求] take3 [时长] 3s',
+    '【分镜1】 [前景] @猫 run [时长] 3s\n【分镜2】 [要求] take3 [时长] 1s',
   );
 });

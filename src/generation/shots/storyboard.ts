@@ -117,12 +117,15 @@ export function isStoryboardText(prompt: string, shots: readonly StoryboardShot[
     parseMentions(text)
       .reduceRight((rest, { start, end }) => `${rest.slice(0, start)}@${rest.slice(end)}`, text)
       .trim();
-  const written = composeStoryboardPrompt(shots, shots.length > 1);
-  return shots.length === 0 || !prompt.trim() || withoutNames(prompt) === withoutNames(written);
+  if (shots.length === 0 || !prompt.trim()) return true;
+  return withoutNames(prompt) === withoutNames(composeStoryboardPrompt(shots));
 }
 
 /** The storyboard as one prompt, a line for each shot. Mentions stay mentions. */
-export function composeStoryboardPrompt(shots: readonly StoryboardShot[], withTrailingLines = true): string {
+export function composeStoryboardPrompt(
+  shots: readonly StoryboardShot[],
+  withTrailingLines = shots.length > 1,
+): string {
   const lines = shots.map((shot, index) => {
     const seconds = shotDurationSeconds(shot.duration);
     const prompt = buildShotPrompt(shot, { useResolvedMentions: false });

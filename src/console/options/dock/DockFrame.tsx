@@ -19,20 +19,18 @@ function setExpanded(expanded: boolean) {
   useExpanded.setState(expanded, true);
 }
 
-/** Speaks of favourites, since only a list made up of them can be empty. */
-const emptyHint = '还没有收藏：在创作广场收藏这类提示词后可用';
-
 interface DockFrameProps {
   module: DockModule;
   control: PanelControl;
   /** The name of what is chosen. */
   chosen?: string;
-  disabled?: boolean;
+  /** Why the panel can't be opened now. */
+  refusal?: string;
   children: ReactNode;
 }
 
 /** A module's button and the frame of its panel, which can be made larger to show more cards. */
-export function DockFrame({ module, chosen, disabled, children, ...panel }: DockFrameProps) {
+export function DockFrame({ module, chosen, refusal, children, ...panel }: DockFrameProps) {
   const expanded = useExpanded();
   const { columns, ...look } = dockLooks[module];
   const sizeLabel = expanded ? '收起面板' : '展开面板';
@@ -41,9 +39,9 @@ export function DockFrame({ module, chosen, disabled, children, ...panel }: Dock
     <OptionPanel
       {...panel}
       {...look}
-      disabled={disabled}
+      disabled={refusal !== undefined}
       buttonText={dockModuleLabel(module)}
-      hint={disabled ? emptyHint : chosen && `${look.title}：${chosen}`}
+      hint={refusal ?? (chosen && `${look.title}：${chosen}`)}
       isOn={chosen !== undefined}
       width={expanded ? 760 : 420}
       headerActions={

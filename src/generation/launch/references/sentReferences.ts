@@ -31,7 +31,11 @@ export type ReferenceWish = Pick<
 > & { settings: Pick<RunWish['settings'], 'sunoMode'>; taskType?: RunWish['taskType'] };
 
 /** The storyboard stays while another model is chosen, and goes with its text. */
-export const shotsOf = ({ modelId, words, shots = [] }: ReferenceWish) =>
+export const shotsOf = ({
+  modelId,
+  words,
+  shots = [],
+}: Pick<ReferenceWish, 'modelId' | 'words' | 'shots'>) =>
   takesStoryboard(modelId) && isStoryboardText(words, shots) ? shots : [];
 
 /**
