@@ -9,12 +9,15 @@ import { toast } from '@/kit/dialogs/toast';
 import { registerInteraction } from '../state/actions';
 import type { Card } from '../state/card';
 import { connect, endPicking } from '../state/references';
+import { cutReshootClip, isCutByRun } from '../state/reshoot';
 
 /** Runs a node as its card shows it. Answers whether a run has started; if not, the user has been told why. */
 export async function runCard(card: Card): Promise<boolean> {
   if (isCanvasReadonly()) return false;
   registerInteraction();
   card.commitPrompt();
+  const { clip } = card.store.getState();
+  if (clip?.range && isCutByRun(clip) && !(await cutReshootClip(card, clip.source, clip.range))) return false;
   const { plan, focusCrops } = card.store.getState();
   const isLoggedIn = useAuthState.getState().isAuthenticated;
   if (plan.lacks.length > 0) toast.warning(plan.lacks.join('\n'));

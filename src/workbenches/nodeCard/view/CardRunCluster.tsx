@@ -6,6 +6,7 @@ import { RunCluster, type RunClusterProps } from '@/console/run/RunCluster';
 import { useRunPrice } from '@/console/run/useRunPrice';
 import { runCard } from '../run/runCard';
 import type { Card } from '../state/card';
+import { isCutByRun } from '../state/reshoot';
 import { useCardState } from './useCardState';
 
 const submittingMs = 2000;
@@ -40,7 +41,7 @@ export function CardRunCluster({
 }: { card: Card } & Pick<RunClusterProps, 'inputRef' | 'loading' | 'onRun'>) {
   const state = useCardState(card, 'mode', 'modelId', 'taskType', 'settings', 'sent');
   const { mode, modelId, taskType, settings } = state;
-  const isBlocked = useStore(card.store, ({ plan }) => plan.lacks.length > 0);
+  const isBlocked = useStore(card.store, ({ plan, clip }) => plan.lacks.length > 0 && !isCutByRun(clip));
   const spokenText = useStore(card.store, ({ plan }) => (mode === 'AUDIO' ? plan.record.prompt : ''));
   // Films that only the prompt mentions are paid for too.
   const videoUrls = useStore(

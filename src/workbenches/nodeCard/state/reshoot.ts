@@ -1,0 +1,34 @@
+import { isEqual } from '@/canvas/model/plainValues';
+import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import type { NodeClip } from '@/generation/plan/nodeSources';
+import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
+import { toast } from '@/kit/dialogs/toast';
+import { canCut, cutToFile } from '../../clips/cutToFile';
+import type { Card } from './card';
+
+/** Whether a piece of the film was chosen that isn't cut out yet: the run does that. */
+export const isCutByRun = (clip: NodeClip | undefined): boolean =>
+  clip?.kind === 'reshoot' && !clip.url && clip.range !== undefined;
+
+/** Chooses the piece to reshoot. One that was cut before is used no more. */
+export const chooseReshootRange = (card: Card, range: TimeRange): void =>
+  card.patchNode({ reshootClip: undefined, reshootClipRange: range });
+
+/** Cuts the piece to reshoot out of its film. Answers whether the node has it; if not, the user has been told why. */
+export async function cutReshootClip(card: Card, videoUrl: string, range: TimeRange): Promise<boolean> {
+  if (!canCut()) {
+    promptDesktopOnly('视频裁剪');
+    return false;
+  }
+  const { reshootClipRange: chosen } = card.data();
+  try {
+    const { url } = await cutToFile({ videoUrl, ...range, name: `reshoot-${card.nodeId}` });
+    // The user may have gone on choosing.
+    if (!isEqual(card.data().reshootClipRange, chosen)) return false;
+    card.change(() => card.patchNode({ reshootClip: url, reshootClipRange: range }));
+    return true;
+  } catch (error) {
+    toast.failure('裁剪失败', error);
+    return false;
+  }
+}
