@@ -34,23 +34,29 @@ const failedRerun = '重新生成失败，已保留原结果：';
 export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData): Fields {
   const fields = [...new Set([...Object.keys(before), ...Object.keys(rerun)])];
   const changed = fields.filter(field => !runFields.has(field) && before[field] !== rerun[field]);
-  return Object.fromEntries([...writtenFields, ...changed].map(field => [field, before[field] ?? null]));
+  const kept = [...writtenFields, ...changed].map(field => [field, before[field] ?? null]);
+  return { ...Object.fromEntries(kept), ranAt: before.loadingStartedAt };
 }
 
 /**
  * Completes a run's patch for a node that has kept its previous result: the kept one goes when its successor has
- * arrived, and comes back when the run has failed for good. The prompt of the failed run then stays in the node's card.
+ * arrived, and comes back when the run has failed for good. The words and settings of the failed run then stay in the
+ * node's card.
  */
 export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fields): Fields {
   const previous = data?.previousResult;
   if (!previous) return patch;
   if (patch.status === 'success') return { ...patch, previousResult: undefined };
   if (patch.status !== 'error' || patch.timeoutReconnectable) return patch;
-  const restored = Object.entries(previous).map(([field, value]) => [field, value ?? undefined]);
+  const { ranAt = 0, ...result } = previous;
+  const restored = Object.entries(result).map(([field, value]) => [field, value ?? undefined]);
+  const { workbenchParams } = data;
+  const isChosenSince = Number(workbenchParams?.at) > Number(ranAt);
   const wish = data.originalPrompt;
   return {
     ...patch,
     ...Object.fromEntries(restored),
+    ...(isChosenSince && { workbenchParams: { ...workbenchParams, at: Date.now() } }),
     draftPrompt: data.draftPrompt ?? (wish === previous.originalPrompt ? undefined : wish),
     previousResult: undefined,
     status: 'success',

@@ -8,6 +8,7 @@ import { fileStorageService } from '@/storage/fileStorage';
 import { audioManager } from '@/storage/services';
 import { dispatchGenerationByMode } from '../launch/dispatch/dispatchGeneration';
 import { startRerun } from '../launch/regenerate/resetNode';
+import { settingsOfNode } from '../plan/nodeSettings';
 import type { RunNodeData } from '../records';
 import type { DispatchGeneration } from './dispatchContract';
 import { wishOf } from './nodeOrder';
@@ -340,6 +341,19 @@ describe('a finished picture that is made again in its place', () => {
     expect(page.data()).not.toHaveProperty('originalPrompt');
     expect(page.data()).not.toHaveProperty('images');
     expect(page.data().errorMessage).toMatch(/^重新生成失败，已保留原结果：.*余额不足/);
+  });
+
+  it('leaves the settings that its failed run was ordered with in the card', async () => {
+    const settings = (at: number) => ({ workbenchParams: { model: picture.apiModel, at, imageSize: '4K' } });
+    const imageSizeAfter = async (at: number) => {
+      const before = { ...old, ...settings(at), imageSize: '2K', loadingStartedAt: 5 } as const;
+      const page = openPage(startRerun(before, { ...wish, imageSize: '4K' }, Date.now()), async () =>
+        Promise.reject(new Error('余额不足')),
+      );
+      await page.run(wish);
+      return settingsOfNode(page.data(), picture.apiModel, 'IMAGE').imageSize;
+    };
+    expect([await imageSizeAfter(6), await imageSizeAfter(4)]).toEqual(['4K', '2K']);
   });
 
   it('comes back as a file, also if that came in between', async () => {
