@@ -13,11 +13,16 @@ const endsInPunctuation = /[,，.。!！?？;；:：、…]$/;
 const takesFlags = (modelId: string) =>
   modelId === 'parlo-youchuan-v82-sp' || modelId.startsWith('midjourney-');
 
-/** As below, with the flags that the user has typed behind all the rest, which they would swallow. */
+/** The words of a prompt, and the flags that the user has typed behind them. */
+export function splitFlags(modelId: string, prompt: string): [words: string, flags: string] {
+  const start = takesFlags(modelId) ? prompt.search(/(?<!\S)--[a-z]/i) : -1;
+  return start < 0 ? [prompt, ''] : [prompt.slice(0, start).trimEnd(), prompt.slice(start)];
+}
+
+/** As below, with the flags behind all the rest, which they would swallow. */
 export function joinForModel(modelId: string, typed: string, parts: PromptParts): string {
-  const start = takesFlags(modelId) ? typed.search(/(?<!\S)--[a-z]/i) : -1;
-  if (start < 0) return joinPromptParts(typed, parts);
-  return [joinPromptParts(typed.slice(0, start), parts), typed.slice(start)].filter(Boolean).join(' ');
+  const [words, flags] = splitFlags(modelId, typed);
+  return [joinPromptParts(words, parts), flags].filter(Boolean).join(' ');
 }
 
 /** The prompt that a model gets: upstream text on lines of its own, then prefix, prompt, suffix and style. */

@@ -153,6 +153,19 @@ describe('the references of a rerun', () => {
     expect(moved.images.map(({ nodeId }) => nodeId)).toEqual(['same']);
   });
 
+  test('looks that only the run knows stay before the flags of its words', () => {
+    const prompt = '雨夜, 别处的风格 --no 文字';
+    const recipe = { originalPrompt: '雨夜 --no 文字', prompt, apiModel: 'parlo-youchuan-v82-sp' };
+    const whole: RunNodeData = { mode: 'IMAGE', taskType: 'TXT2IMG', ...recipe };
+    const { plan } = planRerun({
+      nodeId: 't',
+      recipe: whole,
+      nodes: [node('t', { ...whole })],
+      connections: [],
+    });
+    expect(plan.record.prompt).toBe(prompt);
+  });
+
   test('a cut clip is not joined by the video that it came from', () => {
     const { videos } = rerun(
       { taskType: 'VIDEO_EXTEND', refVideos: ['clip.mp4'] },

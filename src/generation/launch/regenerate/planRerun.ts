@@ -12,7 +12,7 @@ import type { RunPlan } from '../../plan/records';
 import { describeWaiting } from '../../plan/waiting';
 import { wishOfNode } from '../../plan/wishOfNode';
 import { describeLost, nameReferences, renumberReferences } from '../../plan/words';
-import { joinPromptParts } from '../../prompt/joinPromptParts';
+import { joinPromptParts, splitFlags } from '../../prompt/joinPromptParts';
 import { composeStylePrompt } from '../../prompt/stylePrompt';
 import type { RunNodeData } from '../../records';
 import { configOfRecord } from '../modeParams';
@@ -35,7 +35,7 @@ function taskTypeFor(record: RunNodeData) {
  * device: then only the run knows its words.
  */
 function withLooksOf(recipe: RunNodeData, text: string, typed: string, references: RunReferences): string {
-  const { prompt, prefixPrompt, suffixPrompt } = recipe;
+  const { apiModel, prompt, prefixPrompt, suffixPrompt } = recipe;
   const before = storedReferences(recipe);
   const asSent = nameReferences(
     typed,
@@ -46,6 +46,11 @@ function withLooksOf(recipe: RunNodeData, text: string, typed: string, reference
   if (at >= 0) {
     const added = prompt.slice(at + asSent.text.trim().length);
     return joinPromptParts(text, { prefixPrompt }) + renumberReferences(added, before, references).text;
+  }
+  const [words, flags] = splitFlags(apiModel, text);
+  if (flags) {
+    const [[typedWords], [sentWords]] = [splitFlags(apiModel, typed), splitFlags(apiModel, prompt)];
+    return `${withLooksOf({ ...recipe, prompt: sentWords }, words, typedWords, references)} ${flags}`;
   }
   const { prompts, functionPromptOf } = neighbours.readRunOptions();
   const functionPrompt = functionPromptOf(recipe.quickFunctionId);
