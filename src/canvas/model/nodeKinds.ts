@@ -5,6 +5,8 @@ interface NodeKindFacts {
   noun: string;
   /** The node's body is a workbench: there is nothing to generate from the node itself. */
   isWorkbench: boolean;
+  /** What to connect instead of the node, which never has a medium itself. */
+  connectInstead?: string;
   /** The search lists the node under the kind of medium that it makes. */
   searchedAs?: 'image' | 'video' | 'audio';
   /** The node can be dragged by its whole body. */

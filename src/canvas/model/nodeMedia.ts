@@ -10,11 +10,12 @@ export interface NodeMedia {
 
 const isAddress = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-function shownImage({ images, selectedImageIndex, image, comicPages }: CanvasNodeData): string | undefined {
+function shownImage(data: CanvasNodeData): string | undefined {
+  const { images, selectedImageIndex, image, comicPages, panoramaSource } = data;
   const slots = Array.isArray(images) ? images : [];
   const pages: unknown[] = Array.isArray(comicPages) ? comicPages : [];
   const selected = slots[typeof selectedImageIndex === 'number' ? selectedImageIndex : 0];
-  return [selected, ...slots, image, ...pages].find(isAddress);
+  return [selected, ...slots, image, ...pages, panoramaSource].find(isAddress);
 }
 
 export function getNodeMedia(data: CanvasNodeData): NodeMedia {

@@ -27,7 +27,9 @@ const log = createLog('整组执行');
 export function planOf(nodeId: string, data: CanvasNodeData): RunPlan {
   const wish = wishOfNode(nodeId, data, openDocument);
   const count = wish.model?.config.fixedImageCount ?? 1;
-  return planRun({ ...wish, settings: { ...wish.settings, count } }, openDocument.nodes);
+  // A text takes the place of the last one, which is no part of what is asked.
+  const texts = wish.texts.filter(({ id }) => id !== nodeId);
+  return planRun({ ...wish, texts, settings: { ...wish.settings, count } }, openDocument.nodes);
 }
 
 function optionsFor(classification: GroupRunClassification): GroupRunOption[] {
