@@ -77,6 +77,17 @@ export const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
     source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
   );
 
+/** A region goes with the line to its picture, whichever way that runs. */
+const isFedTo =
+  (nodeId: string, connections: readonly CanvasConnection[]) =>
+  ({ sourceNodeId }: FocusCrop) =>
+    !sourceNodeId ||
+    sourceNodeId === nodeId ||
+    connections.some(
+      ({ source, target }) =>
+        (source === sourceNodeId && target === nodeId) || (source === nodeId && target === sourceNodeId),
+    );
+
 export function readSources(
   nodeId: string,
   data: CanvasNodeData,
@@ -94,5 +105,10 @@ export function readSources(
     ...collected,
     ...((clip || clips.length > 0) && { refVideos: clips, refVideoNodeIds: [], refVideoPosters: [] }),
   };
-  return { clip, refs, assetRefs: assetsOf(run), focusCrops: cropsOf(run) };
+  return {
+    clip,
+    refs,
+    assetRefs: assetsOf(run),
+    focusCrops: cropsOf(run).filter(isFedTo(nodeId, connections)),
+  };
 }

@@ -5,8 +5,17 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
+import { getNodeMedia } from '@/canvas/model/nodeMedia';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { framesOf } from '@/canvas/model/places';
-import { type CanvasNodeData, type CardAsset, isContent, type Size } from '@/canvas/model/records';
+import {
+  type CanvasNode,
+  type CanvasNodeData,
+  type CardAsset,
+  type FocusCrop,
+  isContent,
+  type Size,
+} from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CatalogModel } from '../catalogue/modelCatalog';
@@ -76,6 +85,17 @@ export function describeMissingLooks(
     return name ? `${label}「${name}」` : `所选${label}`;
   });
   return names.length > 0 ? `${names.join('、')}不在这台电脑上，请重新选择或清除` : undefined;
+}
+
+/** The region would be sent beside a picture that it doesn't come from. */
+function describeStrayRegion(crops: readonly FocusCrop[], nodes: readonly CanvasNode[]): string | undefined {
+  for (const { sourceNodeId = '', sourceImageUrl } of crops) {
+    const source = nodesById(nodes).get(sourceNodeId);
+    const shown = source && isContent(source) && getNodeMedia(source.data).image;
+    if (shown && sourceImageUrl && !isSamePicture(shown, sourceImageUrl))
+      return `「${getNodeDisplayName(source.data) || '未命名节点'}」现在显示另一张图，请重新框选聚焦区域，或移除它`;
+  }
+  return undefined;
 }
 
 function describeMissingClip(clip: NodeClip | undefined): string | undefined {
@@ -183,6 +203,7 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas,
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),
     obstacle:
       describeMissingClip(clip) ??
+      describeStrayRegion(focusCrops, nodes) ??
       (takesLooks
         ? (describeMissingLooks(missingLooks, chosen, run) ?? options.describePendingLooks(looks))
         : undefined),

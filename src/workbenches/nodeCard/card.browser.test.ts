@@ -16,6 +16,7 @@ import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { builtInPromptTables } from '@/generation/prompt/builtInOptions';
 import { checkReferenceAccepted } from '@/generation/rules/referenceAcceptance';
 import { toast } from '@/kit/dialogs/toast';
+import { patchNode } from '@/projects/nodePatches';
 import { updateNodeData } from '@/projects/services';
 import type { LibraryItem } from '@/storage/library/records';
 import {
@@ -108,6 +109,12 @@ test('connected pictures come first, then regions, then what the prompt mentions
   card.type('贴在@海报 上');
   card.commitPrompt();
   expect(card.data().cardAssets).toEqual([]);
+
+  // The region goes with its picture, and stands beside no other.
+  patchNode('whole', { data: { image: 'asset://other' } });
+  expect(planOf(card).lacks).toEqual([expect.stringContaining('现在显示另一张图')]);
+  disconnect(card, 'whole');
+  expect(urlsOf(card)).toEqual(['asset://sea']);
 });
 
 test('a finished text is the context of its next run, and not its prompt as well', () => {

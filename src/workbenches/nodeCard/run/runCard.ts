@@ -8,7 +8,7 @@ import { planNode } from '@/generation/plan/wishOfNode';
 import { toast } from '@/kit/dialogs/toast';
 import { registerInteraction } from '../state/actions';
 import type { Card } from '../state/card';
-import { connect, endPicking } from '../state/references';
+import { endPicking } from '../state/references';
 import { cutReshootClip, isCutByRun } from '../state/reshoot';
 
 /** Runs a node as its card shows it. Answers whether a run has started; if not, the user has been told why. */
@@ -18,7 +18,7 @@ export async function runCard(card: Card): Promise<boolean> {
   card.commitPrompt();
   const { clip } = card.store.getState();
   if (clip?.range && isCutByRun(clip) && !(await cutReshootClip(card, clip.source, clip.range))) return false;
-  const { plan, focusCrops } = card.store.getState();
+  const { plan } = card.store.getState();
   const isLoggedIn = useAuthState.getState().isAuthenticated;
   if (plan.lacks.length > 0) toast.warning(plan.lacks.join('\n'));
   else if (!isLoggedIn) void askToLogIn('请先登录后再生成');
@@ -34,7 +34,5 @@ export async function runCard(card: Card): Promise<boolean> {
   );
   if (!outcome.started) return false;
   endPicking(card);
-  for (const { sourceNodeId } of isInPlace ? focusCrops : [])
-    if (sourceNodeId && sourceNodeId !== nodeId) connect(card, sourceNodeId);
   return true;
 }
