@@ -238,6 +238,8 @@ test.each([
     });
     const viewport = async () => (await readDocument(studio)).viewport;
     await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 100, y: 150, zoom: 0.9 }));
+    // The console has the focus, and nothing selects itself while somebody writes there.
+    await page.mouse.click(1000, 300);
     await sendEvent(studio, 'koubo-export-to-canvas', { sourceNodeId: 'koubo', kind: 'final' });
     await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
     const { nodes } = await readDocument(studio);

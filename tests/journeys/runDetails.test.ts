@@ -28,6 +28,8 @@ beforeAll(async () => {
 
 const dataOf = async (id: string) => (await readNode(studio, id))?.data as CanvasNodeData;
 const statusOf = (id: string) => expect.poll(async () => (await dataOf(id)).status, patience);
+/** Only then a failed node's quiet buttons can be pressed. */
+const select = (id: string) => nodeOnCanvas(studio, id).click({ position: { x: 20, y: 20 } });
 const failed = { status: 'error', errorMessage: '服务繁忙，请稍后重试' } as const;
 
 test('a failure is copied and reported without the key, and its rerun can be reported again', async () => {
@@ -44,6 +46,7 @@ test('a failure is copied and reported without the key, and its rerun can be rep
   await openProjectWith(studio, { nodes });
   const press = (name: string) => nodeOnCanvas(studio, 'cat').getByRole('button', { name }).click();
 
+  await select('cat');
   await press('复制原始错误');
   const copied = await page.evaluate(() => navigator.clipboard.readText());
   expect(copied).toMatch(/【原始错误】\nPOST 渠道地址.*【底层错误码】\nECONNRESET.*【使用密钥】\n官方 · /s);
@@ -87,7 +90,7 @@ test('a run that lacked credit leads to the top-up, and its details tell what wa
   await page.getByRole('dialog', { name: '充值' }).getByText('立即支付').waitFor();
   await page.keyboard.press('Escape');
 
-  await nodeOnCanvas(studio, 'unpaid').click({ position: { x: 20, y: 20 } });
+  await select('unpaid');
   await button(studio, '生成信息').click();
   await page.getByRole('region', { name: '失败任务信息' }).getByText('复制重试提示词').click();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('猫');
@@ -96,6 +99,7 @@ test('a run that lacked credit leads to the top-up, and its details tell what wa
 test('a film whose wait has failed is connected to again, and is paid once', async () => {
   const recipe = { mode: 'VIDEO', apiModel: 'parlo-kling-pro', prompt: '海浪', duration: 5 } as const;
   await openProjectWith(studio, { nodes: [node('film', { ...recipe, ...failed }, { at: [300, 150] })] });
+  await select('film');
   const before = (await sandboxTasks(studio)).length;
   await setFault(studio, { kind: 'status', status: 403, path: '/runninghub/v1/tasks' });
   await button(studio, '重试').click();
