@@ -142,6 +142,9 @@ test('what is dropped and pasted is there after a restart; what is no medium is 
   await settledWith(7);
 
   const [source, target] = [first, (await nodes())[3]].map(each => nodeOnCanvas(studio, each?.id ?? ''));
+  // The view has followed what was pasted.
+  await source?.click();
+  await press('Control+0');
   await source?.hover();
   await source?.locator('.react-flow__handle-right > *').hover();
   await studio.page.mouse.down();
