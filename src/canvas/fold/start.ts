@@ -7,10 +7,12 @@ import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { onWindowEvent } from '@/common/windowEvents';
+import { connectCommandNeighbours as connectAgentCommands } from '@/generation/commands/neighbours';
 import { foldCommands } from './commands';
 import { clearDeckViews } from './deckViewStore';
 import {
   collectDeckFaces,
+  deckCards,
   getDeckFaces,
   goToDeckCard,
   publishDeckFaces,
@@ -65,6 +67,7 @@ export function startFolds(): () => void {
     onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => turnTo(nodeId)),
     connectViewNeighbours({ resolveDeckFaceNode, deleteDeckCard }),
     connectCommandNeighbours({ foldBy: foldStack.foldBy }),
+    connectAgentCommands({ deckCards }),
     () => closeStrip({ atOnce: true }),
     () => recollapseStore.setState({ records: [] }),
     clearDeckViews,

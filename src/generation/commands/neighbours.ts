@@ -34,6 +34,8 @@ export interface CommandNeighbours {
   loadImageTools(): Promise<ImageToolPrompts | undefined>;
   /** The newest failed prompt-reverse result of a source that can go on from a checkpoint. */
   findResumableReverseNode(nodes: readonly CanvasNode[], sourceId: string): string | undefined;
+  /** The ids of a deck's cards, the one on top first; none for other nodes. */
+  deckCards(nodeId: string): string[];
 }
 
 export const { neighbours, connect: connectCommandNeighbours } = createSeams<CommandNeighbours>(
@@ -41,5 +43,6 @@ export const { neighbours, connect: connectCommandNeighbours } = createSeams<Com
   {
     loadImageTools: async () => undefined,
     findResumableReverseNode: () => undefined,
+    deckCards: () => [],
   },
 );

@@ -71,6 +71,12 @@ export function goToDeckCard(deckId: string, index: number): void {
   else setDeckIndex(deckId, index);
 }
 
+/** The ids of a deck's cards, the one on top first. */
+export function deckCards(deckId: string): string[] {
+  const [faces, top] = [getDeckFaces(deckId), currentDeckIndex(deckId)];
+  return [...faces.slice(top), ...faces.slice(0, top)].map(({ id }) => id);
+}
+
 /** The card on top of a deck; for any other node, the node itself. */
 export const resolveDeckFaceNode = (nodeId: string) => currentDeckFace(nodeId)?.id ?? nodeId;
 

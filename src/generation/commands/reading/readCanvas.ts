@@ -10,6 +10,7 @@ import { isRecord } from '@/common/isRecord';
 import { usableText } from '@/common/texts';
 import { getNodeMode } from '../../rules/nodeModels';
 import { invalid, isIntegerIn, readNodeIdArg } from '../args';
+import { neighbours } from '../neighbours';
 import type { CommandHandler } from '../records';
 import { makeVideoPoster } from './poster';
 
@@ -40,12 +41,14 @@ const commandMediaUrl = (url: string) => (/^(data|blob):/.test(url) ? null : url
 function summarizeCanvasNode(node: CanvasNode, sources: readonly { source: string }[] = []) {
   const data = node.data as CanvasNodeData;
   const { image, video } = getNodeMedia(data);
+  const cards = neighbours.deckCards(node.id);
   return withoutUndefined({
     id: node.id,
     type: node.type,
     name: isGroup(node) ? node.data.label : getNodeDisplayName(data),
     mode: isGroup(node) ? 'GROUP' : getNodeMode(data),
     status: statusOf(data),
+    deckCards: cards.length > 0 ? cards : undefined,
     hasImage: image !== null,
     hasVideo: video !== null,
     sources: sources.map(({ source }) => source),
