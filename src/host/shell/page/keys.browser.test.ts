@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { silenceBrowserKeys } from './keys';
+import { hideTheBrowser } from './windowHabits';
+
+Object.assign(globalThis, { tavrelFacts: { platform: 'darwin' } });
 
 test('on a Mac no key opens a page of the browser over the studio, and ⌘H still hides it', () => {
-  Object.assign(globalThis, { tavrelFacts: { platform: 'darwin' } });
-  onTestFinished(() => void Reflect.deleteProperty(globalThis, 'tavrelFacts'));
   silenceBrowserKeys();
   const isSilent = (key: string, more: KeyboardEventInit = {}) =>
     !document.body.dispatchEvent(
@@ -18,4 +19,15 @@ test('on a Mac no key opens a page of the browser over the studio, and ⌘H stil
     false,
   ]);
   expect(isSilent('Backspace', { shiftKey: true })).toBe(true);
+});
+
+test('the browser’s menu opens in fields alone, also over a card that keeps its events to itself', () => {
+  hideTheBrowser();
+  const card = document.body.appendChild(document.createElement('section'));
+  const field = card.appendChild(document.createElement('input'));
+  onTestFinished(() => card.remove());
+  card.addEventListener('contextmenu', event => event.stopPropagation());
+  const opensMenu = (target: Element) =>
+    target.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect([opensMenu(card), opensMenu(field)]).toEqual([false, true]);
 });
