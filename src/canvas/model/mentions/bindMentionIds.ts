@@ -10,7 +10,7 @@ export interface MentionBinding {
 }
 
 /** References without a name are mentioned by number: 图1 among pictures, 图片1 among several kinds. */
-const isReferenceNumber = (name: string) => /^(图|图片|视频|音频)[1-9]\d*$/.test(name);
+export const isReferenceNumber = (name: string) => /^(图|图片|视频|音频)[1-9]\d*$/.test(name);
 
 /** Binds plain mentions to their items, and brings mentions of canvas images up to date with the canvas. */
 export function bindMentionIds(

@@ -82,6 +82,8 @@ describe('binding mentions', () => {
         'asset://a',
         'asset://b',
       ]);
+      const unknown = resolveMentions(later, [], known.slice(1), left).unknownAssetNames;
+      expect(unknown, 'the second had this number before').toEqual([`${kind}2`]);
     },
   );
 

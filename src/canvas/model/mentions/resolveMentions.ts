@@ -1,5 +1,6 @@
 import type { LibraryItem } from '@/storage/library/records';
-import { findNamedAt } from './bindMentionIds';
+import { findNamedAt, isReferenceNumber } from './bindMentionIds';
+import { nodeIdOfImageKey } from './canvasItems';
 import { boundMentionText, type MentionSpan, overlapsSpan, parseMentions } from './parseMentions';
 import type { MentionedAsset, ReferenceMentionItem } from './records';
 
@@ -69,7 +70,10 @@ export function findMentioned<Asset extends Named, Item extends Named>(
     const renamed = left && assets.find(({ id }) => id === left.assetId);
     return renamed && { asset: renamed };
   }
-  return (assetId ? pick(({ id }) => id === assetId) : undefined) ?? pick(item => item.name === name);
+  const bound = assetId ? pick(({ id }) => id === assetId) : undefined;
+  // The number of a picture that has gone may be another one's, also among those that the last run mentioned.
+  const isGone = nodeIdOfImageKey(assetId) !== null && isReferenceNumber(name);
+  return bound ?? (isGone ? undefined : pick(item => item.name === name));
 }
 
 function winnerOf(
