@@ -1,9 +1,10 @@
 import { type ConsoleFill, startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { orderBook } from '@/orders/services';
+import { registerNodeWork } from '@/projects/nodeWork';
 import { startConsoleDraft } from './draft';
 import { fillConsole, focusPrompt } from './fill';
-import { facesOrder, startLipSync } from './model/lipSync/task';
+import { facesOrder, facesWork, startLipSync } from './model/lipSync/task';
 import { startModelState } from './model/modelState';
 import { startConsoleOptions } from './options/consoleOptions';
 import { followMentions } from './prompt/controller';
@@ -27,6 +28,7 @@ export function startConsole(): () => void {
   resetConsoleVisibility();
   const stops = [
     orderBook.registerKinds({ [facesOrder.name]: async () => facesOrder }),
+    registerNodeWork(facesWork),
     startModelState(),
     startLipSync(),
     startConsoleOptions(),

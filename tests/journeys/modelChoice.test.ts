@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { newFilm, newSound } from './mediaFiles';
 import {
   button,
+  goHome,
   logIn,
   newProject,
   nodeOnCanvas,
@@ -108,16 +109,21 @@ test('a song has its title and its words', async () => {
   });
 });
 
+async function selectBoth() {
+  const corner = { position: { x: 12, y: 12 } };
+  await nodeOnCanvas(studio, 'film').click(corner);
+  await nodeOnCanvas(studio, 'sound').click({ ...corner, modifiers: ['Control'] });
+}
+
 async function selectFilmAndSound() {
   const [film, sound] = await Promise.all([newFilm(studio, '主持人'), newSound(studio, '台词')]);
   const nodes = [
     node('film', { name: '主持人', video: film.url }, { at: [400, 0] }),
     node('sound', { name: '台词', audio: sound.url }, { at: [0, 0] }),
   ];
-  await openProjectWith(studio, { nodes });
-  const corner = { position: { x: 12, y: 12 } };
-  await nodeOnCanvas(studio, 'film').click(corner);
-  await nodeOnCanvas(studio, 'sound').click({ ...corner, modifiers: ['Control'] });
+  const project = await openProjectWith(studio, { nodes });
+  await selectBoth();
+  return project;
 }
 
 test('a film speaks a sound', async () => {
@@ -149,9 +155,13 @@ test('the older gateway asks for its key before anything happens, and then a cho
   await studio.page.keyboard.press('Escape');
 
   await choose('model', 'Kling Advanced Lip Sync');
-  await selectFilmAndSound();
+  const project = await selectFilmAndSound();
   await button(studio, '识别人脸').click();
   await button(studio, '人脸 2').click();
+  // The faces were paid for, and stay with their film.
+  await goHome(studio);
+  await openProject(studio, project);
+  await selectBoth();
   await params().click();
   await studio.page.getByRole('spinbutton', { name: '裁剪开始' }).fill('0.5');
   await studio.page.keyboard.press('Escape');

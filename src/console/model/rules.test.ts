@@ -7,7 +7,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { availableModels } from './availableModels';
 import { ratioGlyphSize, sortRatios } from './controls/ratios';
 import { parseCustomSide } from './image/imageChoices';
-import { holdTime, initialSettings, lipSyncLacks } from './lipSync/rules';
+import { holdTime, initialSettings, knownFaces, lipSyncLacks } from './lipSync/rules';
 import { shortModelName } from './menu/labels';
 import { pickVoiceOnModelChange, summarizeAudioParams } from './speech/speechRules';
 import { summarizeParams } from './summary';
@@ -116,7 +116,7 @@ it('holds the cut of a lip-sync inside its sound, and refuses one that ends befo
     holdTime('soundStartTime', 1, 1.2),
   ];
   expect(held).toEqual([8000, 2000, 0]);
-  const found = { sessionId: 's', faces: [], selectedFaceId: '0', foundAt: 0 };
+  const found = { videoUrl: '', sessionId: 's', faces: [], selectedFaceId: '0', foundAt: 0 };
   const task = {
     videoCount: 1,
     audioCount: 1,
@@ -129,4 +129,14 @@ it('holds the cut of a lip-sync inside its sound, and refuses one that ends befo
   const settings = { ...task.settings, soundStartTime: 8000, soundEndTime: 2000 };
   expect(lipSyncLacks({ ...task, settings })).toEqual(['裁剪结束必须晚于裁剪开始']);
   expect(lipSyncLacks({ ...task, status: 'processing' })).toHaveLength(1);
+});
+
+it.each([
+  ['the same film', 22, 'asset://film', true],
+  ['another film', 22, 'asset://other', false],
+  ['the next day', 24, 'asset://film', false],
+])('faces that were found once: %s', (_, hours, videoUrl, isKnown) => {
+  const foundAt = Date.now() - hours * 3_600_000;
+  const kept = { videoUrl: 'asset://film', sessionId: 's', faces: [], selectedFaceId: '0', foundAt };
+  expect(knownFaces(kept, videoUrl)).toBe(isKnown ? kept : undefined);
 });

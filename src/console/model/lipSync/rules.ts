@@ -1,3 +1,6 @@
+import { isRecord } from '@/common/isRecord';
+import { facesLastMs } from '@/generation/launch/regenerate/lipSyncAgain';
+import { isMadeFrom } from '@/generation/results/isMadeFrom';
 import type { LipSyncSettings } from '@/models/contract/generationParams';
 import type { LipSyncFace } from '@/models/video/relays/klingLipSync';
 
@@ -14,13 +17,21 @@ export interface LipSyncAudio {
   duration: number;
 }
 
-/** The faces that were found in one video. */
+/** The faces that were found in one video, as the video's node keeps them. */
 export interface FoundFaces {
+  videoUrl: string;
   sessionId: string;
   faces: LipSyncFace[];
   selectedFaceId: string;
   /** The service forgets them after a day. */
   foundAt: number;
+}
+
+/** What a node keeps, as long as it shows the same video and the service knows the faces. */
+export function knownFaces(kept: unknown, videoUrl: string): FoundFaces | undefined {
+  if (!isRecord(kept) || !Array.isArray(kept.faces) || !kept.faces.every(isRecord)) return undefined;
+  const isKnown = Date.now() - Number(kept.foundAt) < facesLastMs && isMadeFrom(kept.videoUrl, videoUrl);
+  return isKnown ? (kept as unknown as FoundFaces) : undefined;
 }
 
 const shortestMs = 2000;

@@ -1,7 +1,9 @@
 import { create } from 'zustand';
+import { useOpenNode } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
+import { facesLastMs } from '@/generation/launch/regenerate/lipSyncAgain';
 import { startPlan } from '@/generation/plan/startPlan';
 import type { RunNodeData } from '@/generation/records';
 import { isPaidWithOwnKey, resolveAccessForModel } from '@/generation/runner/modelAccess';
@@ -16,6 +18,7 @@ import { atMost } from '@/models/video/hostReferences';
 import { LipSyncClient } from '@/models/video/relays/klingLipSync';
 import type { OrderKind, OrderPayment } from '@/orders/records';
 import { orderBook } from '@/orders/services';
+import { changeWorkbench, type NodeWorkKind, type NodeWorkTools, startNodeWork } from '@/projects/nodeWork';
 import type { References } from '../../references/derive';
 import { ofKind } from '../../references/selection/kinds';
 import { useReferences } from '../../references/store';
@@ -25,6 +28,7 @@ import {
   initialSettings,
   isBusy,
   klingLipSyncModelId,
+  knownFaces,
   type LipSyncStatus,
   lipSyncLacks,
   summarizeLipSync,
@@ -34,12 +38,11 @@ import {
 interface LipSyncState {
   status: LipSyncStatus;
   error?: string;
-  foundFaces: Record<string, FoundFaces | undefined>;
   seconds: Record<string, number | undefined>;
   edits: Record<string, Partial<LipSyncSettings>>;
 }
 
-const freshState: LipSyncState = { status: 'idle', error: undefined, foundFaces: {}, seconds: {}, edits: {} };
+const freshState: LipSyncState = { status: 'idle', error: undefined, seconds: {}, edits: {} };
 
 export const useLipSync = create(() => freshState);
 
@@ -69,7 +72,7 @@ function describeLipSync(state: LipSyncState, references: References, modelId: s
     audioCount: audios.length,
     choosesFace: modelId === klingLipSyncModelId,
     videoSeconds: video && state.seconds[video.url],
-    found: video && state.foundFaces[video.url],
+    found: video && knownFaces(openDocument.node(video.nodeId)?.data.lipSyncFaces, video.url),
     audioData: audio && { name: audio.displayName, duration: audioSeconds ?? 0 },
     settings:
       audio && audioSeconds ? { ...initialSettings(audioSeconds), ...state.edits[audio.url] } : undefined,
@@ -83,23 +86,28 @@ const currentTask = () =>
 
 export function useLipSyncTask(): LipSyncTask {
   const modelId = useConsole(state => state.modelId);
-  return describeLipSync(useLipSync(), useReferences(), modelId);
+  const task = describeLipSync(useLipSync(), useReferences(), modelId);
+  // Its faces stand in the node.
+  useOpenNode(task.video?.nodeId ?? '');
+  return task;
 }
 
 export const currentLipSyncLacks = () => lipSyncLacks(currentTask());
 
-function setFaces(videoUrl: string, found: FoundFaces | undefined): void {
-  useLipSync.setState(({ foundFaces }) => ({ foundFaces: { ...foundFaces, [videoUrl]: found } }));
-}
+/** Brings the faces to the video's node, also when its project was left meanwhile. */
+export const facesWork: NodeWorkKind<FoundFaces> = {
+  name: 'lipSync.faces',
+  merge: (_data, lipSyncFaces) => ({ lipSyncFaces }),
+};
 
 export function setSelectedFaceId(selectedFaceId: string): void {
   const { video, found } = currentTask();
-  if (video && found) setFaces(video.url, { ...found, selectedFaceId });
+  if (video && found) changeWorkbench(video.nodeId, () => ({ lipSyncFaces: { ...found, selectedFaceId } }));
 }
 
 export function clearFaceCache(): void {
   const { video } = currentTask();
-  if (video) setFaces(video.url, undefined);
+  if (video) changeWorkbench(video.nodeId, () => ({ lipSyncFaces: undefined }));
 }
 
 export function updateLipSyncSettings(audioUrl: string, patch: Partial<LipSyncSettings>): void {
@@ -109,6 +117,7 @@ export function updateLipSyncSettings(audioUrl: string, patch: Partial<LipSyncSe
 /** The order's answer holds the found faces themselves: there is no task to fetch them from later. */
 export const facesOrder: OrderKind<never, Pick<FoundFaces, 'sessionId' | 'faces'>> = {
   name: 'lipSync.faces',
+  lastsMs: facesLastMs,
 };
 
 async function orderFaces(videoUrl: string, order: PaidOrder) {
@@ -121,28 +130,27 @@ async function orderFaces(videoUrl: string, order: PaidOrder) {
   return { sessionId: answer.session_id, faces: answer.faces };
 }
 
-function findFaces(videoUrl: string): Promise<FoundFaces> {
+function findFaces(videoUrl: string, { signal, land }: NodeWorkTools<FoundFaces>): Promise<void> {
   const isOwnKey = isPaidWithOwnKey({ model: klingLipSyncModelId });
-  const { signal } = new AbortController();
   return orderBook.during({ id: `lipSync.faces:${videoUrl}` }, { signal, isOwnKey }, async run => {
     const send = ({ order }: OrderPayment<never>) => orderFaces(videoUrl, order);
     const { sessionId, faces } = await run.order(facesOrder, { wish: 'faces', send });
     if (!faces[0]) throw new Error('没有在视频中识别到人脸，请换一段人脸清晰的视频');
-    return { sessionId, faces, selectedFaceId: faces[0].face_id, foundAt: Date.now() };
+    await land({ videoUrl, sessionId, faces, selectedFaceId: faces[0].face_id, foundAt: Date.now() });
   });
 }
 
-export async function identifyFace(): Promise<void> {
+export function identifyFace(): void {
   const { video, status } = currentTask();
   if (!video || isBusy(status) || refuseMissingKey(klingLipSyncModelId, 'VIDEO')) return;
   const report = reporter();
   report({ status: 'identifying', error: undefined });
-  try {
-    setFaces(video.url, await findFaces(video.url));
-    report({ status: 'idle' });
-  } catch (error) {
-    report({ status: 'failed', error: humanizeErrorText(error) });
-  }
+  startNodeWork(facesWork, { nodeId: video.nodeId, part: video.url }, tools =>
+    findFaces(video.url, tools).then(
+      () => report({ status: 'idle' }),
+      error => report({ status: 'failed', error: humanizeErrorText(error) }),
+    ),
+  );
 }
 
 /** Tells in the console what the run's node goes through. */
