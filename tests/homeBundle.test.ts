@@ -13,9 +13,11 @@ test('what the home does not show loads later', async () => {
     logLevel: 'silent',
     build: { write: false },
   })) as Rolldown.RolldownOutput;
-  const modules = output.flatMap(file =>
-    file.type === 'chunk' && file.name === 'home' ? file.moduleIds : [],
-  );
+  const chunks = output.filter(file => file.type === 'chunk');
+  const entry = chunks.find(file => file.isEntry);
+  const modules = chunks
+    .filter(file => file === entry || entry?.imports.includes(file.fileName))
+    .flatMap(file => file.moduleIds);
   const packages = modules.flatMap(id => /.*\/node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(id)?.[1] ?? []);
   expect([...new Set(packages)].sort()).toEqual(homePackages);
   expect(modules.filter(id => laterRooms.test(id) || laterScreens.test(id))).toEqual([]);
