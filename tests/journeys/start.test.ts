@@ -23,11 +23,11 @@ test('the page’s databases and settings survive a restart', async () => {
 test('a page whose code never arrives offers to load again', async () => {
   const { page } = studio;
   await page.clock.install();
-  await page.route('**/assets/home-*.js', route => route.abort());
+  await page.route('**/assets/index-*.js', route => route.abort());
   await page.reload();
   await page.clock.fastForward(15_000);
   await page.getByText('界面加载失败').waitFor();
-  await page.unroute('**/assets/home-*.js');
+  await page.unroute('**/assets/index-*.js');
   await page.getByRole('button', { name: '刷新重试' }).click();
   await page.getByPlaceholder('搜索项目').waitFor();
 });

@@ -184,7 +184,7 @@ test('the ledger adds up to the balance over several pages, behind unpaid orders
   await screenshot(studio, 'hub-failed');
   await clearFaults(studio);
   await button(studio, '重试获取今日消费').click();
-  await button(studio, '重试').click();
+  await button(studio, '重试').first().click();
   await see('生成消费');
   await page.getByRole('region', { name: '账户余额' }).getByText(`¥${yuan()}`).waitFor();
   await screenshot(studio, 'hub');
