@@ -2,7 +2,7 @@
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { getEffectiveLists, isModelParamSupported, promptMaxOf } from '../rules/modelParams';
-import { getReferenceLimits, getVideoEditImageRange } from '../rules/referenceLimits';
+import { getReferenceLimits, referencesOf } from '../rules/referenceLimits';
 import {
   type ConstrainedRequest,
   imageProblem,
@@ -38,7 +38,10 @@ function findVideoConstraints(request: ModelRequest): UpstreamConstraints {
     resolution: lists.supportedSizes,
     aspectRatio: lists.supportedRatios,
     ...(taskType && {
-      refImages: { min: taskType === 'VIDEO_EDIT' ? getVideoEditImageRange(id).min : 0, max: maxImages },
+      refImages: {
+        min: taskType === 'VIDEO_EDIT' ? referencesOf(taskType, config).minImages : 0,
+        max: maxImages,
+      },
       refVideos: { max: maxVideos },
       refAudios: { max: maxAudios },
       refImagesPlusVideos: { max: config.maxImagesPlusVideos },

@@ -2,7 +2,7 @@ import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { isArkSeedanceModel, isParloSeedanceModel } from './modelFlags';
-import { multiReferenceVideos } from './referenceLimits';
+import { referencesOf } from './referenceLimits';
 
 export interface TaskTypeSituation {
   mode: NodeMode;
@@ -65,7 +65,7 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
   const fromClips = first(videos > 0 && 'MOTION_CONTROL', videos + audios > 0 && 'MULTIMODAL');
   if (fromClips) return fromClips;
   if (images === 0) return 'TXT2VID';
-  if (videos > 0 && multiReferenceVideos(id) > 0) return 'MULTI_REF';
+  if (videos > 0 && referencesOf('MULTI_REF', getModelConfig(id)).maxVideos > 0) return 'MULTI_REF';
   return (
     first(
       images === 1 && getModelConfig(id)?.onePictureTask,

@@ -1,15 +1,5 @@
 import type { TaskType } from '@/models/contract/taskTypes';
-import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { CatalogModel, CatalogModelConfig } from '../catalogue/modelCatalog';
-import {
-  getVideoModelFlags,
-  isArkSeedanceModel,
-  isDoubaoSeedanceModel,
-  isKlingOmniModel,
-  isParloSeedanceModel,
-  isViduModel,
-  type ModelDetectionFlags,
-} from './modelFlags';
 
 /** 0 means that the kind isn't taken. */
 export interface ReferenceLimits {
@@ -27,17 +17,12 @@ export interface AcceptedKinds {
 export interface ModelContext {
   modelId: string;
   config?: CatalogModelConfig;
-  /** Derived from the other two when absent. */
-  modelDetectionFlags?: ModelDetectionFlags;
 }
 
 export const contextOfModel = ({ id, config }: Pick<CatalogModel, 'id' | 'config'>): ModelContext => ({
   modelId: id,
   config,
 });
-
-const flagsOf = ({ modelId: id, config, modelDetectionFlags }: ModelContext) =>
-  modelDetectionFlags ?? getVideoModelFlags({ id, config });
 
 const limits = (maxImages = 0, maxVideos = 0, maxAudios = 0): ReferenceLimits => ({
   maxImages,
@@ -49,73 +34,46 @@ const limits = (maxImages = 0, maxVideos = 0, maxAudios = 0): ReferenceLimits =>
 export const seedanceReferenceLimits = (config: CatalogModelConfig | undefined): ReferenceLimits =>
   limits(config?.maxReferenceImages ?? 9, config?.maxReferenceVideos ?? 3, config?.maxReferenceAudios ?? 3);
 
-/** Most models make a video from one picture. */
-export const getImageToVideoMaxImages = (modelId: string): number =>
-  getModelConfig(modelId)?.taskTypeOverrides?.IMG2VID?.maxImages ?? 1;
-
-/** The number of pictures that may go with the video that a model edits. */
-export function getVideoEditImageRange(modelId: string): { min: number; max: number } {
-  const { minImages: min = 1, maxImages: max = 3 } =
-    getModelConfig(modelId)?.taskTypeOverrides?.VIDEO_EDIT ?? {};
-  return { min, max };
+/** What a task works with. Definitions name what a model takes other than most. */
+export function referencesOf(taskType: TaskType, config: CatalogModelConfig = {}) {
+  const { maxReferenceImages, maxReferenceAudios, supportsReferenceVideo, supportsReferenceAudio } = config;
+  const own = seedanceReferenceLimits(config);
+  const mixed = limits(
+    own.maxImages,
+    supportsReferenceVideo ? own.maxVideos : 0,
+    supportsReferenceAudio ? own.maxAudios : 0,
+  );
+  const usual: Partial<Record<TaskType, ReferenceLimits>> = {
+    IMG2IMG: limits(maxReferenceImages ?? 14),
+    IMG2VID: config.mixesInImageTask ? mixed : limits(1),
+    FIRST_FRAME: limits(1),
+    FIRST_LAST_FRAME: limits(2),
+    MULTI_REF: limits(own.maxImages),
+    MULTIMODAL: mixed,
+    LIP_SYNC: limits(0, 1, 1),
+    VIDEO_EDIT: limits(3, 1),
+    VIDEO_EXTEND: limits(0, 1),
+    VIDEO_UPSCALE: limits(0, 1),
+    VIDEO_FPS: limits(0, 1),
+    MOTION_CONTROL: limits(1, 1),
+    TXT2AUDIO: limits(maxReferenceImages, 0, maxReferenceAudios),
+    VOICE_CLONE: limits(0, 0, 1),
+  };
+  return { minImages: 1, ...(usual[taskType] ?? limits()), ...config.taskTypeOverrides?.[taskType] };
 }
 
-function multiReferenceImages(context: ModelContext): number {
-  const id = context.modelId;
-  if (isParloSeedanceModel(id)) return 9;
-  if (isViduModel(id)) return 7;
-  if (flagsOf(context).isRunningHubVideo) return 5;
-  return isDoubaoSeedanceModel(id) ? 4 : 9;
-}
-
-/** Films among the references of a model that has no task of its own for mixed ones. */
-export const multiReferenceVideos = (modelId: string): number =>
-  getModelConfig(modelId)?.taskTypeOverrides?.MULTI_REF?.maxVideos ?? 0;
-
-function imageToVideoLimits(context: ModelContext): ReferenceLimits {
-  const { modelId: id, config } = context;
-  if (isArkSeedanceModel(id)) return seedanceReferenceLimits(config);
-  return isKlingOmniModel(id)
-    ? limits(config?.maxReferenceImages, config?.maxReferenceVideos)
-    : limits(getImageToVideoMaxImages(id));
-}
+/** Lip-sync and sound tasks have no reference slots: they work on the selected nodes themselves. */
+const tasksWithoutSlots: readonly unknown[] = ['LIP_SYNC', 'TXT2AUDIO', 'VOICE_CLONE'];
 
 /** How many references of each kind a task of a model takes. */
 export function getReferenceLimits(
   taskType: TaskType | null | undefined,
-  context: ModelContext,
+  { config }: ModelContext,
 ): ReferenceLimits {
-  const { modelId: id, config = {} } = context;
-  const mixed = seedanceReferenceLimits(config);
-  const videos = (count: number) => (config.supportsReferenceVideo ? count : 0);
-  const audios = (count: number) => (config.supportsReferenceAudio ? count : 0);
-  switch (taskType) {
-    case 'FIRST_FRAME':
-      return limits(1);
-    case 'FIRST_LAST_FRAME':
-      return limits(2);
-    case 'MULTI_REF':
-      return limits(config.maxReferenceImages ?? multiReferenceImages(context), multiReferenceVideos(id));
-    case 'MULTIMODAL':
-      return limits(mixed.maxImages, videos(mixed.maxVideos), audios(mixed.maxAudios));
-    case 'IMG2VID':
-      return imageToVideoLimits(context);
-    case 'IMG2IMG':
-      return limits(flagsOf(context).isGptImage15 ? 10 : (config.maxReferenceImages ?? 14));
-    case 'VIDEO_EDIT':
-      return isParloSeedanceModel(id)
-        ? { ...mixed, maxAudios: audios(mixed.maxAudios) }
-        : limits(getVideoEditImageRange(id).max, 1);
-    case 'VIDEO_EXTEND':
-      return isParloSeedanceModel(id) ? limits(0, config.maxReferenceVideos ?? 10) : limits(0, 1, audios(1));
-    case 'VIDEO_UPSCALE':
-    case 'VIDEO_FPS':
-      return limits(0, 1);
-    case 'MOTION_CONTROL':
-      return limits(1, 1);
-    default:
-      return limits();
-  }
+  if (!taskType || tasksWithoutSlots.includes(taskType)) return limits();
+  const { maxImages, maxVideos, maxAudios } = referencesOf(taskType, config);
+  // The menu names the task's films, also for a model that takes fewer.
+  return limits(maxImages, Math.min(maxVideos, config?.maxReferenceVideos ?? maxVideos), maxAudios);
 }
 
 export const kindsWithin = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits): AcceptedKinds => ({
@@ -124,21 +82,12 @@ export const kindsWithin = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits
   audio: maxAudios > 0,
 });
 
-/** Lip-sync and sound tasks have no reference slots: they work on the selected nodes themselves. */
-function sourcesOf(taskType: TaskType, context: ModelContext): ReferenceLimits {
-  const { maxReferenceImages, maxReferenceAudios } = context.config ?? {};
-  if (taskType === 'LIP_SYNC') return limits(0, 1, 1);
-  if (taskType === 'VOICE_CLONE') return limits(0, 0, 1);
-  if (taskType === 'TXT2AUDIO') return limits(maxReferenceImages, 0, maxReferenceAudios);
-  return getReferenceLimits(taskType, context);
-}
-
 /** The kinds of media that at least one task of a model takes. */
 export function getModelAcceptedKinds(
   capabilities: readonly TaskType[] | undefined,
   context: ModelContext,
 ): AcceptedKinds {
-  const kinds = (capabilities ?? []).map(taskType => kindsWithin(sourcesOf(taskType, context)));
+  const kinds = (capabilities ?? []).map(taskType => kindsWithin(referencesOf(taskType, context.config)));
   const takes = (kind: keyof AcceptedKinds) => kinds.some(accepted => accepted[kind]);
   // The music model has no task types, and continues a song.
   const audio = takes('audio') || context.modelId === 'suno_music';

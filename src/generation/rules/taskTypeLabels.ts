@@ -9,7 +9,7 @@ import {
   isViduModel,
   seedanceLiteModelId,
 } from './modelFlags';
-import { getImageToVideoMaxImages } from './referenceLimits';
+import { referencesOf } from './referenceLimits';
 
 /** The short name of a task, which doesn't tell the kinds of frames apart. */
 export function getTaskTypeLabel(taskType: string | null | undefined): string {
@@ -24,7 +24,8 @@ function ownLabel(taskType: TaskType, id: string): string | undefined {
   if (taskType === 'IMG2VID') {
     if (isKlingOmniModel(id) || isArkSeedanceModel(id)) return '全能参考';
     if (isDoubaoSeedanceModel(id)) return '首帧生视频';
-    if (getModelConfig(id)?.videoSupplier && getImageToVideoMaxImages(id) > 1) return '多图生视频';
+    const config = getModelConfig(id);
+    if (config?.videoSupplier && referencesOf(taskType, config).maxImages > 1) return '多图生视频';
   }
   if (taskType === 'FIRST_FRAME' && (id === seedanceLiteModelId || isViduModel(id))) return '首帧生视频';
   if (taskType === 'MULTI_REF') {

@@ -87,6 +87,7 @@ export interface TaskTypeOverride {
   minImages?: number;
   maxImages?: number;
   maxVideos?: number;
+  maxAudios?: number;
 }
 
 interface ReferenceOptions {
@@ -109,6 +110,10 @@ interface ReferenceOptions {
   supportsReferenceAudio?: boolean;
   /** Images, videos and audios together. */
   supportsMixedReference?: boolean;
+  /** "IMG2VID" takes references of every kind: the model has no other task for them. */
+  mixesInImageTask?: boolean;
+  /** The task menu names the most pictures of a task, but any number of them fits. */
+  fitsAnyCount?: boolean;
   /** Offers the switch that marks references as showing a real face. */
   supportsRealPersonFace?: boolean;
 }

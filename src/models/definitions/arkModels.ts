@@ -37,6 +37,7 @@ function video(
     supportsReferenceVideo: true,
     supportsReferenceAudio: true,
     supportsMixedReference: true,
+    mixesInImageTask: true,
     supportsSound: true,
     supportsRealPersonFace: true,
     ...more,
@@ -60,6 +61,7 @@ function image(
     defaultSize: '2K',
     referenceImageType: 'multiRef',
     maxReferenceImages: 10,
+    fitsAnyCount: true,
     description: `火山方舟（BytePlus）${title} 官方直连图片模型`,
     usageTips: [withOwnKey, '支持单图或多图参考'],
   };

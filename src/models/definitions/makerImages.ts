@@ -69,10 +69,12 @@ const seedream = (id: string, name: string, apiModelId: string, supportedSizes: 
     defaultSize: '2K',
     referenceImageType: 'multiRef',
     maxReferenceImages: 10,
+    fitsAnyCount: true,
   });
 
 /** For models that are no longer offered, but that nodes of earlier versions still name. */
 const retired = { hidden: true };
+const special = { fitsAnyCount: true };
 
 /** The images of the maker's gateway, by price: low (lp), special (sp), official (o2, o). */
 export const makerImages = modelTable(
@@ -96,10 +98,10 @@ export const makerImages = modelTable(
   }),
   task('parlo-banana-pro-lp', '香蕉Pro（低价）', pro),
   task('parlo-banana-1-lp', '香蕉1（低价）', first),
-  gemini('parlo-banana-2-sp', '香蕉2（特价）', 'gemini-3.1-flash-image-preview', flash),
-  gemini('parlo-banana-2-1-sp', '香蕉2.1（特价）', 'gemini-nano-banana-2.1', flash),
-  gemini('parlo-banana-pro-sp', '香蕉Pro（特价）', 'gemini-3-pro-image-preview', pro),
-  gemini('parlo-banana-1-sp', '香蕉1（特价）', 'gemini-2.5-flash-image-preview', first),
+  gemini('parlo-banana-2-sp', '香蕉2（特价）', 'gemini-3.1-flash-image-preview', flash, special),
+  gemini('parlo-banana-2-1-sp', '香蕉2.1（特价）', 'gemini-nano-banana-2.1', flash, special),
+  gemini('parlo-banana-pro-sp', '香蕉Pro（特价）', 'gemini-3-pro-image-preview', pro, special),
+  gemini('parlo-banana-1-sp', '香蕉1（特价）', 'gemini-2.5-flash-image-preview', first, special),
   gemini(
     'gemini-3.1-flash-image-preview-tj',
     '香蕉2（特价）',

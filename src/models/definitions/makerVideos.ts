@@ -51,7 +51,7 @@ const seedance = (
   id: string,
   name: string,
   longest: number,
-  limits: ReturnType<typeof atMost>,
+  [images, clips]: [images: number, clips: number],
   taskTypeOverrides: ModelConfig['taskTypeOverrides'] = {},
 ) =>
   video({
@@ -70,11 +70,11 @@ const seedance = (
     defaultDuration: 5,
     taskTypeOverrides: {
       ...taskTypeOverrides,
-      VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: limits.maxReferenceImages },
-      VIDEO_EXTEND: ratioOfFrames,
+      VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: images, maxVideos: clips, maxAudios: clips },
+      VIDEO_EXTEND: { ...ratioOfFrames, maxVideos: 10 },
     },
     ...everyReference,
-    ...limits,
+    ...atMost(images, clips),
     supportsSound: true,
     supportsRealPersonFace: true,
   });
@@ -172,9 +172,9 @@ const wan = {
 
 /** The videos of the maker's gateway. Their adapters know the upstream names. */
 export const makerVideos = videoTable(
-  seedance('parlo-seedance-2-0', 'Seedance 2.0', 15, atMost(9, 3)),
-  seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, atMost(30, 10), framesBringRatio),
-  seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, atMost(30, 10), framesBringRatio),
+  seedance('parlo-seedance-2-0', 'Seedance 2.0', 15, [9, 3]),
+  seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, [30, 10], framesBringRatio),
+  seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, [30, 10], framesBringRatio),
 
   kling('parlo-kling-pro', '可灵 3.0 Pro', secondsBetween(3, 15), ['FIRST_LAST_FRAME', 'VIDEO_EDIT']),
   kling('parlo-kling-std', '可灵 3.0 标准', secondsBetween(3, 15), ['FIRST_LAST_FRAME']),
@@ -198,6 +198,7 @@ export const makerVideos = videoTable(
     onePictureTask: 'IMG2VID',
     pricedInput: { maxClips: 3, requireAll: true },
     locksRatio: frameTasks,
+    fitsAnyCount: true,
     id: 'parlo-minimax-h3',
     name: 'Minimax H3',
     supportedSizes: ['768P', '1080P'],
@@ -236,7 +237,7 @@ export const makerVideos = videoTable(
       IMG2VID: ratioOfFrames,
       FIRST_LAST_FRAME: ratioOfFrames,
       VIDEO_EDIT: { supportedDurations: [] },
-      VIDEO_EXTEND: ratioOfFrames,
+      VIDEO_EXTEND: { ...ratioOfFrames, maxAudios: 1 },
     },
     ...atMost(5, 5, 1),
   }),

@@ -11,6 +11,7 @@ const image = (model: Omit<ModelConfig, 'mode'>): ModelConfig => ({
   ratioApiFormat: 'aspect_ratio',
   referenceImageType: 'multiRef',
   maxReferenceImages: 10,
+  fitsAnyCount: true,
   ...model,
 });
 
@@ -23,14 +24,18 @@ const nanoBanana = (sibling: RunningHubImageModel) => ({
   ...imageOptionsOf(sibling),
   maxReferenceImages: 14,
 });
-const gpt = { ...imageOptionsOf('rhart-image-g-2-official'), ratioApiFormat: 'resolution' } as const;
+const gpt = {
+  ...imageOptionsOf('rhart-image-g-2-official'),
+  ratioApiFormat: 'resolution',
+  fitsAnyCount: false,
+} as const;
 
 /**
  * A model that both gateways know by the same name, but offer under other ids. Requests and older nodes use the name
  * itself, which leads them to the chosen gateway.
  */
 const shared = (id: string, name: string, options: Partial<ModelConfig>) =>
-  image({ id, name, providers: { parlo: {}, tavrel: {} }, ...options, hidden: true });
+  image({ id, name, providers: { parlo: {}, tavrel: {} }, ...options, fitsAnyCount: false, hidden: true });
 
 const seedream = (id: string, name: string, more: Partial<ModelConfig> = {}) =>
   image({ id, name, ...squareFirst, ratioApiFormat: 'resolution', ...sizes('2K', '4K'), ...more });

@@ -1,4 +1,4 @@
-import { type CatalogModelConfig, getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import {
   getAcceptedReferenceKinds,
   isImageOnlyVideoTaskType,
@@ -7,7 +7,6 @@ import {
   getModelAcceptedKinds,
   getReferenceLimits,
   type ReferenceLimits,
-  seedanceReferenceLimits,
 } from '@/generation/rules/referenceLimits';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { isSeedAudioModel } from '@/models/speech/seedAudio';
@@ -33,9 +32,6 @@ const contextOf = (modelId: string) => ({
 /** How many references of each kind a task of a model takes. */
 export const slotsOf = (taskType: TaskType | null, modelId: string): ByKind<number> =>
   perKind(getReferenceLimits(taskType, contextOf(modelId)));
-
-export const multimodalLimitsOf = (config: CatalogModelConfig | undefined): ByKind<number> =>
-  perKind(seedanceReferenceLimits(config));
 
 /** The kinds of references that at least one task of the model takes. */
 export function supportedReferenceKinds({ mode, modelId: id }: TaskChoice): ByKind<boolean> {

@@ -1,10 +1,6 @@
+import { referencesOf } from '@/generation/rules/referenceLimits';
 import type { TaskType } from '@/models/contract/taskTypes';
-import type { ModelFamily, TaskTypeContext } from './context';
-
-/** From the fewest to the most references of a kind. */
-type Range = readonly [min: number, max: number];
-
-const within = (count: number, [min, max]: Range) => count >= min && count <= max;
+import type { TaskTypeContext } from './context';
 
 export interface TaskTypeValidity {
   isDisabled: boolean;
@@ -31,73 +27,72 @@ export function videoReferenceBlocksTaskType(
   return videoCount > 0 && editsVideo && !typesThatTakeVideo.includes(type);
 }
 
-/** How many images the types of a model family need. A type that isn't named takes any number. */
-function imageNeeds({ family, maxOr, img2VidMax }: TaskTypeContext): Partial<Record<TaskType, Range>> {
-  const one: Range = [1, 1];
-  const two: Range = [2, 2];
-  const needs: Partial<Record<ModelFamily, Partial<Record<TaskType, Range>>>> = {
-    sora: { IMG2VID: one },
-    veo31: { IMG2VID: [1, 3], FIRST_LAST_FRAME: two },
-    tavrelVeo: { FIRST_FRAME: one, FIRST_LAST_FRAME: two },
-    klingOmni: { FIRST_FRAME: one, FIRST_LAST_FRAME: two },
-    kling: { FIRST_FRAME: one, IMG2VID: one, FIRST_LAST_FRAME: two },
-    grokOrWan: { IMG2VID: one },
-    hailuo: { IMG2VID: one, FIRST_LAST_FRAME: two },
-    doubaoSeedance: { IMG2VID: one, FIRST_FRAME: one, MULTI_REF: [0, 4], FIRST_LAST_FRAME: two },
-    parloSeedance: { IMG2VID: one, FIRST_LAST_FRAME: two, MULTI_REF: [1, maxOr(9)] },
-    vidu: { FIRST_FRAME: one, FIRST_LAST_FRAME: two, MULTI_REF: [0, maxOr(7)] },
-    runningHubVideo: { IMG2VID: [1, img2VidMax], FIRST_LAST_FRAME: two, MULTI_REF: [1, maxOr(5)] },
-    geminiImage: { IMG2IMG: [1, maxOr(14)] },
-    gptImage: { IMG2IMG: [1, 10] },
-    runningHubImage: { IMG2IMG: [1, maxOr(10)] },
-    other: { FIRST_LAST_FRAME: two },
-  };
-  return needs[family] ?? {};
+interface Verdict {
+  fits: boolean;
+  /** Too many, as opposed to too few. */
+  isOver?: boolean;
+  /** The references that count for the type, and the most that its row names. */
+  count?: number;
+  cap?: number;
 }
 
-function exceedsMultimodalLimits({ images, videos, audios, multimodalLimits }: TaskTypeContext): boolean {
-  return (
-    images > multimodalLimits.image || videos > multimodalLimits.video || audios > multimodalLimits.audio
-  );
-}
+const within = (count: number, cap: number, least = 1): Verdict => ({
+  fits: count >= least && count <= cap,
+  isOver: count > cap,
+  count,
+  cap,
+});
 
-const maxExtendVideos = ({ family }: TaskTypeContext) => (family === 'parloSeedance' ? 10 : 1);
-
-function exceedsVideoEdit(context: TaskTypeContext): boolean {
-  const { family, images, videos, audios, multimodalLimits, videoEditImages } = context;
-  if (images > videoEditImages.max) return true;
-  return family === 'parloSeedance'
-    ? videos > multimodalLimits.video || audios > multimodalLimits.audio
-    : videos > 1;
-}
-
-function referencesFit(type: TaskType, context: TaskTypeContext): boolean {
-  const { family, images, videos, audios } = context;
-  if (family === 'klingOmni' && type === 'IMG2VID') return images + videos <= context.maxOr(12);
-  if (family === 'volcengineSeedance' && type === 'IMG2VID') {
-    return images + videos + audios > 0 && !exceedsMultimodalLimits(context);
+/** Image-to-video of a model that takes references of every kind there. */
+function judgeMixed({ config, images, videos, audios }: TaskTypeContext): Verdict {
+  const { maxImages, maxVideos, maxAudios } = referencesOf('IMG2VID', config);
+  const count = images + videos + audios;
+  if (maxAudios > 0) {
+    const isOver = images > maxImages || videos > maxVideos || audios > maxAudios;
+    return { fits: count > 0 && !isOver, isOver, count };
   }
-  if (type === 'FIRST_LAST_FRAME') {
-    if (context.isFirstLastFrameBlocked) return false;
-    if (family === 'volcengineSeedance') return images === 2 && videos + audios === 0;
-  }
+  // Fewer pictures go along with a film, which only the badge tells: the run's check refuses them.
+  const cap = (videos > 0 && config.maxImagesPlusVideos) || maxImages;
+  return { ...within(images + videos, cap), fits: images + videos <= maxImages };
+}
+
+function judge(type: TaskType, context: TaskTypeContext): Verdict {
+  const { config, images, videos, audios } = context;
+  const { minImages, maxImages, maxVideos, maxAudios } = referencesOf(type, config);
   switch (type) {
     case 'LIP_SYNC':
+    case 'VIDEO_EXTEND':
     case 'VIDEO_UPSCALE':
     case 'VIDEO_FPS':
-      return videos === 1;
+      return within(videos, maxVideos);
     case 'VOICE_CLONE':
-      return audios === 1;
-    case 'VIDEO_EDIT':
-      return videos > 0 && images >= context.videoEditImages.min && !exceedsVideoEdit(context);
-    case 'VIDEO_EXTEND':
-      return within(videos, [1, maxExtendVideos(context)]);
+      return { fits: audios === 1 };
+    case 'VIDEO_EDIT': {
+      const sounds = maxAudios > 0 ? audios : 0;
+      const isOver = images > maxImages || videos > maxVideos || sounds > maxAudios;
+      return { fits: videos > 0 && images >= minImages && !isOver, isOver, count: images + videos + sounds };
+    }
     case 'MOTION_CONTROL':
-      return images === 1 && videos === 1;
-    case 'MULTIMODAL':
-      return images + videos <= context.maxImagesPlusVideos;
+      return { fits: images === 1 && videos === 1, isOver: images > 1 || videos > 1 };
+    case 'MULTIMODAL': {
+      const isOver = images + videos > (config.maxImagesPlusVideos ?? Infinity);
+      return { fits: !isOver, isOver, count: images + videos + audios };
+    }
+    case 'FIRST_LAST_FRAME': {
+      const isOver = images > 2 || (!!config.mixesInImageTask && videos + audios > 0);
+      const fits = images === 2 && !isOver && !context.isFirstLastFrameBlocked;
+      return { fits, isOver, count: images, cap: 2 };
+    }
+    case 'IMG2IMG':
+    case 'IMG2VID':
+    case 'FIRST_FRAME':
+    case 'MULTI_REF': {
+      if (type === 'IMG2VID' && config.mixesInImageTask) return judgeMixed(context);
+      const verdict = within(images, maxImages, minImages);
+      return config.fitsAnyCount ? { ...verdict, fits: true } : verdict;
+    }
     default:
-      return within(images, imageNeeds(context)[type] ?? [0, Infinity]);
+      return { fits: true };
   }
 }
 
@@ -106,59 +101,17 @@ export function getTaskTypeValidity(type: TaskType, context: TaskTypeContext): T
   if (videoReferenceBlocksTaskType(type, context.capabilities, context.videos)) {
     return { isDisabled: true, imageCountStatus: 'valid' };
   }
-  const fits = referencesFit(type, context);
+  const { fits } = judge(type, context);
   return { isDisabled: !fits, imageCountStatus: fits ? 'valid' : 'invalid' };
-}
-
-/** The number of references that count for a type, and the most that it takes. A count without a cap shows alone. */
-function countAndCap(type: TaskType, context: TaskTypeContext): [count: number, cap?: number] {
-  const { family, images, videos, audios, maxOr } = context;
-  switch (type) {
-    case 'VIDEO_EDIT':
-      return [videos + images + (family === 'parloSeedance' ? audios : 0)];
-    case 'LIP_SYNC':
-    case 'VIDEO_UPSCALE':
-    case 'VIDEO_FPS':
-      return [videos, 1];
-    case 'VIDEO_EXTEND':
-      return [videos, maxExtendVideos(context)];
-    case 'MULTIMODAL':
-      return [images + videos + audios];
-    case 'IMG2VID':
-      if (family === 'klingOmni')
-        return [images + videos, videos > 0 ? context.maxImagesPlusVideos : maxOr(7)];
-      if (family === 'volcengineSeedance') return [images + videos + audios];
-      return [images, family === 'veo31' ? 3 : context.img2VidMax];
-    case 'FIRST_FRAME':
-      return [images, 1];
-    case 'FIRST_LAST_FRAME':
-      return [images, 2];
-    case 'LAST_FRAME':
-      return [images];
-    case 'MULTI_REF':
-      return [images, maxOr(family === 'parloSeedance' ? 9 : family === 'vidu' ? 7 : 5)];
-    case 'IMG2IMG':
-      return [images, family === 'gptImage' ? 10 : maxOr(14)];
-    default:
-      return [0];
-  }
 }
 
 /** A badge such as "2/3"; null when none of the references counts for the type. */
 export function getTaskTypeCountBadge(type: TaskType, context: TaskTypeContext): string | null {
-  const [count, cap] = countAndCap(type, context);
-  if (count === 0) return null;
+  const { count, cap } = judge(type, context);
+  if (!count) return null;
   return cap ? `${count}/${cap}` : String(count);
 }
 
 /** Whether there are too many references for the type, as opposed to too few. */
-export function isOverTaskTypeLimit(type: TaskType, context: TaskTypeContext): boolean {
-  const { family, images, videos, audios } = context;
-  if (type === 'VIDEO_EDIT') return exceedsVideoEdit(context);
-  if (type === 'MOTION_CONTROL') return videos > 1 || images > 1;
-  if (type === 'MULTIMODAL') return images + videos > context.maxImagesPlusVideos;
-  if (family === 'volcengineSeedance' && type === 'IMG2VID') return exceedsMultimodalLimits(context);
-  if (family === 'volcengineSeedance' && type === 'FIRST_LAST_FRAME' && videos + audios > 0) return true;
-  const [count, cap = Infinity] = countAndCap(type, context);
-  return count > cap;
-}
+export const isOverTaskTypeLimit = (type: TaskType, context: TaskTypeContext): boolean =>
+  !!judge(type, context).isOver;
