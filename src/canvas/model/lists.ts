@@ -20,14 +20,3 @@ export function keepList<Item>(current: Item[], next: Item[]): Item[] {
   const isSame = next.length === current.length && next.every((item, index) => item === current[index]);
   return isSame ? current : next;
 }
-
-export function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
-  const groups = new Map<Key, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
-}

@@ -1,5 +1,5 @@
-import { groupBy } from '@/canvas/model/lists';
 import type { NodeMode } from '@/canvas/model/records';
+import { groupBy } from '@/common/groupBy';
 import { type ApiProviderId, apiProviderOptions } from '@/generation/catalogue/choices';
 import { getPatchedGroups } from '@/generation/catalogue/groups/currentGroups';
 import type { CatalogModel } from '@/generation/catalogue/modelCatalog';

@@ -36,6 +36,8 @@ export function rotatePoint({ x, y }: Point, radians: number): Point {
 }
 
 /** The smallest upright rectangle that holds all the points; null without points. */
+export function boundingRect(points: readonly [Point, ...Point[]]): Rect;
+export function boundingRect(points: readonly Point[]): Rect | null;
 export function boundingRect(points: readonly Point[]): Rect | null {
   if (points.length === 0) return null;
   const xs = points.map(point => point.x);

@@ -1,8 +1,8 @@
+import { groupBy } from '@/common/groupBy';
 import { buildAdjacency } from '../adjacency';
 import { isFoldMember } from '../folds/foldLinks';
 import { expandFoldMembers } from '../folds/foldMembers';
 import { getNodeAbsolutePosition, shifted } from '../geometry';
-import { groupBy } from '../lists';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
 import { copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';

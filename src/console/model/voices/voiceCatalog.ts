@@ -1,5 +1,5 @@
-import { groupBy } from '@/canvas/model/lists';
 import { errorMessage } from '@/common/errors';
+import { groupBy } from '@/common/groupBy';
 import { isRecord } from '@/common/isRecord';
 import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';

@@ -1,4 +1,4 @@
-import { groupBy } from '@/canvas/model/lists';
+import { groupBy } from '@/common/groupBy';
 import type { LabelledValue } from '../records';
 
 export interface VoiceOption extends LabelledValue {

@@ -1,11 +1,11 @@
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { getNodeAbsolutePosition } from '@/canvas/model/geometry';
-import { groupBy } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type CanvasNodeData, isGroup } from '@/canvas/model/records';
+import { groupBy } from '@/common/groupBy';
 import { isRecord } from '@/common/isRecord';
 import { usableText } from '@/common/texts';
 import { getNodeMode } from '../../rules/nodeModels';

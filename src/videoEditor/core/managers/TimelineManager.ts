@@ -100,7 +100,7 @@ export class TimelineManager extends Notifier {
 
   /** No step of the history: commands call this. */
   updateTracks(tracks: SceneTracks): void {
-    this.preview.drop(elementId => !elementsById({ tracks }).has(elementId));
+    this.preview.drop(elementId => !elementsById(tracks).has(elementId));
     this.editor.scenes.updateSceneTracks({ tracks });
     this.notify();
   }

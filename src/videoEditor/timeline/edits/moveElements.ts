@@ -38,7 +38,7 @@ export class MoveElementsCommand extends TracksCommand {
     for (const { id, type, index } of createTracks.toSorted((a, b) => a.index - b.index))
       tracks = insertTrack({ tracks, track: createTrack({ id, type }), insertIndex: index });
 
-    const sources = elementsById({ tracks: before });
+    const sources = elementsById(before);
     const targets = new Map(listTracks({ tracks }).map(track => [track.id, track]));
     const additions = moves.map(({ elementId, sourceTrackId, targetTrackId, newStartTime }) => {
       const source = sources.get(elementId);

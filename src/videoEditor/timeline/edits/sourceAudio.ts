@@ -83,15 +83,13 @@ export function removeExtractedAudioElement({
   tracks: SceneTracks;
   sourceElement: VideoElement;
 }): SceneTracks {
-  const [startTime, endTime] = [sourceElement.startTime, elementEnd(sourceElement)];
-  const restOf = (sound: TimelineElement) => [
-    ...(sound.startTime < startTime - SLIVER
-      ? [cutElement(sound, { startTime: sound.startTime, endTime: startTime })]
-      : []),
-    ...(elementEnd(sound) > endTime + SLIVER
-      ? [cutElement(sound, { startTime: endTime, endTime: elementEnd(sound) })]
-      : []),
-  ];
+  const restOf = (sound: TimelineElement) =>
+    [
+      { startTime: sound.startTime, endTime: sourceElement.startTime },
+      { startTime: elementEnd(sourceElement), endTime: elementEnd(sound) },
+    ]
+      .filter(({ startTime, endTime }) => endTime - startTime > SLIVER)
+      .map(rest => cutElement(sound, rest));
   return mapTracks({
     tracks,
     update: track => {

@@ -99,19 +99,17 @@ export class MoveTrackCommand extends TracksCommand {
 
 abstract class ToggleTrackFlagCommand extends TracksCommand {
   protected abstract readonly flag: 'muted' | 'locked' | 'hidden';
+  /** The types of track that haven't got it. */
+  protected readonly lackedBy: readonly TrackType[] = [];
 
   constructor(private readonly trackId: string) {
     super();
   }
 
-  protected hasFlag(_track: TimelineTrack): boolean {
-    return true;
-  }
-
   protected edit(tracks: SceneTracks): TracksEdit {
-    const { trackId, flag } = this;
+    const { trackId, flag, lackedBy } = this;
     const update = (track: TimelineTrack) =>
-      this.hasFlag(track) ? { ...track, [flag]: !track[flag] } : track;
+      lackedBy.includes(track.type) ? track : { ...track, [flag]: !track[flag] };
     return { tracks: updateTrackInTracks({ tracks, trackId, update }) };
   }
 }
@@ -122,16 +120,10 @@ export class ToggleTrackLockCommand extends ToggleTrackFlagCommand {
 
 export class ToggleTrackMuteCommand extends ToggleTrackFlagCommand {
   protected readonly flag = 'muted';
-
-  protected override hasFlag({ type }: TimelineTrack): boolean {
-    return type === 'video' || type === 'audio';
-  }
+  protected override readonly lackedBy = ['text', 'graphic', 'effect'] as const;
 }
 
 export class ToggleTrackVisibilityCommand extends ToggleTrackFlagCommand {
   protected readonly flag = 'hidden';
-
-  protected override hasFlag({ type }: TimelineTrack): boolean {
-    return type !== 'audio';
-  }
+  protected override readonly lackedBy = ['audio'] as const;
 }

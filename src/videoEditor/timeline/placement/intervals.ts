@@ -17,12 +17,12 @@ export function normalizeIntervals(intervals: readonly Interval[]): Interval[] {
   return merged;
 }
 
-/** How many of a list that is sorted by start have started at `time`. */
-export function countStartedBy(sorted: readonly { startTime: MediaTime }[], time: MediaTime): number {
+/** How many items at the head of a sorted list pass a test. */
+export function countLeading<Item>(sorted: readonly Item[], passes: (item: Item) => boolean): number {
   let [low, high] = [0, sorted.length];
   while (low < high) {
     const middle = (low + high) >> 1;
-    if ((sorted[middle]?.startTime ?? 0) <= time) low = middle + 1;
+    if (passes(sorted[middle] as Item)) low = middle + 1;
     else high = middle;
   }
   return low;

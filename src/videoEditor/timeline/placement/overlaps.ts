@@ -2,6 +2,7 @@ import { elementEnd, sortElements, type TimelineElement } from '../../model/elem
 import { generateUUID } from '../../model/ids';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import { mapTrackElements, type TimelineTrack } from '../../model/tracks';
+import { startAt } from './mainTrack';
 import { createRoomTest } from './room';
 
 /**
@@ -60,17 +61,12 @@ export function displace(
 
 /** Moves each element to the right just as far as the one before it demands. */
 export function pushApart({ track }: { track: TimelineTrack }): TimelineTrack {
-  const pushedStarts = new Map<TimelineElement, MediaTime>();
+  const starts = new Map<TimelineElement, MediaTime>();
   let end = ZERO_TIME;
   for (const element of sortElements(track.elements)) {
-    if (element.startTime < end) pushedStarts.set(element, end);
-    end = Math.max(end, element.startTime) + element.duration;
+    const startTime = Math.max(end, element.startTime);
+    starts.set(element, startTime);
+    end = startTime + element.duration;
   }
-  return mapTrackElements({
-    track,
-    update: element => {
-      const startTime = pushedStarts.get(element);
-      return startTime === undefined ? element : { ...element, startTime };
-    },
-  });
+  return mapTrackElements({ track, update: element => startAt(element, starts.get(element) ?? ZERO_TIME) });
 }

@@ -115,11 +115,12 @@ function placeOnFirstAvailable(request: Request): PlacementResult | null {
   return null;
 }
 
-function newTrack({ trackType }: Request, insertIndex: number): PlacementResult {
-  return { kind: 'newTrack', trackType, insertIndex, insertPosition: null };
-}
-
-const newTrackAtEdge = (request: Request) => newTrack(request, defaultTrackSlot(request));
+const newTrackAtEdge = (request: Request): PlacementResult => ({
+  kind: 'newTrack',
+  trackType: request.trackType,
+  insertIndex: defaultTrackSlot(request),
+  insertPosition: null,
+});
 
 /** Over a track of another type the new one opens on the side to which the drag is heading. */
 function resolveInsertDirection(

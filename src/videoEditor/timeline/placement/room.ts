@@ -1,7 +1,7 @@
 import { elementEnd, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
-import { countStartedBy, normalizeIntervals } from './intervals';
+import { countLeading, normalizeIntervals } from './intervals';
 
 /** Asks for room on a track. */
 export interface TimeSpan {
@@ -17,7 +17,7 @@ export function createRoomTest(elements: readonly TimelineElement[]): (span: Tim
     elements.map(element => ({ startTime: element.startTime, endTime: elementEnd(element) })),
   );
   return span => {
-    const last = taken[countStartedBy(taken, elementEnd(span) - 1) - 1];
+    const last = taken[countLeading(taken, ({ startTime }) => startTime < elementEnd(span)) - 1];
     if (!last || last.endTime <= span.startTime) return true;
     if (span.excludeElementId === undefined) return false;
     return elements.every(

@@ -1,9 +1,10 @@
+import { oncePer } from '@/common/oncePer';
 import {
+  type CroppableElement,
   elementEnd,
-  type ImageElement,
+  isCroppableElement,
   sortElements,
   type TimelineElement,
-  type VideoElement,
 } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack, TrackTransition } from '../../model/tracks';
@@ -24,8 +25,8 @@ export interface TrackSeam extends SeamRef {
 }
 
 export interface TransitionPair {
-  left: VideoElement | ImageElement;
-  right: VideoElement | ImageElement;
+  left: CroppableElement;
+  right: CroppableElement;
 }
 
 type Neighbours = Record<'left' | 'right', Pick<TimelineElement, 'startTime' | 'duration'>>;
@@ -38,20 +39,11 @@ export function shorterNeighbourDuration({ left, right }: Neighbours): MediaTime
   return Math.min(left.duration, right.duration);
 }
 
-// Element lists are never changed in place, and whoever draws a track asks for the pair of each of its transitions.
-const picturesByList = new WeakMap<TimelineElement[], Map<string, VideoElement | ImageElement>>();
-
-function picturesById({ elements }: TimelineTrack) {
-  const pictures =
-    picturesByList.get(elements) ??
-    new Map(
-      elements
-        .filter(element => element.type === 'video' || element.type === 'image')
-        .map(element => [element.id, element]),
-    );
-  picturesByList.set(elements, pictures);
-  return pictures;
-}
+/** Whoever draws a track asks for the pair of each of its transitions. */
+const picturesById = oncePer(
+  (elements: TimelineElement[]) =>
+    new Map(elements.filter(isCroppableElement).map(element => [element.id, element])),
+);
 
 /** Null unless both are videos or images of this track that touch. */
 export function getTransitionPair({
@@ -61,7 +53,7 @@ export function getTransitionPair({
   track: TimelineTrack;
   transition: SeamRef;
 }): TransitionPair | null {
-  const pictures = picturesById(track);
+  const pictures = picturesById(track.elements);
   const left = pictures.get(transition.leftElementId);
   const right = pictures.get(transition.rightElementId);
   return left && right && isAdjacentPair({ left, right }) ? { left, right } : null;
@@ -91,11 +83,8 @@ export function findSeamNearTime({
   tolerance: MediaTime;
 }): TrackSeam | null {
   const distance = (seam: TrackSeam) => Math.abs(seam.seamTime - time);
-  let nearest: TrackSeam | null = null;
-  for (const seam of listSeams({ track })) {
-    if (distance(seam) <= tolerance && (!nearest || distance(seam) < distance(nearest))) nearest = seam;
-  }
-  return nearest;
+  const [nearest] = listSeams({ track }).sort((a, b) => distance(a) - distance(b));
+  return nearest && distance(nearest) <= tolerance ? nearest : null;
 }
 
 export function findTransitionOnSeam({

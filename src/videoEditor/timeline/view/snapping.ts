@@ -2,6 +2,7 @@ import { listKeyframesWithin } from '../../animation/readKeyframes';
 import { elementEnd } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
+import { countLeading } from '../placement/intervals';
 import { pixelsToTime } from './scale';
 
 const SNAP_REACH_PX = 8;
@@ -81,14 +82,9 @@ export function findNearestSnap({
   snapPoints,
   maxSnapDistance,
 }: SnapSearch & { targetTime: MediaTime }): SnapResult {
-  let [low, high] = [0, snapPoints.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if ((snapPoints[middle]?.time ?? 0) < targetTime) low = middle + 1;
-    else high = middle;
-  }
+  const next = countLeading(snapPoints, ({ time }) => time < targetTime);
   let best: SnapResult = { snappedTime: targetTime, snapPoint: null, snapDistance: Infinity };
-  for (const snapPoint of [snapPoints[low - 1], snapPoints[low]]) {
+  for (const snapPoint of [snapPoints[next - 1], snapPoints[next]]) {
     if (!snapPoint) continue;
     const snapDistance = Math.abs(snapPoint.time - targetTime);
     if (snapDistance <= maxSnapDistance && snapDistance < best.snapDistance)

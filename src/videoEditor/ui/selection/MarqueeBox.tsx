@@ -1,7 +1,7 @@
+import type { Rect } from '../../geometry/points';
 import styles from './selection.module.css';
-import type { MarqueeBounds } from './useMarqueeSelection';
 
 /** The rubber band, inside its positioned container. */
-export function MarqueeBox({ box }: { box: { bounds: MarqueeBounds } | null }) {
+export function MarqueeBox({ box }: { box: { bounds: Rect } | null }) {
   return box && <div className={styles.marquee} style={box.bounds} />;
 }

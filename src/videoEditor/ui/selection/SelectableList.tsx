@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { classNames } from '@/kit/classNames';
+import type { Point } from '../../geometry/points';
 import {
   keepListed,
   type ListSelection,
@@ -20,7 +21,7 @@ import {
 } from './listSelection';
 import { MarqueeBox } from './MarqueeBox';
 import styles from './selection.module.css';
-import { type PointerPosition, useMarqueeSelection } from './useMarqueeSelection';
+import { useMarqueeSelection } from './useMarqueeSelection';
 
 interface SelectableListContext extends ListSelection {
   highlightedId: string | null;
@@ -78,7 +79,7 @@ const revealMs = 1500;
 const isOnEmptySpace = ({ target, currentTarget }: MouseEvent) =>
   target instanceof Element && currentTarget.contains(target) && !target.closest('[data-selectable-item]');
 
-function crosses(element: HTMLElement, from: PointerPosition, to: PointerPosition): boolean {
+function crosses(element: HTMLElement, from: Point, to: Point): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();
   const overlaps = (start: number, end: number, a: number, b: number) =>
     start <= Math.max(a, b) && end >= Math.min(a, b);

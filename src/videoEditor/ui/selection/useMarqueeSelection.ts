@@ -6,20 +6,7 @@ import {
   useRef,
   useState,
 } from 'react';
-
-/** In window coordinates. */
-export interface PointerPosition {
-  x: number;
-  y: number;
-}
-
-/** Relative to the container's content, so that it can be drawn inside it. */
-export interface MarqueeBounds {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
+import { addPoints, boundingRect, type Point, type Rect, subtractPoints } from '../../geometry/points';
 
 export interface MarqueeChange<Id> {
   intersectedIds: Id[];
@@ -30,8 +17,8 @@ export interface MarqueeChange<Id> {
 
 interface MarqueeOptions<Id> {
   containerRef: RefObject<HTMLElement | null>;
-  /** `startPos` moves with the content when that scrolls under the gesture. */
-  resolveIntersections: (box: { startPos: PointerPosition; currentPos: PointerPosition }) => Id[];
+  /** In window coordinates. `startPos` moves with the content when that scrolls under the gesture. */
+  resolveIntersections: (box: { startPos: Point; currentPos: Point }) => Id[];
   selectedIds: readonly Id[];
   anchorId: Id | null;
   onSelectionChange: (change: MarqueeChange<Id>) => void;
@@ -42,7 +29,7 @@ interface MarqueeOptions<Id> {
 
 const startDistancePx = 5;
 
-function contentOrigin(container: HTMLElement): PointerPosition {
+function contentOrigin(container: HTMLElement): Point {
   const { left, top } = container.getBoundingClientRect();
   return { x: left - container.scrollLeft, y: top - container.scrollTop };
 }
@@ -58,7 +45,8 @@ function forbidTextSelection(elements: HTMLElement[]): () => void {
 
 /** A rubber band that is dragged over a container. */
 export function useMarqueeSelection<Id>(options: MarqueeOptions<Id>) {
-  const [selectionBox, setSelectionBox] = useState<{ bounds: MarqueeBounds } | null>(null);
+  /** Relative to the container's content, so that it can be drawn inside it. */
+  const [selectionBox, setSelectionBox] = useState<{ bounds: Rect } | null>(null);
   const latest = useRef(options);
   latest.current = options;
   const hasJustEnded = useRef(false);
@@ -76,22 +64,19 @@ export function useMarqueeSelection<Id>(options: MarqueeOptions<Id>) {
       isAdditive: getIsAdditiveSelection?.(event) ?? (event.ctrlKey || event.metaKey),
     };
     const pressedOrigin = contentOrigin(container);
-    const start = { x: event.clientX - pressedOrigin.x, y: event.clientY - pressedOrigin.y };
+    const start = subtractPoints({ x: event.clientX, y: event.clientY }, pressedOrigin);
     const allowTextSelection = forbidTextSelection([document.body, container]);
     let isActive = false;
 
     const move = ({ clientX, clientY }: MouseEvent) => {
       const origin = contentOrigin(container);
-      const startPos = { x: origin.x + start.x, y: origin.y + start.y };
-      const [width, height] = [Math.abs(clientX - startPos.x), Math.abs(clientY - startPos.y)];
-      isActive ||= Math.max(width, height) > startDistancePx;
+      const currentPos = { x: clientX, y: clientY };
+      const bounds = boundingRect([start, subtractPoints(currentPos, origin)]);
+      isActive ||= Math.max(bounds.width, bounds.height) > startDistancePx;
       if (!isActive) return;
-      const [left, top] = [Math.min(start.x, clientX - origin.x), Math.min(start.y, clientY - origin.y)];
-      setSelectionBox({ bounds: { left, top, width, height } });
-      const intersectedIds = latest.current.resolveIntersections({
-        startPos,
-        currentPos: { x: clientX, y: clientY },
-      });
+      setSelectionBox({ bounds });
+      const startPos = addPoints(origin, start);
+      const intersectedIds = latest.current.resolveIntersections({ startPos, currentPos });
       latest.current.onSelectionChange({ ...initial, intersectedIds });
     };
     const end = () => {

@@ -1,7 +1,7 @@
 import { ChevronDown, History } from 'lucide-react';
 import { useState } from 'react';
-import { groupBy } from '@/canvas/model/lists';
 import { formatDayLabel } from '@/common/dayLabel';
+import { groupBy } from '@/common/groupBy';
 import { useVoicePreview } from '@/console/model/voices/useVoicePreview';
 import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';

@@ -1,11 +1,11 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
 import { offsetBetween, orderGroupMembers, shifted } from '@/canvas/model/geometry';
-import { groupBy } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { findFreePlacement } from '@/canvas/model/placement/findFreePlacement';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { groupBy } from '@/common/groupBy';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';

@@ -1,7 +1,7 @@
 import { Graph, layout } from '@dagrejs/dagre';
 import { createUnionFind } from '@/canvas/model/folds/unionFind';
 import type { Box } from '@/canvas/model/geometry';
-import { groupBy } from '@/canvas/model/lists';
+import { groupBy } from '@/common/groupBy';
 import { boxAround } from '../../flow/boxes';
 
 export interface LayoutBox extends Box {

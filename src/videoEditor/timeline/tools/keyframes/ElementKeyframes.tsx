@@ -3,9 +3,9 @@ import { useShallow } from 'zustand/shallow';
 import { keyframeRefKey } from '../../../animation/readKeyframes';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsStore';
+import type { Rect } from '../../../geometry/points';
 import type { TimelineElement } from '../../../model/elements';
 import { MarqueeBox } from '../../../ui/selection/MarqueeBox';
-import type { MarqueeBounds } from '../../../ui/selection/useMarqueeSelection';
 import { clampToElement } from '../../edits/keyframeCommands';
 import { KEYFRAME_LANE_HEIGHT_PX } from '../../view/rows';
 import { timeToPixels } from '../../view/scale';
@@ -46,7 +46,7 @@ function KeyframeDiamonds({
   const isKeyframeSelected = isAmong(useEditor(editor => editor.selection.getSelectedKeyframes()));
   const keyframes = useMemo(() => listTimedKeyframes(trackId, element), [trackId, element]);
   const [drag, setDrag] = useState<KeyframeDragState | null>(null);
-  const [band, setBand] = useState<MarqueeBounds | null>(null);
+  const [band, setBand] = useState<Rect | null>(null);
   const block = { view, element, keyframes };
 
   function diamond(mark: KeyframeMark, top?: number) {

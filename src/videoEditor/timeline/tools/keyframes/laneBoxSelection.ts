@@ -1,5 +1,5 @@
 import type { MouseEvent } from 'react';
-import type { MarqueeBounds } from '../../../ui/selection/useMarqueeSelection';
+import { boundingRect, type Rect } from '../../../geometry/points';
 import { followPointer, type Pointer } from '../../view/followPointer';
 import { KEYFRAME_LANE_HEIGHT_PX } from '../../view/rows';
 import type { KeyframeBlock } from './keyframeDrag';
@@ -19,7 +19,7 @@ export function pressLanes(
   { view, element, keyframes }: KeyframeBlock,
   event: MouseEvent,
   lanes: readonly string[],
-  showBand: (bounds: MarqueeBounds | null) => void,
+  showBand: (bounds: Rect | null) => void,
 ): void {
   if (event.button !== 0) return;
   event.stopPropagation();
@@ -38,14 +38,14 @@ export function pressLanes(
     press: event,
     cursor: 'default',
     onMove(pointer) {
-      const { x, y } = pointIn(pointer);
-      const [left, top] = [Math.min(x, start.x), Math.min(y, start.y)];
-      const [width, height] = [Math.abs(x - start.x), Math.abs(y - start.y)];
-      showBand({ left, top, width, height });
+      const band = boundingRect([start, pointIn(pointer)]);
+      showBand(band);
       const touched = keyframes
-        .filter(({ time }) => touches(keyframeOffsetPx(element, time, view.state.zoomLevel), left, width))
+        .filter(({ time }) =>
+          touches(keyframeOffsetPx(element, time, view.state.zoomLevel), band.left, band.width),
+        )
         .map(({ ref }) => ref)
-        .filter(({ propertyPath }) => touches(laneMiddle(lanes, propertyPath), top, height));
+        .filter(({ propertyPath }) => touches(laneMiddle(lanes, propertyPath), band.top, band.height));
       setKeyframeSelection(selection, isAdditive ? [...before, ...touched] : touched);
     },
     onEnd: () => showBand(null),

@@ -11,9 +11,8 @@ import { addSound, BITRATE_BY_QUALITY, writeMedia } from '../../../export/engine
 import { editorLog } from '../../../log';
 import { openSoundSource, type SoundSource } from '../../../media/sound/soundSource';
 import { openVideo } from '../../../media/video/openVideo';
-import { framesBackwards } from './reversedFrames';
+import { framesBackwards, type Stretch } from './reversedFrames';
 import { reverseAudioRange, SAMPLE_RATE } from './reversedSound';
-import { type Stretch, stopIfCancelled } from './stretch';
 
 interface Reversal extends Stretch {
   file: Blob;
@@ -29,7 +28,7 @@ async function addSoundTrack(output: Output, source: SoundSource, stretch: Stret
   let firstFrame = 0;
   return async (untilSeconds: number) => {
     while (firstFrame < untilSeconds * SAMPLE_RATE) {
-      stopIfCancelled(stretch.signal);
+      stretch.signal.throwIfAborted();
       const { value: piece } = await pieces.next();
       if (!piece) return;
       await addSound(track, piece, { firstFrame, sampleRate: SAMPLE_RATE });

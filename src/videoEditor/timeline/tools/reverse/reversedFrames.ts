@@ -1,12 +1,18 @@
 import { type InputVideoTrack, VideoSample, VideoSampleSink } from 'mediabunny';
 import { copySample, isYuvSample } from '../../../export/engine/pictures/samples';
 import { createYuvPicture, toSample } from '../../../export/engine/pictures/yuv';
-import { type Stretch, stopIfCancelled } from './stretch';
 
 const REVERSE_FRAME_MEMORY_BUDGET = 256 * 1024 * 1024;
 const REVERSE_MAX_CHUNK_SECONDS = 2;
 /** A shorter rest of a frame at the edge of the stretch is only the rounding of its time. */
 const MIN_FRAME_SECONDS = 0.001;
+
+/** The part of a source that is being reversed. */
+export interface Stretch {
+  startSeconds: number;
+  endSeconds: number;
+  signal: AbortSignal;
+}
 
 /** H.264 takes even sizes only. */
 const even = (side: number) => Math.max(2, side - (side % 2));
@@ -51,12 +57,12 @@ export async function* framesBackwards(
     try {
       for await (const frame of sink.samples(Math.max(startSeconds, until - chunkSeconds), until)) {
         chunk.push(await copy(frame).finally(() => frame.close()));
-        stopIfCancelled(signal);
+        signal.throwIfAborted();
         // A film of varying rate may have more here. They come with the next chunk.
         if (chunk.length > maxFrames) chunk.shift()?.close();
       }
       for (const frame of chunk.toReversed()) {
-        stopIfCancelled(signal);
+        signal.throwIfAborted();
         const from = Math.max(frame.timestamp, startSeconds);
         if (until - from < MIN_FRAME_SECONDS) continue;
         frame.setTimestamp(endSeconds - until);

@@ -1,7 +1,7 @@
 import { resampleSound } from '../../../media/sound/resample';
 import type { Stereo } from '../../../media/sound/samples';
 import type { SoundSource } from '../../../media/sound/soundSource';
-import type { Stretch } from './stretch';
+import type { Stretch } from './reversedFrames';
 
 export const SAMPLE_RATE = 48_000;
 

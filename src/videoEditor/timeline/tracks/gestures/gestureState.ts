@@ -1,7 +1,7 @@
 import { create } from 'zustand';
+import type { Rect } from '../../../geometry/points';
 import type { MediaTime } from '../../../model/time';
 import type { TrackType } from '../../../model/tracks';
-import type { MarqueeBounds } from '../../../ui/selection/useMarqueeSelection';
 import type { DropTarget } from './dropTarget';
 
 /** The marks that a running gesture shows beside the cut itself. */
@@ -16,7 +16,7 @@ interface GestureState {
   /** Where an asset card would land, and the block that it would make there. */
   drop: { target: DropTarget; ghost?: { trackType: TrackType; duration: MediaTime } } | null;
   isFileOver: boolean;
-  marquee: MarqueeBounds | null;
+  marquee: Rect | null;
 }
 
 const resting: GestureState = {

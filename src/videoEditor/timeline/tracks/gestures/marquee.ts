@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
+import { boundingRect, type Rect } from '../../../geometry/points';
 import { type ElementRef, elementEnd } from '../../../model/elements';
-import type { MarqueeBounds } from '../../../ui/selection/useMarqueeSelection';
 import { followPointer } from '../../view/followPointer';
 import { getTrackHeight, type Row } from '../../view/rows';
 import { timeToPixels } from '../../view/scale';
@@ -15,7 +15,7 @@ export function findElementsInMarquee({
 }: {
   rows: readonly Row[];
   zoomLevel: number;
-  bounds: MarqueeBounds;
+  bounds: Rect;
 }): ElementRef[] {
   return rows
     .filter(
@@ -44,9 +44,7 @@ export function pressEmptySpace(view: TimelineView, event: MouseEvent): void {
     autoScroll: true,
     cursor: 'default',
     onMove(pointer) {
-      const { x, y } = view.contentPoint(pointer);
-      const [left, top] = [Math.min(x, start.x), Math.min(y, start.y)];
-      const bounds = { left, top, width: Math.abs(x - start.x), height: Math.abs(y - start.y) };
+      const bounds = boundingRect([start, view.contentPoint(pointer)]);
       useGestureState.setState({ marquee: bounds });
       const touched = findElementsInMarquee({ ...view.state, bounds });
       const elements = [...new Map([...kept, ...touched].map(ref => [ref.elementId, ref])).values()];

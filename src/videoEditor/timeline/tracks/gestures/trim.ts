@@ -7,7 +7,7 @@ import type { ElementWithTrack, SceneTracks } from '../../../model/tracks';
 import { resolveElementRefs } from '../../edits/elementRefs';
 import { followTrim } from '../../edits/followLength';
 import { type ElementUpdate, elementSourceSpan } from '../../edits/updateElements';
-import { countStartedBy } from '../../placement/intervals';
+import { countLeading } from '../../placement/intervals';
 
 export type TrimSide = 'left' | 'right';
 
@@ -35,7 +35,7 @@ export function collectTrimMembers({
     if (mainTrackMagnet && member.track === tracks.main)
       return { ...member, leftBound: -Infinity, rightBound: Infinity };
     const clips = sorted.get(member.track) ?? [];
-    const next = countStartedBy(clips, member.element.startTime);
+    const next = countLeading(clips, ({ startTime }) => startTime <= member.element.startTime);
     const previous = clips[next - 2];
     return {
       ...member,
