@@ -3,7 +3,7 @@ import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import type { RunEvaluation } from '@/generation/checks/validateRunInputs';
 import { evaluateInputs } from '@/generation/plan/lacks';
 import { hasPromptDecorations } from '@/generation/prompt/stylePrompt';
-import { takesStoryboard } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelParams';
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
 import { toast } from '@/kit/dialogs/toast';
 import type { ConsoleState } from '../records';

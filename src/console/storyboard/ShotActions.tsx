@@ -1,4 +1,4 @@
-import { takesStoryboard } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelParams';
 import { MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import { CameraMovementDesigner } from '../movement/CameraMovementDesigner';
 import { setPrompt } from '../prompt/controller';

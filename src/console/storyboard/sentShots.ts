@@ -1,5 +1,5 @@
 import { shotsOf } from '@/generation/launch/references/sentReferences';
-import { takesStoryboard } from '@/generation/rules/modelFlags';
+import { takesStoryboard } from '@/generation/rules/modelParams';
 import type { StoryboardShot } from '@/generation/shots/records';
 import { storyboardQualifies } from '@/generation/shots/storyboard';
 import type { ConsoleState } from '../records';

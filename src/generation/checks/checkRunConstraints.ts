@@ -5,13 +5,6 @@ import { checkKlingTtsText, isKlingTtsModel } from '@/models/speech/gatewaySpeec
 import { checkSeedAudioRequest, isSeedAudioModel } from '@/models/speech/seedAudio';
 import type { CatalogModel } from '../catalogue/modelCatalog';
 import { resolveEffectiveTaskType } from '../rules/inferTaskType';
-import {
-  isArkSeedanceModel,
-  isKlingOmniModel,
-  isParloSeedanceModel,
-  isViduModel,
-  seedanceLiteModelId,
-} from '../rules/modelFlags';
 import { seedanceReferenceLimits } from '../rules/referenceLimits';
 import type { StoryboardShot } from '../shots/records';
 import { storyboardDuration, storyboardQualifies } from '../shots/storyboard';
@@ -56,7 +49,7 @@ const isSoundAlone = (modelId: string, pictures: number, sounds: number) =>
 const soundAloneText = '音频不能单独作为参考，请再添加至少 1 张图片或 1 段视频';
 
 const arkSeedance: Check = ({ modelId, activeModel, expectedReferenceCount, images, videos, audios }) => {
-  if (!isArkSeedanceModel(modelId)) return undefined;
+  if (!modelId.startsWith('volcengine-seedance-')) return undefined;
   if (isSoundAlone(modelId, images + videos, audios)) return soundAloneText;
   if (images < expectedReferenceCount) {
     return `Seedance 2.0 参考图解析失败：已选择 ${expectedReferenceCount} 张，仅成功读取 ${images} 张。请检查 @资产文件是否仍存在，避免退化成文生视频。`;
@@ -67,13 +60,14 @@ const arkSeedance: Check = ({ modelId, activeModel, expectedReferenceCount, imag
   return audios > maxAudios ? `Seedance 最多支持 ${maxAudios} 段音频参考` : undefined;
 };
 
-const multiReference: Check = ({ modelId: id, taskType, images }) => {
+const multiReference: Check = ({ modelId: id, activeModel, taskType, images }) => {
   if (taskType !== 'MULTI_REF') return undefined;
-  if (id === seedanceLiteModelId && images > 4) {
-    return 'Seedance 1.0 Lite I2V 的参考图（本地图片 + @资产）最多支持 4 张';
+  const { maxReferenceImages: most = Infinity } = activeModel?.config ?? {};
+  if (id === 'doubao-seedance-1-0-lite-i2v-250428' && images > most) {
+    return `Seedance 1.0 Lite I2V 的参考图（本地图片 + @资产）最多支持 ${most} 张`;
   }
-  if (!isViduModel(id)) return undefined;
-  if (images > 7) return 'Vidu 参考图模式最多支持 7 张图片或 @资产';
+  if (!id.startsWith('viduq')) return undefined;
+  if (images > most) return `Vidu 参考图模式最多支持 ${most} 张图片或 @资产`;
   return images === 0 ? 'Vidu 参考图模式至少需要 1 张图片或 @资产' : undefined;
 };
 
@@ -85,16 +79,18 @@ const imageOnlyModel: Check = ({ mode, activeModel = {}, images }) => {
   return needsImage && images === 0 ? `${name || '当前能力'}仅支持图生图，请先添加 1 张参考图` : undefined;
 };
 
-const klingOmni: Check = run => {
-  const { modelId, activeModel, finalPrompt, omniStoryboardShots = [], images, videos } = run;
-  if (!isKlingOmniModel(modelId)) return undefined;
+/** A model of one task, whose pictures share their slots with a film. */
+const sharedSlots: Check = run => {
+  const { activeModel, finalPrompt, omniStoryboardShots = [], images, videos } = run;
+  const { config = {} } = activeModel ?? {};
+  const { maxReferenceImages = 0, maxImagesPlusVideos, supportedDurations = [] } = config;
+  if (!config.mixesInImageTask || !maxImagesPlusVideos) return undefined;
   const seconds = storyboardDuration(omniStoryboardShots);
-  const longest = Math.max(...(activeModel?.config?.supportedDurations ?? []));
+  const longest = Math.max(...supportedDurations);
   if (storyboardQualifies(omniStoryboardShots) && seconds > longest)
     return `「${activeModel?.name}」最长 ${longest} 秒，分镜合计 ${seconds} 秒，请先缩短分镜`;
   // A press on the empty console is no mistake that needs telling.
   if (!finalPrompt.trim() && images + videos === 0 && omniStoryboardShots.length === 0) return '';
-  const { maxReferenceImages = 0, maxImagesPlusVideos = 0 } = activeModel?.config ?? {};
   const mostImages = videos > 0 ? maxImagesPlusVideos - 1 : maxReferenceImages;
   return videos > 1 || images > mostImages
     ? `「${activeModel?.name}」最多支持 ${maxReferenceImages} 张参考图，或 ${maxImagesPlusVideos - 1} 张参考图和 1 个参考视频`
@@ -102,7 +98,7 @@ const klingOmni: Check = run => {
 };
 
 const parloSeedance: Check = ({ modelId, activeModel, taskType, images, videos, audios }) => {
-  if (!isParloSeedanceModel(modelId) || taskType !== 'MULTIMODAL') return undefined;
+  if (!modelId.startsWith('parlo-seedance-') || taskType !== 'MULTIMODAL') return undefined;
   if (images + videos + audios === 0) {
     return '多模态视频需要至少一个图片、视频或音频引用。若无参考素材请改用「文生视频」。';
   }
@@ -156,7 +152,7 @@ const checks: readonly Check[] = [
   arkSeedance,
   multiReference,
   imageOnlyModel,
-  klingOmni,
+  sharedSlots,
   parloSeedance,
   relayedModel,
   speech,

@@ -6,7 +6,6 @@ import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationCo
 import { getDefaultGenerationParams } from '../catalogue/settings/resolveModelParams';
 import { ratioFields } from '../catalogue/settings/valuePickers';
 import type { RunNodeData } from '../records';
-import { getVideoModelFlags } from '../rules/modelFlags';
 import type { SnapshotParamFlags } from '../rules/modelParams';
 
 /** The way from the console's settings into a node's record, and back. Some settings have another name in nodes. */
@@ -138,8 +137,7 @@ export function configOfRecord(record: RunNodeData): GenerationConfig {
 
 /** Kling's own models have no size to choose: their mode decides. */
 export function videoResolutionOf(modelId: string, { klingMode, videoSize }: GenerationConfig): string {
-  const model = getCatalogModel(modelId);
-  if (!getVideoModelFlags(model).isKling || !model?.config.supportedModes?.length) return videoSize;
+  if (!getCatalogModel(modelId)?.config.supportedModes) return videoSize;
   return klingMode === 'pro' ? '1080P' : '720P';
 }
 

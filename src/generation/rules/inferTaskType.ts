@@ -1,7 +1,6 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import { isArkSeedanceModel, isParloSeedanceModel } from './modelFlags';
 import { referencesOf } from './referenceLimits';
 
 export interface TaskTypeSituation {
@@ -41,23 +40,24 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
   const { activeModel, taskType: active } = situation;
   const { selectedImageCount: images, selectedVideoCount: videos, selectedAudioCount: audios } = situation;
   const { id = '', capabilities = [] } = activeModel ?? {};
+  const config = getModelConfig(id);
   const first = (...candidates: Candidate[]) => firstOffered(capabilities, candidates);
 
   if (first('LIP_SYNC')) return 'LIP_SYNC';
   const enhancement = first('VIDEO_UPSCALE', 'VIDEO_FPS');
   if (enhancement) return first(active) ?? enhancement;
-  if (isArkSeedanceModel(id)) {
+  if (config?.mixesInImageTask) {
     const isFramePair = images === 2 && videos + audios === 0;
     return first(isFramePair && 'FIRST_LAST_FRAME', images + videos + audios > 0 && 'IMG2VID') ?? 'TXT2VID';
   }
 
-  const isSeedance = isParloSeedanceModel(id);
+  const editsSeveral = referencesOf('VIDEO_EDIT', config).maxVideos > 1;
   const sourceTask = videos > 0 && first('VIDEO_EDIT', 'VIDEO_EXTEND');
-  // Seedance takes videos as plain references too, so it edits and extends only when the user has asked for it.
-  if (sourceTask && isSeedance && (active === 'VIDEO_EDIT' || active === 'VIDEO_EXTEND')) {
+  // Such a model takes videos as plain references too, and edits and extends them only when the user has asked for it.
+  if (sourceTask && editsSeveral && (active === 'VIDEO_EDIT' || active === 'VIDEO_EXTEND')) {
     return first(active, 'VIDEO_EXTEND') ?? 'MULTIMODAL';
   }
-  if (sourceTask && !isSeedance && !(videos > 1 && first('MULTIMODAL'))) {
+  if (sourceTask && !editsSeveral && !(videos > 1 && first('MULTIMODAL'))) {
     const imagesFit = images >= 1 && images <= 3;
     return (videos === 1 && first(imagesFit && 'VIDEO_EDIT', 'VIDEO_EXTEND')) || sourceTask;
   }
@@ -65,10 +65,10 @@ function inferVideoTask(situation: TaskTypeSituation): TaskType {
   const fromClips = first(videos > 0 && 'MOTION_CONTROL', videos + audios > 0 && 'MULTIMODAL');
   if (fromClips) return fromClips;
   if (images === 0) return 'TXT2VID';
-  if (videos > 0 && referencesOf('MULTI_REF', getModelConfig(id)).maxVideos > 0) return 'MULTI_REF';
+  if (videos > 0 && referencesOf('MULTI_REF', config).maxVideos > 0) return 'MULTI_REF';
   return (
     first(
-      images === 1 && getModelConfig(id)?.onePictureTask,
+      images === 1 && config?.onePictureTask,
       images === 2 && 'FIRST_LAST_FRAME',
       'MULTI_REF',
       'IMG2VID',

@@ -1,14 +1,9 @@
 import type { CatalogModelConfig } from '../catalogue/modelCatalog';
 
-export const isKlingOmniModel = (id: string) => id === 'kling-video-o1' || id === 'kling-v3-omni';
-/** Takes a storyboard, each shot with its own words and length. */
-export const takesStoryboard = (id: string) => id === 'kling-v3-omni';
-export const isArkSeedanceModel = (id: string) => id.startsWith('volcengine-seedance-');
-export const isParloSeedanceModel = (id: string) => id.startsWith('parlo-seedance-');
-export const isDoubaoSeedanceModel = (id: string) => id.startsWith('doubao-seedance-');
-export const isViduModel = (id: string) => id.startsWith('viduq');
-
-export const seedanceLiteModelId = 'doubao-seedance-1-0-lite-i2v-250428';
+const isKlingOmniModel = (id: string) => id === 'kling-video-o1' || id === 'kling-v3-omni';
+const isArkSeedanceModel = (id: string) => id.startsWith('volcengine-seedance-');
+const isDoubaoSeedanceModel = (id: string) => id.startsWith('doubao-seedance-');
+const isViduModel = (id: string) => id.startsWith('viduq');
 
 const klingIds = ['kling-v2-5-turbo', 'kling-v2-6', 'kling-v3'];
 const gptImageIds = [

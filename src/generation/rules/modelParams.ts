@@ -26,6 +26,8 @@ export function promptMaxOf(modelId: string, taskType: AnyTaskType): number | un
   return getTaskTypeOverride(config, taskType)?.promptMax ?? config?.promptMax;
 }
 
+export const takesStoryboard = (modelId: string): boolean => !!getModelConfig(modelId)?.takesStoryboard;
+
 export interface SnapshotParamFlags {
   snapshotDuration: boolean;
   snapshotVideoSize: boolean;

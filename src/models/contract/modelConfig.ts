@@ -35,6 +35,8 @@ export interface ModelConfig
   /** Tasks whose result has the shape of their picture, whatever ratio was chosen. */
   locksRatio?: readonly TaskType[];
   sends?: readonly VideoField[];
+  /** Each shot has its own words and length. */
+  takesStoryboard?: boolean;
   hidden?: boolean;
   /** Only a tool can run it: as a model of its own it makes nothing. */
   toolOnly?: boolean;
@@ -75,6 +77,8 @@ export interface VideoModelConfig extends ModelConfig {
 }
 
 export interface TaskTypeOverride {
+  /** The model's own name for the task. */
+  label?: string;
   supportedDurations?: readonly number[];
   defaultDuration?: number;
   supportedRatios?: readonly string[];

@@ -47,6 +47,8 @@ const framesBringRatio = { IMG2VID: ratioOfFrames, FIRST_LAST_FRAME: ratioOfFram
 /** For models that take a single picture as a reference, and not as the first frame. */
 const fromReferences = { onePictureTask: 'MULTI_REF', pricedInput: undefined } as const;
 
+const severalImages = '多图生视频';
+
 const seedance = (
   id: string,
   name: string,
@@ -70,6 +72,7 @@ const seedance = (
     defaultDuration: 5,
     taskTypeOverrides: {
       ...taskTypeOverrides,
+      MULTI_REF: { label: severalImages },
       VIDEO_EDIT: { ...asSource, minImages: 0, maxImages: images, maxVideos: clips, maxAudios: clips },
       VIDEO_EXTEND: { ...ratioOfFrames, maxVideos: 10 },
     },
@@ -338,7 +341,7 @@ export const makerVideos = videoTable(
     onePictureTask: 'IMG2VID',
     pricedInput: undefined,
     capabilities: ['TXT2VID', 'IMG2VID'],
-    taskTypeOverrides: { IMG2VID: { maxImages: 3 } },
+    taskTypeOverrides: { IMG2VID: { label: severalImages, maxImages: 3 } },
     supportedRatios: ['16:9', '9:16'],
     defaultRatio: '16:9',
     supportedSizes: ['720p', '1080p'],

@@ -115,6 +115,8 @@ const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: b
     ...(hasFrames && { taskTypeOverrides: { FIRST_LAST_FRAME: { supportedSizes: ['768P', '1080P'] } } }),
   });
 
+const fromFirstFrame = { label: '首帧生视频' };
+
 const seedance = (
   id: string,
   name: string,
@@ -133,6 +135,7 @@ const seedance = (
     defaultSize: '720p',
     ...lengths([5, 10]),
     referenceImageType: capabilities.includes('FIRST_LAST_FRAME') ? 'singleOrFirstLast' : 'single',
+    ...(capabilities.includes('IMG2VID') && { taskTypeOverrides: { IMG2VID: fromFirstFrame } }),
     ...more,
   });
 
@@ -150,7 +153,7 @@ const vidu = (id: string, name: string, longest: number) =>
     ...lengths(secondsBetween(1, longest), 5),
     referenceImageType: 'multiRefOrFirstLast',
     maxReferenceImages: 7,
-    taskTypeOverrides: { MULTI_REF: { minImages: 0 } },
+    taskTypeOverrides: { FIRST_FRAME: fromFirstFrame, MULTI_REF: { label: '参考图(1-7)', minImages: 0 } },
     supportsSound: true,
     supportsVoice: true,
   });
@@ -212,7 +215,10 @@ export const productVideos = videoTable(
       onePictureTask: 'MULTI_REF',
       referenceImageType: 'multiRefOrFirstLast',
       maxReferenceImages: 4,
-      taskTypeOverrides: { MULTI_REF: { supportedSizes: ['480p', '720p'], minImages: 0 } },
+      taskTypeOverrides: {
+        IMG2VID: fromFirstFrame,
+        MULTI_REF: { label: '参考图(1-4)', supportedSizes: ['480p', '720p'], minImages: 0 },
+      },
     },
   ),
   vidu('viduq3', 'Vidu Q3', 16),
@@ -224,6 +230,6 @@ export const productVideos = videoTable(
   kling({ id: 'kling-v3', name: '可灵 3.0', supportsSound: true }, secondsBetween(3, 15)),
   kling({ id: 'kling-v2-6', name: '可灵 2.6', supportsSound: true, supportsVoice: true }, [5, 10]),
   kling({ id: 'kling-v2-5-turbo', name: '可灵 2.5 Turbo' }, [5, 10]),
-  klingOmni('kling-v3-omni', '可灵 3.0 Omni', 15, true),
+  { ...klingOmni('kling-v3-omni', '可灵 3.0 Omni', 15, true), takesStoryboard: true },
   klingOmni('kling-video-o1', '可灵 O1', 10, false),
 );

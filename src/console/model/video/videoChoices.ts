@@ -1,5 +1,4 @@
 import { hasOwnArkEndpoint } from '@/generation/catalogue/offeredModels';
-import { isKlingOmniModel } from '@/generation/rules/modelFlags';
 import {
   getEffectiveLists,
   getSnapshotParamFlags,
@@ -29,7 +28,7 @@ export function videoChoices(ctx: ParamsContext) {
   const { model, taskType: task, counts, storyboardSeconds } = ctx;
   const { config } = model;
   const lists = getEffectiveLists(config, task);
-  const isOmni = isKlingOmniModel(model.id);
+  const keepsReferenceSound = !!config.supportsKeepOriginalSound && !!config.mixesInImageTask;
   const durations = storyboardSeconds ? [storyboardSeconds] : lists.supportedDurations;
   const keepsSound = !!config.supportsKeepOriginalSound && keptSoundTasks.includes(task);
   return {
@@ -38,8 +37,8 @@ export function videoChoices(ctx: ParamsContext) {
     modes: config.supportedModes ?? [],
     ratios: lists.supportedRatios,
     isRatioLocked: counts.image > 0 && !!task && !!config.locksRatio?.includes(task),
-    referenceVideoType: isOmni && !!config.supportsReferenceVideo,
-    keepOriginalSound: keepsSound || (isOmni && !!config.supportsKeepOriginalSound),
+    referenceVideoType: keepsReferenceSound,
+    keepOriginalSound: keepsSound || keepsReferenceSound,
     characterOrientation: !!config.supportsCharacterOrientation && task === 'MOTION_CONTROL',
     sound: !!(getTaskTypeOverride(config, task)?.supportsSound ?? config.supportsSound) && !keepsSound,
     containsFace: offersFaceSwitch(ctx),

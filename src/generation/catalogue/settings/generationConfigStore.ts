@@ -4,7 +4,7 @@ import { isEqual } from '@/canvas/model/plainValues';
 import type { NodeMode, Size } from '@/canvas/model/records';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { clampVideoConfigToModel, getTaskTypeOverride } from '../../rules/modelParams';
+import { clampVideoConfigToModel, getTaskTypeOverride, isModelParamSupported } from '../../rules/modelParams';
 import { getCatalogModel } from '../modelCatalog';
 import { applySavedModelSettings, buildGenerationConfig } from './buildGenerationConfig';
 import { getDefaultGenerationParams, resolveModelParams } from './resolveModelParams';
@@ -45,14 +45,9 @@ export interface GenerationConfigStore {
   forgetUserEdits(): void;
 }
 
-const frameTasks: readonly unknown[] = ['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'];
-
-/** Whether a video takes the ratio of its picture. */
-function forcesAutoRatio({ modelId: id, mode, taskType }: ConfigSelection): boolean {
-  if (mode !== 'VIDEO') return false;
-  if (id.startsWith('MiniMax-Hailuo')) return frameTasks.includes(taskType);
-  return id === 'grok-video-3' && taskType === 'IMG2VID';
-}
+/** Two models show the ratio as open while the picture decides it. */
+const forcesAutoRatio = ({ modelId, taskType }: ConfigSelection): boolean =>
+  /^(MiniMax-Hailuo|grok-video-3)/.test(modelId) && !isModelParamSupported('aspectRatio', modelId, taskType);
 
 /** A ratio is one choice in two fields. */
 function fieldsOf(patch: Patch): Field[] {

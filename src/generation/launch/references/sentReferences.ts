@@ -6,7 +6,7 @@ import type { RunReferences } from '../../plan/record';
 import type { RunWish } from '../../plan/records';
 import { withoutMentions } from '../../prompt/spacing';
 import { isFromWordsAlone } from '../../rules/inferTaskType';
-import { takesStoryboard } from '../../rules/modelFlags';
+import { takesStoryboard } from '../../rules/modelParams';
 import { composeStoryboardPrompt, isStoryboardText } from '../../shots/storyboard';
 import { readsMentions } from './acceptedKinds';
 import { audioSourceFields, selectAudioModeSources } from './audioSources';
