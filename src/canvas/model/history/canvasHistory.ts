@@ -2,7 +2,7 @@ import { createLog } from '@/common/log';
 import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
 import { nodesById } from '../nodeIndex';
-import type { CanvasNode } from '../records';
+import type { CanvasNode, CanvasNodeData } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
 import {
   type Circumstances,
@@ -15,7 +15,7 @@ import { hasLaterWork } from './laterWork';
 import { ownMovesBetween } from './ownMoves';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
-import { isSameEntry } from './sameEntry';
+import { isSameEntry, isSameNode } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
 import { afterOlderUndo, type CanvasLists, holdsRuns, takeStep } from './steps';
 import { restoreNode, storeNode } from './storedNodes';
@@ -63,6 +63,11 @@ export interface CanvasHistory {
   joinCreation(nodeId: string, companions: CanvasLists): void;
   /** Tells that nodes have moved or grown by themselves. Undoing what the hand did leaves them like that. */
   joinMoves(before: readonly CanvasNode[], after: readonly CanvasNode[]): void;
+  /**
+   * Forgets the latest steps, which have changed this node alone, back to the one before which it was as it is again. `read`
+   * answers what counts of its data.
+   */
+  forgetReturn(nodeId: string, read: (data: CanvasNodeData) => object): void;
   /** Takes back the record of a node's creation, so that no step is left that does nothing. */
   forgetNode(nodeId: string): void;
   clearHistory(): void;
@@ -275,6 +280,23 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       const join = ownMovesBetween(before, after);
       history = history.map(join);
       future = future.map(join);
+    },
+    forgetReturn(nodeId, read) {
+      const shown = (node: CanvasNode) => ({ ...node, data: read(node.data) }) as CanvasNode;
+      for (let place = history.length - 1; place >= undoFloor; place--) {
+        const entry = history[place] as HistoryEntry;
+        const { nodes, connections } = takeStep(entry, document, 'undo');
+        const isWhole = entry.kind === 'full' && nodes.length === document.nodes.length;
+        const changes = nodes.flatMap((before, at) => {
+          const now = document.nodes[at] as CanvasNode;
+          return now === before ? [] : { before, now };
+        });
+        const isOther = changes.some(({ before, now }) => before.id !== nodeId || now.id !== nodeId);
+        if (!isWhole || isOther || connections !== document.connections) return;
+        if (!changes.every(({ before, now }) => isSameNode(shown(before), shown(now)))) continue;
+        history = history.slice(0, place);
+        return onChange();
+      }
     },
     forgetNode(nodeId) {
       const rest = (entries: HistoryEntry[]) => entries.flatMap(entry => withoutNode(entry, nodeId) ?? []);

@@ -36,6 +36,7 @@ export interface CanvasUndoRouter {
   performCanvasAction: CanvasHistory['performAction'];
   joinCreation: CanvasHistory['joinCreation'];
   joinMoves: CanvasHistory['joinMoves'];
+  forgetReturn: CanvasHistory['forgetReturn'];
   forgetNode: CanvasHistory['forgetNode'];
   clearHistory: CanvasHistory['clearHistory'];
   setUndoFloor: CanvasHistory['setUndoFloor'];
@@ -218,6 +219,11 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     performCanvasAction: recording(history.performAction),
     joinCreation: history.joinCreation,
     joinMoves: history.joinMoves,
+    forgetReturn(...values) {
+      const { length } = history.history;
+      history.forgetReturn(...values);
+      order.forget('canvas', 'undo', new Array(length - history.history.length).fill(true));
+    },
     forgetNode(nodeId) {
       const isForgotten = (entry: HistoryEntry) => withoutNode(entry, nodeId) === undefined;
       order.forget('canvas', 'undo', history.history.map(isForgotten));

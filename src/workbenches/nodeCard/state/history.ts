@@ -2,7 +2,9 @@ import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
+import { undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
 import type { WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
 import { connect, disconnect } from './references';
@@ -32,13 +34,26 @@ const fields = [
   'quickFunctionId',
 ];
 
+/** The time of a choice is no part of it. */
+const undated = ({ workbenchParams: chosen, ...data }: CanvasNodeData): CanvasNodeData => ({
+  ...data,
+  workbenchParams: chosen && { ...chosen, at: 0 },
+});
+
+/** A node's data to the user: where its card has written the words makes no difference. */
+function asShown(data: CanvasNodeData) {
+  const { draftPrompt, originalPrompt, mentionedNodes, cardAssets, ...others } = undated(data);
+  return { ...others, words: readNodePromptText(data) };
+}
+
 function snapshotOf(card: Card): WorkbenchSnapshot {
   const { words: prompt, incomingSources } = card.store.getState();
   const data = card.data();
-  const kept: CanvasNodeData = Object.fromEntries(fields.map(field => [field, data[field]]));
-  // The time of a choice is no part of it.
-  const workbenchParams = kept.workbenchParams && { ...kept.workbenchParams, at: 0 };
-  return { prompt, incomingSources, fields: { ...kept, workbenchParams } };
+  return {
+    prompt,
+    incomingSources,
+    fields: undated(Object.fromEntries(fields.map(field => [field, data[field]]))),
+  };
 }
 
 /** Restores the connections in their old order, by which the prompt numbers the references. */
@@ -63,6 +78,8 @@ function applySnapshot(card: Card, { prompt, fields, incomingSources }: Workbenc
   });
   card.type(prompt);
   card.commitPrompt();
+  // The canvas's undo would bring back what has just gone.
+  undoRouter.forgetReturn(card.nodeId, asShown);
 }
 
 export type CardHistory = Pick<BurstHistory, 'undo' | 'redo' | 'stop'>;
