@@ -33,7 +33,7 @@ const shared = z.looseObject({
     .min(1)
     .optional(),
   multi_prompt: z
-    .array(z.strictObject({ index: z.number(), prompt: text, duration: text }))
+    .array(z.strictObject({ index: z.number(), prompt: text.max(512), duration: text }))
     .min(1)
     .max(6)
     .optional(),

@@ -3,11 +3,12 @@ import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { checkKlingTtsText, isKlingTtsModel } from '@/models/speech/gatewaySpeech';
 import { checkSeedAudioRequest, isSeedAudioModel } from '@/models/speech/seedAudio';
+import { longestShotText, withMarks } from '@/models/video/relays/klingOfficial';
 import type { CatalogModel } from '../catalogue/modelCatalog';
 import { resolveEffectiveTaskType } from '../rules/inferTaskType';
 import { seedanceReferenceLimits } from '../rules/referenceLimits';
 import type { StoryboardShot } from '../shots/records';
-import { storyboardDuration, storyboardQualifies } from '../shots/storyboard';
+import { buildShotPrompt, shotTitle, storyboardDuration, storyboardQualifies } from '../shots/storyboard';
 import {
   type ConstraintVerdict,
   checkImageModelConstraints,
@@ -85,10 +86,15 @@ const sharedSlots: Check = run => {
   const { config = {} } = activeModel ?? {};
   const { maxReferenceImages = 0, maxImagesPlusVideos, supportedDurations = [] } = config;
   if (!config.mixesInImageTask || !maxImagesPlusVideos) return undefined;
-  const seconds = storyboardDuration(omniStoryboardShots);
+  const shots = storyboardQualifies(omniStoryboardShots) ? omniStoryboardShots : [];
+  const seconds = storyboardDuration(shots);
   const longest = Math.max(...supportedDurations);
-  if (storyboardQualifies(omniStoryboardShots) && seconds > longest)
+  if (seconds > longest)
     return `「${activeModel?.name}」最长 ${longest} 秒，分镜合计 ${seconds} 秒，请先缩短分镜`;
+  const lengths = shots.map(shot => withMarks(buildShotPrompt(shot)).length);
+  const wordy = lengths.findIndex(length => length > longestShotText);
+  if (wordy >= 0)
+    return `「${shotTitle(wordy)}」连同整体设置共 ${lengths[wordy]} 字，最多 ${longestShotText} 字，请先缩短`;
   // A press on the empty console is no mistake that needs telling.
   if (!finalPrompt.trim() && images + videos === 0 && omniStoryboardShots.length === 0) return '';
   const mostImages = videos > 0 ? maxImagesPlusVideos - 1 : maxReferenceImages;

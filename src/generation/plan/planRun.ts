@@ -8,7 +8,12 @@ import { builtInPromptTables } from '../prompt/builtInOptions';
 import { joinForModel, joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
-import { resolveShots, storyboardDuration, storyboardQualifies } from '../shots/storyboard';
+import {
+  flattenShotMentions,
+  resolveShots,
+  storyboardDuration,
+  storyboardQualifies,
+} from '../shots/storyboard';
 import { settleTask } from './lacks';
 import { buildRunNodeData, framesFirst, lookTemplateIds, referencedNodeIds } from './record';
 import type { Looks, RunPlan, RunWish } from './records';
@@ -36,9 +41,11 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const { text, lost } = nameReferences(words, references, mentionedAssets);
   // Each shot is sent by itself, and counts the pictures as the whole does.
   const nameInShot = (part: string) => nameReferences(part, references, mentionedAssets).text;
-  const shots = resolveShots(
-    shotsOf(wish),
-    library.filter(({ type }) => type !== 'text'),
+  const media = library.filter(({ type }) => type !== 'text');
+  const shots = resolveShots(shotsOf(wish), media, nameInShot);
+  const connectedText = flattenShotMentions(
+    texts.map(({ data }) => data.prompt).join(' '),
+    media,
     nameInShot,
   );
 
@@ -61,7 +68,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
         looks,
         prompts,
         prompt: joinForModel(wish.modelId, text, decorations),
-        shots: shots.map(shot => ({ ...shot, looks: joinPromptParts('', decorations) })),
+        shots: shots.map(shot => ({ ...shot, looks: joinPromptParts(connectedText, decorations) })),
         references,
         mentionedAssets,
         promptSourceNodeIds,

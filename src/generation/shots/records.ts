@@ -56,7 +56,7 @@ export interface StoryboardShot extends ShotMovementFields {
   foregroundResolved?: string;
   backgroundResolved?: string;
   requirementResolved?: string;
-  /** The looks chosen for the whole video, since each shot is ordered by its own words. */
+  /** The connected texts and the looks of the whole video, since each shot is ordered by its own words. */
   looks?: string;
 }
 

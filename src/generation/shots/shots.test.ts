@@ -1,5 +1,8 @@
+import { node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
+import { planRun } from '../plan/planRun';
 import { movementPresetLibrary } from './movementPresets';
 import { applyMovementSelection, movementSelectionOfShot, toggleMovementPreset } from './movementSelection';
 import { buildMovementPrompt, describeMovement } from './movementText';
@@ -80,4 +83,29 @@ describe('storyboard', () => {
       expect(storyboardQualifies([complete, ...others])).toBe(false);
     }
   });
+});
+
+test('connected texts go along with each shot, and one that gets too long for the service is named', () => {
+  const shots = ['5', '6'].map((duration, place) => ({
+    ...createStoryboardShot(place),
+    camera: '近景',
+    duration,
+  }));
+  const planWith = (prompt: string) =>
+    planRun(
+      {
+        ...{ mode: 'VIDEO', modelId: 'kling-v3-omni', taskType: 'IMG2VID', words: '', shots },
+        settings: defaultGenerationConfig,
+        images: [{ source: 'asset', imageUrl: 'asset:///a.png' }],
+        looks: { prefixSuffix: { suffixPrompt: '胶片' } },
+        texts: [node('t', { mode: 'TEXT', prompt })],
+      },
+      [],
+    );
+  const { lacks, record } = planWith('雨夜');
+  expect([lacks, ...(record.omniStoryboardShots ?? []).map(shot => buildShotPrompt(shot))]).toEqual([
+    [],
+    ...Array(2).fill('[镜头] 近景 [整体] 雨夜, 胶片'),
+  ]);
+  expect(planWith('雨'.repeat(500)).lacks).toEqual([expect.stringMatching(/^「分镜1」.*最多 512 字/)]);
 });

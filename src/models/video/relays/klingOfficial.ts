@@ -48,8 +48,11 @@ const poll: VideoAdapter['pollResult'] = (taskId, apiKey, endpoint, onProgress) 
   });
 };
 
+/** The most characters that the service takes for one shot. */
+export const longestShotText = 512;
+
 /** The service ties words to references only by marks of its own. */
-const withMarks = (text: string) =>
+export const withMarks = (text: string) =>
   text.replace(/@图片(\d+)/g, '<<<image_$1>>>').replace(/@视频(\d+)/g, '<<<video_$1>>>');
 
 const soundOf = ({ sound }: GenerationParams) => (sound === 'on' ? 'on' : 'off');
