@@ -1,5 +1,5 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
+import type { CanvasNodeData, FocusCrop, NodeMode } from '@/canvas/model/records';
 import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
 import type { LipSyncChoice, MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
 import type { ProviderId } from '@/models/contract/modelConfig';
@@ -69,6 +69,8 @@ interface RunReferenceFields {
   apiReferenceNames?: string[];
   refNodeIds?: string[];
   references?: ImageReference[];
+  /** The regions among them, which are cut anew once their pictures have changed. */
+  cardCrops?: FocusCrop[];
   refVideos?: string[];
   apiRefVideos?: string[];
   refVideoNodeIds?: string[];

@@ -108,6 +108,8 @@ export interface FocusCrop {
   displayName: string;
   sourceNodeId?: string;
   sourceImageUrl?: string;
+  /** Where it lies in that picture, in parts of its sides: so it can be cut out of another one. */
+  box?: { x: number; y: number; w: number; h: number };
 }
 
 export interface NodeReference {

@@ -1,4 +1,6 @@
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
+import { nodesById } from '@/canvas/model/nodeIndex';
+import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import {
   type CanvasConnection,
   type CanvasNode,
@@ -13,6 +15,7 @@ import type { CatalogModel } from '../catalogue/modelCatalog';
 import { collectNodeReferences } from '../launch/references/collectReferences';
 import type { CollectedReferences } from '../launch/references/records';
 import type { RunNodeData } from '../records';
+import { isSamePicture } from '../results/samePicture';
 
 /** The sources of a node. Fields of earlier versions are understood here and in `wishOfNode`, and in no later step. */
 
@@ -24,7 +27,7 @@ export interface Canvas {
 /** The video of a node that edits or extends a piece of it. */
 export interface NodeClip {
   kind: 'reshoot' | 'extend';
-  /** The piece, once it is cut. */
+  /** The piece, once it is cut out of the film that its node shows. */
   url: string | undefined;
   /** The whole video. */
   source: string;
@@ -34,26 +37,21 @@ export interface NodeClip {
 }
 
 function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | undefined {
-  const { workbenchTaskType: task, reshootSourceVideo, extendSourceVideo } = data;
-  if (task === 'VIDEO_EDIT' && reshootSourceVideo)
-    return {
-      kind: 'reshoot',
-      url: usableText(data.reshootClip),
-      source: reshootSourceVideo,
-      sourceNodeId: usableText(data.reshootSourceNodeId),
-      sourceName: undefined,
-      range: data.reshootClipRange,
-    };
-  if (task !== 'VIDEO_EXTEND' || !extendSourceVideo) return undefined;
-  const sourceNodeId = usableText(data.extendSourceNodeId);
-  const source = nodes.find(({ id }) => id === sourceNodeId);
+  const kind = data.workbenchTaskType === 'VIDEO_EXTEND' ? 'extend' : 'reshoot';
+  const cutFrom = data[`${kind}SourceVideo`];
+  if (!isSourceEditTask(data.workbenchTaskType) || !cutFrom) return undefined;
+  const sourceNodeId = usableText(data[`${kind}SourceNodeId`]);
+  const node = nodesById(nodes).get(sourceNodeId ?? '');
+  const film = node && isContent(node) ? node.data : {};
+  const source = getNodeMedia(film).video ?? cutFrom;
   return {
-    kind: 'extend',
-    url: usableText(data.extendClip),
-    source: extendSourceVideo,
+    kind,
+    // A piece of the film that the node showed before is used no more.
+    url: isSamePicture(source, cutFrom) ? usableText(data[`${kind}Clip`]) : undefined,
+    source,
     sourceNodeId,
-    sourceName: (source && isContent(source) && source.data.name?.trim()) || data.extendSourceName,
-    range: data.extendClipRange,
+    sourceName: film.name?.trim() || data.extendSourceName,
+    range: data[`${kind}ClipRange`],
   };
 }
 
@@ -61,7 +59,7 @@ function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | 
 const usedClipsOf = ({ taskType, refVideos = [], refVideoNodeIds = [] }: CanvasNodeData): string[] =>
   isSourceEditTask(taskType) ? refVideos.slice(refVideoNodeIds.length) : [];
 
-type Run = Partial<RunNodeData> & Pick<CanvasNodeData, 'cardAssets' | 'cardCrops'>;
+type Run = Partial<RunNodeData> & Pick<CanvasNodeData, 'cardAssets'>;
 
 /** The library images that the prompt mentions: those that the card took in, or else those of the node's run. */
 export const assetsOf = ({ cardAssets, references = [] }: Run): CardAsset[] =>

@@ -5,6 +5,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { createRunGuard, tooFastText } from '../launch/regenerate/runGuard';
 import { neighbours } from '../neighbours';
+import { renewRegions } from './cutRegion';
 import { referencedNodeIds } from './record';
 import type { RunPlan } from './records';
 import { type RunOutcome, refuse, startPlan } from './startPlan';
@@ -28,8 +29,9 @@ export async function runFromNode(
 
   async function run(inPlace?: { nodeId: string; data: CanvasNodeData }): Promise<RunOutcome> {
     const isDrawn = await neighbours.drawPictures(referencedNodeIds(makePlan(data).references));
+    const regions = await renewRegions(nodeId);
     if (!isDrawn || leftOriginProject(projectId) || !openDocument.node(nodeId)) return { started: false };
-    return startPlan(makePlan(data), { inPlace, anchorId: nodeId });
+    return startPlan(makePlan({ ...data, ...regions }), { inPlace, anchorId: nodeId });
   }
 
   if (isInPlace(data)) {

@@ -5,17 +5,8 @@ import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import { getNodeMedia } from '@/canvas/model/nodeMedia';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { framesOf } from '@/canvas/model/places';
-import {
-  type CanvasNode,
-  type CanvasNodeData,
-  type CardAsset,
-  type FocusCrop,
-  isContent,
-  type Size,
-} from '@/canvas/model/records';
+import { type CanvasNodeData, type CardAsset, isContent, type Size } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CatalogModel } from '../catalogue/modelCatalog';
@@ -37,7 +28,7 @@ import { type Canvas, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
 import { lookTemplateIds } from './record';
 import type { MentionableItem, RunPlan, RunWish } from './records';
-import { buildPanoramaCropHint } from './regions';
+import { buildPanoramaCropHint, describeStrayRegion } from './regions';
 import { taskOfNode } from './taskOfNode';
 
 /** The prompt with each mention bound to what it means, under its present name. */
@@ -85,17 +76,6 @@ export function describeMissingLooks(
     return name ? `${label}「${name}」` : `所选${label}`;
   });
   return names.length > 0 ? `${names.join('、')}不在这台电脑上，请重新选择或清除` : undefined;
-}
-
-/** The region would be sent beside a picture that it doesn't come from. */
-function describeStrayRegion(crops: readonly FocusCrop[], nodes: readonly CanvasNode[]): string | undefined {
-  for (const { sourceNodeId = '', sourceImageUrl } of crops) {
-    const source = nodesById(nodes).get(sourceNodeId);
-    const shown = source && isContent(source) && getNodeMedia(source.data).image;
-    if (shown && sourceImageUrl && !isSamePicture(shown, sourceImageUrl))
-      return `「${getNodeDisplayName(source.data) || '未命名节点'}」现在显示另一张图，请重新框选聚焦区域，或移除它`;
-  }
-  return undefined;
 }
 
 function describeMissingClip(clip: NodeClip | undefined): string | undefined {

@@ -10,6 +10,7 @@ import { countReferences, inferTaskOf, listMissingInputs, settleTask } from '../
 import type { Canvas } from '../../plan/nodeSources';
 import { buildReferenceFields, framesFirst, type RunReferences, referencedNodeIds } from '../../plan/record';
 import type { RunPlan } from '../../plan/records';
+import { describeStrayRegion, sentRegions } from '../../plan/regions';
 import { describeWaiting } from '../../plan/waiting';
 import { wishOfNode } from '../../plan/wishOfNode';
 import { describeLost, nameReferences, renumberReferences } from '../../plan/words';
@@ -100,7 +101,8 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
   const { nodes, connections } = canvas;
   const { originalPrompt, apiModel: modelId } = recipe;
   const data = nodes.find(({ id }) => id === nodeId)?.data as CanvasNodeData | undefined;
-  const ofRun = { ...recipe, ...withPresentIds(recipe, data), configNode: true } as CanvasNodeData;
+  const cardCrops = data?.cardCrops;
+  const ofRun = { ...recipe, ...withPresentIds(recipe, data), cardCrops, configNode: true } as CanvasNodeData;
   const card = wishOfNode(nodeId, ofRun, canvas, getCatalogModel(modelId));
   const library = [...card.library, ...libraryOf(recipe)];
   const wish = { ...card, library, modelId, taskType: null };
@@ -123,10 +125,15 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
     prompt,
     promptSourceNodeIds,
     lipSync: lipSync.choice,
+    cardCrops: sentRegions(images, card.focusCrops),
   };
   const record = { ...draft, taskType: taskTypeFor(draft) };
   const settled = settleTask(record, configOfRecord(record));
-  const lack = describeWaiting(wish, nodes) ?? lipSync.lack ?? describeLost(named.lost);
+  const lack =
+    describeWaiting(wish, nodes) ??
+    describeStrayRegion(card.focusCrops, nodes) ??
+    lipSync.lack ??
+    describeLost(named.lost);
   const plan: RunPlan = {
     record: { ...record, taskType: settled.taskType ?? record.taskType },
     lacks: lack ? [lack] : settled.lacks,

@@ -8,6 +8,7 @@ import { useConsoleOptionSources } from '@/console/options/sources/optionSources
 import { areAssetMentionsAllowed } from '@/console/references/selection/limits';
 import { useCandidates } from '@/console/references/store';
 import { subscribeModelVisibility } from '@/generation/catalogue/groups/visibility';
+import { renewRegions } from '@/generation/plan/cutRegion';
 import { keepSettings } from '@/generation/plan/nodeSettings';
 import { planRun } from '@/generation/plan/planRun';
 import { bindMentions, wishOfNode } from '@/generation/plan/wishOfNode';
@@ -133,11 +134,13 @@ export function createCard(nodeId: string): Card {
   }
 
   function start() {
+    const renew = () => void renewRegions(nodeId);
     shownCards.set(nodeId, card);
     const stops = [
       () => shownCards.delete(nodeId),
       openDocument.subscribe('nodes', settle),
       openDocument.subscribe('connections', settle),
+      store.subscribe(renew),
       subscribeModelVisibility(settle),
       useConsoleOptionSources.subscribe(settle),
       useCandidates.subscribe((now, before) => now.libraryAssets !== before.libraryAssets && settle()),
@@ -145,6 +148,7 @@ export function createCard(nodeId: string): Card {
     ];
     takeSettings();
     settle();
+    renew();
     return () => {
       for (const stop of stops) stop();
     };

@@ -7,25 +7,27 @@ import { canCut, cutToFile } from '../../clips/cutToFile';
 import type { Card } from './card';
 
 /** Whether a piece of the film was chosen that isn't cut out yet: the run does that. */
-export const isCutByRun = (clip: NodeClip | undefined): boolean =>
-  clip?.kind === 'reshoot' && !clip.url && clip.range !== undefined;
+export const isCutByRun = (clip: NodeClip | undefined): clip is NodeClip & { range: TimeRange } =>
+  clip !== undefined && !clip.url && clip.range !== undefined;
 
 /** Chooses the piece to reshoot. One that was cut before is used no more. */
 export const chooseReshootRange = (card: Card, range: TimeRange): void =>
   card.patchNode({ reshootClip: undefined, reshootClipRange: range });
 
-/** Cuts the piece to reshoot out of its film. Answers whether the node has it; if not, the user has been told why. */
-export async function cutReshootClip(card: Card, videoUrl: string, range: TimeRange): Promise<boolean> {
+/** Cuts a piece out of its film. Answers whether the node has it; if not, the user has been told why. */
+export async function cutClip(card: Card, { kind, source: videoUrl }: NodeClip, range: TimeRange) {
   if (!canCut()) {
     promptDesktopOnly('视频裁剪');
     return false;
   }
-  const { reshootClipRange: chosen } = card.data();
+  const field = `${kind}ClipRange` as const;
+  const chosen = card.data()[field];
   try {
-    const { url } = await cutToFile({ videoUrl, ...range, name: `reshoot-${card.nodeId}` });
+    const { url } = await cutToFile({ videoUrl, ...range, name: `${kind}-${card.nodeId}` });
     // The user may have gone on choosing.
-    if (!isEqual(card.data().reshootClipRange, chosen)) return false;
-    card.change(() => card.patchNode({ reshootClip: url, reshootClipRange: range }));
+    if (!isEqual(card.data()[field], chosen)) return false;
+    const cut = { [`${kind}SourceVideo`]: videoUrl, [`${kind}Clip`]: url, [field]: range };
+    card.change(() => card.patchNode(cut));
     return true;
   } catch (error) {
     toast.failure('裁剪失败', error);

@@ -8,7 +8,7 @@ import { formatClipTime } from '../../clips/times';
 import { useFilmStrip } from '../../filmTools/film/useFilmStrip';
 import { ClipStrip } from '../../filmTools/strip/ClipStrip';
 import type { Card } from '../state/card';
-import { chooseReshootRange, cutReshootClip } from '../state/reshoot';
+import { chooseReshootRange, cutClip } from '../state/reshoot';
 import styles from './card.module.css';
 
 const names = { start: '重拍片段起点', end: '重拍片段终点' };
@@ -31,7 +31,7 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
 
   async function cut() {
     setCutting(true);
-    const isDone = await cutReshootClip(card, clip.source, range);
+    const isDone = await cutClip(card, clip, range);
     if (isDone) toast.success(`已裁剪片段 ${spanText(range)}，作为重拍源`);
     setCutting(false);
   }
