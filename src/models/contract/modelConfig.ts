@@ -37,6 +37,8 @@ export interface ModelConfig
   sends?: readonly VideoField[];
   /** Each shot has its own words and length. */
   takesStoryboard?: boolean;
+  /** Where the maker's gateway has portraits and hosted references registered for the model. */
+  referenceChannel?: string;
   hidden?: boolean;
   /** Only a tool can run it: as a model of its own it makes nothing. */
   toolOnly?: boolean;

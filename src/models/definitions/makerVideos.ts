@@ -80,6 +80,7 @@ const seedance = (
     ...atMost(images, clips),
     supportsSound: true,
     supportsRealPersonFace: true,
+    referenceChannel: 'parlo/tavrel-realperson',
   });
 
 const klingFields = [
@@ -177,7 +178,10 @@ const wan = {
 export const makerVideos = videoTable(
   seedance('parlo-seedance-2-0', 'Seedance 2.0', 15, [9, 3]),
   seedance('parlo-seedance-2-5', 'Seedance 2.5', 30, [30, 10], framesBringRatio),
-  seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, [30, 10], framesBringRatio),
+  {
+    ...seedance('parlo-seedance-2-5-ht', 'Seedance 2.5 HT', 30, [30, 10], framesBringRatio),
+    referenceChannel: 'parlo/sd-assets',
+  },
 
   kling('parlo-kling-pro', '可灵 3.0 Pro', secondsBetween(3, 15), ['FIRST_LAST_FRAME', 'VIDEO_EDIT']),
   kling('parlo-kling-std', '可灵 3.0 标准', secondsBetween(3, 15), ['FIRST_LAST_FRAME']),

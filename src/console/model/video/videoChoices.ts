@@ -19,7 +19,7 @@ export const klingModeLabels = { std: '标准', pro: '专业' } as const;
 
 function offersFaceSwitch({ model, taskType, counts }: ParamsContext): boolean {
   if (!model.config.supportsRealPersonFace || !realPersonTasks.includes(taskType)) return false;
-  if (model.id.startsWith('volcengine-') && !hasOwnArkEndpoint()) return false;
+  if (model.providers.volcengine && !hasOwnArkEndpoint()) return false;
   return counts.image + counts.video > 0;
 }
 

@@ -1,10 +1,8 @@
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
+import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { ImageReference } from './records';
-
-/** Portraits are registered with the maker's gateway, so only its Seedance models know them. */
-const acceptsRealPersonAssets = (modelId: string) => modelId.startsWith('parlo-seedance-');
 
 /** Swaps the media of real-person nodes for the addresses under which the model's channel has them registered. */
 export function createRealPersonReferenceResolver({
@@ -19,7 +17,7 @@ export function createRealPersonReferenceResolver({
     sources: readonly { nodeId?: string; imageUrl?: string }[],
   ): string[] {
     const registered = new Map<string | undefined, string>();
-    for (const { nodeId = '', imageUrl } of acceptsRealPersonAssets(modelId) ? sources : []) {
+    for (const { nodeId = '', imageUrl } of getModelConfig(modelId)?.referenceChannel ? sources : []) {
       const node = nodesById(getNodes()).get(nodeId);
       if (!node || !isContent(node)) continue;
       const { source, realPersonAssetUrl } = node.data.meta ?? {};
