@@ -55,7 +55,7 @@ describe('every model does what it offers, with the references in their order', 
   it.each(casesOf(videos))('%s on %s: %s', async (model, provider, type, turn, config) => {
     const run = { ...modelRun(config, type, turn, provider), apiKey: gateways.key };
     // Its caller uploads the frames.
-    if (model.startsWith('grok-')) run.images = await hostReferenceMedia(run.referenceImages ?? []);
+    if (model.startsWith('grok-')) run.referenceImages = await hostReferenceMedia(run.referenceImages ?? []);
     // These take their frames by name.
     const [first, last] = run.referenceImages ?? [];
     if (/^kling-v[\d-]+(turbo)?$/.test(model)) Object.assign(run, { image: first, imageTail: last });

@@ -2,6 +2,7 @@ import { productBase } from '../contract/endpoints';
 import { nonEmpty, ratioOf } from '../contract/requestFields';
 import { upstreamName } from '../contract/upstreamName';
 import type { VideoAdapter } from '../contract/videoAdapter';
+import { referenceImagesOf } from '../image/imageRequest';
 import { createGrokQuery } from '../tasks/grokQuery';
 import { pollUntilDone } from '../tasks/schedule';
 import { TaskFailedError } from '../tasks/taskFailedError';
@@ -28,9 +29,9 @@ export const grokVideo: VideoAdapter = {
         model: upstreamName(request.model),
         prompt: request.prompt,
         aspect_ratio: ratioOf(request.aspectRatio) ?? '3:2',
-        size: request.size ?? '720P',
+        size: request.size || request.videoSize || '720P',
         duration: request.duration,
-        images: nonEmpty(request.images ?? []),
+        images: nonEmpty(referenceImagesOf(request)),
       },
       scope,
     }),
