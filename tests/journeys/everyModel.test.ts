@@ -16,7 +16,7 @@ import { videoResolutionOf } from '@/generation/launch/modeParams';
 import { videoQuotePolicy } from '@/generation/launch/videoSeconds';
 import type { RunWish } from '@/generation/plan/records';
 import { clampVideoConfigToModel, getTaskTypeOverride } from '@/generation/rules/modelParams';
-import { contextOfModel, getReferenceLimits } from '@/generation/rules/referenceLimits';
+import { getReferenceLimits } from '@/generation/rules/referenceLimits';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { newFilm, newPicture, newSound } from './mediaFiles';
 import { logIn, openProjectWith, patience, readDocument } from './steps';
@@ -69,7 +69,7 @@ function inputFor(model: CatalogModel, taskType: TaskType | null): RunWish {
   const [images, videos, audios] = taskType
     ? referencesFor({ ...definition, ...model }, taskType)
     : [0, 0, 0];
-  const { maxImages } = getReferenceLimits(taskType, contextOfModel(model));
+  const { maxImages } = getReferenceLimits(taskType, model);
   const overrides = { duration: definition.supportedDurations?.[0] };
   const config = buildGenerationConfig({ modelId: id, mode, overrides });
   return {

@@ -31,7 +31,7 @@ function findVideoConstraints(request: ModelRequest): UpstreamConstraints {
   if (!config?.videoSupplier) return { prompt: promptRange(request) };
   const { id } = config;
   const lists = getEffectiveLists(config, taskType);
-  const { maxImages, maxVideos, maxAudios } = getReferenceLimits(taskType, { modelId: id, config });
+  const { maxImages, maxVideos, maxAudios } = getReferenceLimits(taskType, { config });
   return {
     prompt: promptRange(request),
     durations: isModelParamSupported('duration', id, taskType) ? lists.supportedDurations : [],

@@ -5,7 +5,7 @@ import { isUsableText } from '@/common/texts';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { expandSource } from '../launch/references/collectReferences';
 import { inferTaskOf, listMissingInputs } from '../plan/lacks';
-import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
+import { getModelAcceptedKinds } from '../rules/referenceLimits';
 import { findCommandNode, invalid, isNodeId, readParams, rejected } from './args';
 import { checkGenerateParams, matchListed, refuseReservedParams } from './generateParams';
 import { checkReadiness, launchNode } from './launchNode';
@@ -26,7 +26,7 @@ function parseGenerateArgs(args: CommandArgs) {
 /** The media that these nodes bring. A run must not start without one that the agent meant it to have. */
 function countReferences(refs: readonly string[], modelId: string) {
   const model = getCatalogModel(modelId);
-  const accepted = model && getModelAcceptedKinds(model.capabilities, contextOfModel(model));
+  const accepted = model && getModelAcceptedKinds(model);
   const { nodes } = openDocument;
   const sources = refs.map(findCommandNode).flatMap(({ id }) => openDocument.node(id) ?? []);
   const counts = { images: 0, videos: 0, audios: 0 };

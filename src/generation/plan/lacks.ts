@@ -38,12 +38,12 @@ export function inferTaskOf({ mode, modelId, taskType, counts }: Omit<TaskInputs
 
 /** Whether the references and the prompt suit the task. */
 export function evaluateInputs({ mode, modelId, taskType, counts, ...inputs }: TaskInputs): RunEvaluation {
-  const context = { modelId, config: getCatalogModel(modelId)?.config };
+  const model = getCatalogModel(modelId);
   // Sound models have no reference slots: their sources are checked by rules of their own.
-  const limits = mode === 'AUDIO' ? undefined : getReferenceLimits(taskType, context);
+  const limits = mode === 'AUDIO' ? undefined : getReferenceLimits(taskType, model);
   return validateRunInputs({
     taskType,
-    taskTypeLabel: getModelTaskTypeLabel(taskType, context),
+    taskTypeLabel: getModelTaskTypeLabel(taskType, { modelId }),
     activeImageCount: counts.images,
     activeVideoCount: counts.videos,
     activeAudioCount: counts.audios,
@@ -53,7 +53,7 @@ export function evaluateInputs({ mode, modelId, taskType, counts, ...inputs }: T
     maxImageCount: limits?.maxImages,
     maxVideoCount: limits?.maxVideos,
     maxAudioCount: limits?.maxAudios,
-    maxImagesPlusVideos: context.config?.maxImagesPlusVideos,
+    maxImagesPlusVideos: model?.config.maxImagesPlusVideos,
   });
 }
 

@@ -22,7 +22,7 @@ import type { RunNodeData } from '../records';
 import { isSamePicture } from '../results/samePicture';
 import { isFromWordsAlone } from '../rules/inferTaskType';
 import { modelsOfNode } from '../rules/nodeModels';
-import { contextOfModel, getModelAcceptedKinds } from '../rules/referenceLimits';
+import { getModelAcceptedKinds } from '../rules/referenceLimits';
 import { settingsOfNode } from './nodeSettings';
 import { type Canvas, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
@@ -95,7 +95,7 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas,
   const model = ownModel ?? offeredModel.model;
   const modelId = model?.id ?? '';
   const run = data as Partial<RunNodeData>;
-  const takes = getModelAcceptedKinds(model?.capabilities, model ? contextOfModel(model) : { modelId });
+  const takes = getModelAcceptedKinds(model);
   const { prompts, library, favorites, ...options } = neighbours.readRunOptions();
   const connected = readSources(nodeId, data, canvas, model);
   const { refs, assetRefs, focusCrops, clip } = connected;

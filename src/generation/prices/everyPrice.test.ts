@@ -6,7 +6,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import { saveCredential } from '@/platform/credentials';
 import { type CatalogModel, getCatalogModel, modelCatalog } from '../catalogue/modelCatalog';
 import { buildGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
-import { contextOfModel, getReferenceLimits } from '../rules/referenceLimits';
+import { getReferenceLimits } from '../rules/referenceLimits';
 import {
   buildConsoleQuoteRequest,
   buildImageToolQuoteRequest,
@@ -22,7 +22,7 @@ beforeAll(() => saveCredential(credentialNames.parloKey, gateways.key));
 
 function itemOf(modelId: string, taskType: TaskType, more: Partial<ConsoleQuoteInput> = {}) {
   const model = getCatalogModel(modelId) as CatalogModel;
-  const limits = getReferenceLimits(taskType, contextOfModel(model));
+  const limits = getReferenceLimits(taskType, model);
   return buildConsoleQuoteRequest({
     mode: model.mode,
     modelId,

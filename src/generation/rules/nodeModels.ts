@@ -8,7 +8,7 @@ import { buildModelGroupIndex } from '../catalogue/groups/currentGroups';
 import { getHiddenModelIds, isModelVisible } from '../catalogue/groups/visibility';
 import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '../catalogue/modelCatalog';
 import { listOfferedModels } from '../catalogue/offeredModels';
-import { type AcceptedKinds, contextOfModel, getModelAcceptedKinds } from './referenceLimits';
+import { type AcceptedKinds, getModelAcceptedKinds } from './referenceLimits';
 
 /** A node that was generated, or that waits to be. */
 export const isGenerationNode = (data: CanvasNodeData): boolean =>
@@ -85,5 +85,5 @@ export function getNodeAcceptedKinds(data: CanvasNodeData): {
 } {
   const { mode, model } = modelsOfNode(data);
   if (!model || mode === 'TEXT') return { kinds: everyKind, modelName: null };
-  return { kinds: getModelAcceptedKinds(model.capabilities, contextOfModel(model)), modelName: model.name };
+  return { kinds: getModelAcceptedKinds(model), modelName: model.name };
 }

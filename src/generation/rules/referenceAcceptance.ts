@@ -3,7 +3,7 @@ import { mediaKindLabels } from '@/common/mediaTypes';
 import { isUsableText } from '@/common/texts';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getNodeAcceptedKinds, isGenerationNode, modelsOfNode } from './nodeModels';
-import { type AcceptedKinds, contextOfModel, getReferenceLimits, kindsWithin } from './referenceLimits';
+import { type AcceptedKinds, getReferenceLimits, kindsWithin } from './referenceLimits';
 
 /** The media of the task that the user has locked in a node's card; nothing where the references choose it. */
 export function lockedKindsOf(data: CanvasNodeData): AcceptedKinds | undefined {
@@ -12,7 +12,7 @@ export function lockedKindsOf(data: CanvasNodeData): AcceptedKinds | undefined {
   // Sounds and lip-sync have no slots: they work on what is connected itself.
   const hasSlots = mode !== 'AUDIO' && pickedTask?.taskType !== 'LIP_SYNC';
   return pickedTask?.isLocked && model && hasSlots
-    ? kindsWithin(getReferenceLimits(pickedTask.taskType as TaskType, contextOfModel(model)))
+    ? kindsWithin(getReferenceLimits(pickedTask.taskType as TaskType, model))
     : undefined;
 }
 

@@ -14,16 +14,6 @@ export interface AcceptedKinds {
   audio: boolean;
 }
 
-export interface ModelContext {
-  modelId: string;
-  config?: CatalogModelConfig;
-}
-
-export const contextOfModel = ({ id, config }: Pick<CatalogModel, 'id' | 'config'>): ModelContext => ({
-  modelId: id,
-  config,
-});
-
 const limits = (maxImages = 0, maxVideos = 0, maxAudios = 0): ReferenceLimits => ({
   maxImages,
   maxVideos,
@@ -68,7 +58,7 @@ const tasksWithoutSlots: readonly unknown[] = ['LIP_SYNC', 'TXT2AUDIO', 'VOICE_C
 /** How many references of each kind a task of a model takes. */
 export function getReferenceLimits(
   taskType: TaskType | null | undefined,
-  { config }: ModelContext,
+  { config }: { config?: CatalogModelConfig } = {},
 ): ReferenceLimits {
   if (!taskType || tasksWithoutSlots.includes(taskType)) return limits();
   const { maxImages, maxVideos, maxAudios } = referencesOf(taskType, config);
@@ -84,12 +74,12 @@ export const kindsWithin = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits
 
 /** The kinds of media that at least one task of a model takes. */
 export function getModelAcceptedKinds(
-  capabilities: readonly TaskType[] | undefined,
-  context: ModelContext,
+  model: Pick<CatalogModel, 'capabilities' | 'config'> | undefined,
 ): AcceptedKinds {
-  const kinds = (capabilities ?? []).map(taskType => kindsWithin(referencesOf(taskType, context.config)));
+  const { capabilities = [], config } = model ?? {};
+  // Music models have no task types, and take what any sound does.
+  const tasks = capabilities.length > 0 ? capabilities : (['TXT2AUDIO'] as const);
+  const kinds = tasks.map(taskType => kindsWithin(referencesOf(taskType, config)));
   const takes = (kind: keyof AcceptedKinds) => kinds.some(accepted => accepted[kind]);
-  // The music model has no task types, and continues a song.
-  const audio = takes('audio') || context.modelId === 'suno_music';
-  return { image: takes('image'), video: takes('video'), audio };
+  return { image: takes('image'), video: takes('video'), audio: takes('audio') };
 }

@@ -10,7 +10,7 @@ import { clampVideoConfigToModel, getSnapshotParamFlags } from './modelParams';
 import { rankModelsForMode } from './nodeModels';
 import { getPromptMaxLength } from './promptLimit';
 import { checkReferenceAccepted } from './referenceAcceptance';
-import { contextOfModel, getReferenceLimits } from './referenceLimits';
+import { getReferenceLimits } from './referenceLimits';
 import { applyResolution, supportedResolutions } from './resolution';
 import { getModelTaskTypeLabel } from './taskTypeLabels';
 
@@ -107,7 +107,7 @@ it.each<[string, TaskType, Counts]>([
   ['parlo-rader-15-o', 'VIDEO_EDIT', [0, 1, 0]],
   ['parlo-kling-pro', 'VIDEO_EDIT', [4, 1, 0]],
 ])('%s takes for %s %j references', (id, taskType, counts) => {
-  expect(Object.values(getReferenceLimits(taskType, contextOfModel(model(id))))).toEqual(counts);
+  expect(Object.values(getReferenceLimits(taskType, model(id)))).toEqual(counts);
 });
 
 it('records only the parameters that the task lets the user choose', () => {

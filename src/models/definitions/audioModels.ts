@@ -43,6 +43,7 @@ export const audioModels = modelTable(
     hidden: true,
     toolOnly: true,
   },
-  audio('suno_music', 'Suno 音乐', []),
+  // It continues a song.
+  { ...audio('suno_music', 'Suno 音乐', []), maxReferenceAudios: 1 },
   audio('suno_lyrics', 'Suno 歌词', []),
 );

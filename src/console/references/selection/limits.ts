@@ -24,18 +24,13 @@ const perKind = ({ maxImages, maxVideos, maxAudios }: ReferenceLimits): ByKind<n
   audio: maxAudios,
 });
 
-const contextOf = (modelId: string) => ({
-  modelId,
-  config: getCatalogModel(modelId)?.config,
-});
-
 /** How many references of each kind a task of a model takes. */
 export const slotsOf = (taskType: TaskType | null, modelId: string): ByKind<number> =>
-  perKind(getReferenceLimits(taskType, contextOf(modelId)));
+  perKind(getReferenceLimits(taskType, getCatalogModel(modelId)));
 
 /** The kinds of references that at least one task of the model takes. */
 export function supportedReferenceKinds({ mode, modelId: id }: TaskChoice): ByKind<boolean> {
-  return mode === 'TEXT' ? noKinds : getModelAcceptedKinds(getCatalogModel(id)?.capabilities, contextOf(id));
+  return mode === 'TEXT' ? noKinds : getModelAcceptedKinds(getCatalogModel(id));
 }
 
 /** Sound and lip-sync runs have no slots: they work on the selected nodes themselves. */
@@ -44,7 +39,7 @@ export const readsSelectionItself = ({ mode, taskType }: TaskChoice): boolean =>
 
 /** Among these tasks, the number of images decides which one is meant. */
 export const isImageDrivenVideoTask = ({ taskType, modelId }: TaskChoice): boolean =>
-  isImageOnlyVideoTaskType(taskType, contextOf(modelId));
+  isImageOnlyVideoTaskType(taskType, getCatalogModel(modelId));
 
 /** Whether one more image may lead to another task. */
 export const imagesChooseTask = (choice: TaskChoice): boolean =>
@@ -56,8 +51,7 @@ export const isSeedAudioActive = ({ mode, modelId }: TaskChoice): boolean =>
 /** The kinds of media that the prompt may mention. */
 export function mentionableKinds(choice: TaskChoice): ByKind<boolean> {
   if (choice.mode === 'AUDIO' && !isSeedAudioActive(choice)) return noKinds;
-  const { capabilities, config } = getCatalogModel(choice.modelId) ?? {};
-  return getAcceptedReferenceKinds({ ...choice, capabilities, config });
+  return getAcceptedReferenceKinds(choice);
 }
 
 export const areAssetMentionsAllowed = (choice: TaskChoice): boolean =>

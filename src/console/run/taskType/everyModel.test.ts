@@ -1,11 +1,7 @@
 import { expect, it } from 'vitest';
 import { type CatalogModel, modelCatalog } from '@/generation/catalogue/modelCatalog';
 import { listMissingInputs } from '@/generation/plan/lacks';
-import {
-  contextOfModel,
-  getModelAcceptedKinds,
-  getReferenceLimits,
-} from '@/generation/rules/referenceLimits';
+import { getModelAcceptedKinds, getReferenceLimits } from '@/generation/rules/referenceLimits';
 import { getVideoAdapter } from '@/models/video/registry';
 import { order } from '../../../../tests/builders/paidOrder';
 import { taskTypeContext } from './context';
@@ -18,7 +14,7 @@ const situations = modelCatalog
   .filter(({ mode }) => mode === 'VIDEO' || mode === 'IMAGE')
   .flatMap(model =>
     model.capabilities.flatMap(taskType => {
-      const { maxImages, maxVideos, maxAudios } = getReferenceLimits(taskType, contextOfModel(model));
+      const { maxImages, maxVideos, maxAudios } = getReferenceLimits(taskType, model);
       return upTo(maxImages).flatMap(image =>
         upTo(maxVideos).flatMap(video =>
           upTo(maxAudios).map(audio => ({ model, taskType, counts: { image, video, audio } })),
@@ -46,8 +42,7 @@ it('a model whose request can carry films lets the user add one', () => {
       const run = { ...request, order, referenceVideos: ['v1'], model: id, taskType };
       return JSON.stringify(getVideoAdapter(id)?.buildQuoteRequest?.(run) ?? '').includes('"v1"');
     });
-  const takesFilm = (model: CatalogModel) =>
-    getModelAcceptedKinds(model.capabilities, contextOfModel(model)).video;
+  const takesFilm = (model: CatalogModel) => getModelAcceptedKinds(model).video;
   const carriers = modelCatalog.filter(carriesFilm);
   expect(carriers.length).toBeGreaterThan(0);
   expect(carriers.filter(model => !takesFilm(model)).map(({ id }) => id)).toEqual([]);

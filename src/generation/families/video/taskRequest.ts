@@ -24,7 +24,7 @@ const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test
 /** The most reference images in a request: no fewer than the console has accepted, since the user pays for them. */
 function referenceCap({ model, taskType }: GenerationParams): number {
   const config = getModelConfig(model);
-  const { maxImages } = getReferenceLimits(taskType, { modelId: config?.id ?? model, config });
+  const { maxImages } = getReferenceLimits(taskType, { config });
   return Math.max(config?.maxReferenceImages ?? 3, maxImages);
 }
 

@@ -1,13 +1,12 @@
 import type { NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { isSeedAudioModel } from '@/models/speech/seedAudio';
-import { getCatalogModel } from '../../catalogue/modelCatalog';
+import { type CatalogModel, getCatalogModel } from '../../catalogue/modelCatalog';
 import {
   type AcceptedKinds,
   getModelAcceptedKinds,
   getReferenceLimits,
   kindsWithin,
-  type ModelContext,
 } from '../../rules/referenceLimits';
 
 const imageOnlyVideoTasks: readonly TaskType[] = [
@@ -21,31 +20,32 @@ const imageOnlyVideoTasks: readonly TaskType[] = [
 /** The tasks among which the console switches by the number of pictures. Image-to-video is one unless it takes clips. */
 export function isImageOnlyVideoTaskType(
   taskType: TaskType | null | undefined,
-  context?: ModelContext,
+  model?: CatalogModel,
 ): boolean {
   if (taskType !== 'IMG2VID') return imageOnlyVideoTasks.some(other => other === taskType);
-  const { maxVideos = 0, maxAudios = 0 } = context ? getReferenceLimits(taskType, context) : {};
+  const { maxVideos, maxAudios } = getReferenceLimits(taskType, model);
   return maxVideos + maxAudios === 0;
 }
 
-export interface ReferenceSituation extends ModelContext {
+export interface ReferenceSituation {
   mode: NodeMode;
+  modelId: string;
   taskType?: TaskType | null;
-  capabilities?: readonly TaskType[];
   tabLocked?: boolean;
 }
 
 /** The kinds of media that the console takes as references now. An unlocked task will follow the pictures. */
 export function getAcceptedReferenceKinds(situation: ReferenceSituation): AcceptedKinds {
-  const { mode, taskType, tabLocked } = situation;
+  const { mode, modelId, taskType, tabLocked } = situation;
   if (mode === 'TEXT') return { image: false, video: false, audio: false };
-  if (isSeedAudioModel(situation.modelId)) return { image: true, video: true, audio: true };
-  const ofModel = getModelAcceptedKinds(situation.capabilities, situation);
+  if (isSeedAudioModel(modelId)) return { image: true, video: true, audio: true };
+  const model = getCatalogModel(modelId);
+  const ofModel = getModelAcceptedKinds(model);
   if (!taskType || (mode === 'IMAGE' && !tabLocked)) return ofModel;
-  if (mode === 'VIDEO' && !tabLocked && isImageOnlyVideoTaskType(taskType, situation)) {
+  if (mode === 'VIDEO' && !tabLocked && isImageOnlyVideoTaskType(taskType, model)) {
     return { image: ofModel.image, video: false, audio: false };
   }
-  return kindsWithin(getReferenceLimits(taskType, situation));
+  return kindsWithin(getReferenceLimits(taskType, model));
 }
 
 /** Whether mentions in the words mean anything to a run of this model. Elsewhere they wait for the next one that takes them. */
@@ -54,6 +54,6 @@ export function readsMentions({ mode, modelId }: Pick<ReferenceSituation, 'mode'
   if (mode === 'TEXT') return false;
   if (mode === 'AUDIO') return isSeedAudioModel(modelId);
   if (!model) return true;
-  const takes = Object.values(getModelAcceptedKinds(model.capabilities, { modelId, config: model.config }));
+  const takes = Object.values(getModelAcceptedKinds(model));
   return takes.includes(true) && !model.capabilities.includes('LIP_SYNC');
 }

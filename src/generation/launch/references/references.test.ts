@@ -225,13 +225,7 @@ test.each<[string, Partial<ReferenceSituation>, string[]]>([
   ['parlo-seedance-2-0', { taskType: 'MULTIMODAL' }, ['image', 'video', 'audio']],
   ['kling-v3-omni', { taskType: 'IMG2VID' }, ['image', 'video']],
 ])('%s with %j accepts %j', (modelId, situation, kinds) => {
-  const { mode = 'TEXT', capabilities, config } = getCatalogModel(modelId) ?? {};
-  const accepted = getAcceptedReferenceKinds({
-    modelId,
-    mode,
-    capabilities,
-    config,
-    ...situation,
-  });
+  const { mode = 'TEXT' } = getCatalogModel(modelId) ?? {};
+  const accepted = getAcceptedReferenceKinds({ modelId, mode, ...situation });
   expect(Object.entries(accepted).flatMap(([kind, is]) => (is ? kind : []))).toEqual(kinds);
 });

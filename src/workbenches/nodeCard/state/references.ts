@@ -7,11 +7,11 @@ import { slotsOf } from '@/console/references/selection/limits';
 import { taskOfNode } from '@/generation/plan/taskOfNode';
 import type { NodeWish } from '@/generation/plan/wishOfNode';
 import { isFromWordsAlone } from '@/generation/rules/inferTaskType';
+import { getModelAcceptedKinds } from '@/generation/rules/referenceLimits';
 import { toast } from '@/kit/dialogs/toast';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CardState } from '../records';
 import type { Card } from './card';
-import { kindsTakenBy } from './choices';
 
 export const disconnect = ({ nodeId }: Card, sourceNodeId: string) => disconnectEdge(sourceNodeId, nodeId);
 export const connect = ({ nodeId }: Card, sourceNodeId: string) => connectEdge(sourceNodeId, nodeId);
@@ -40,7 +40,7 @@ const taskTypeWithImage = (data: CanvasNodeData, { model, mode, counts }: NodeWi
 export function imageBlockReasonOf(data: CanvasNodeData, node: NodeWish): string | undefined {
   const { model, mode, taskType } = node;
   if (!model) return undefined;
-  if (!kindsTakenBy(model).image) return `「${model.name}」不支持图片参考，请先更换模型`;
+  if (!getModelAcceptedKinds(model).image) return `「${model.name}」不支持图片参考，请先更换模型`;
   const hasSlot = [taskType, taskTypeWithImage(data, node)].some(task => slotsOf(task, model.id).image > 0);
   return hasSlot || mode === 'AUDIO' ? undefined : '当前功能不使用参考图，请先切换到需要参考图的功能';
 }
