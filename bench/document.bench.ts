@@ -9,7 +9,7 @@ import { collectFoldCandidates } from '@/canvas/model/folds/candidates';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { normalizeFoldState } from '@/canvas/model/folds/foldLinks';
 import { checkMultiStackMerge } from '@/canvas/model/folds/mergeCheck';
-import { applyPositionChangesFast, normalizeParentNodeOrder } from '@/canvas/model/geometry';
+import { normalizeParentNodeOrder } from '@/canvas/model/geometry';
 import { reconcileOriginalityLedger } from '@/canvas/model/originality/ledger';
 import type { CanvasNode } from '@/canvas/model/records';
 import { selectExactly } from '@/canvas/model/selection';
@@ -117,12 +117,7 @@ const { ledger } = reconcileOriginalityLedger({
 });
 
 /** What runs on every change of the canvas. Each run sees lists of its own, as after a change. */
-const checks: Record<string, (nodes: CanvasNode[], run: number) => unknown> = {
-  'one frame of dragging 500 nodes': (nodes, run) =>
-    applyPositionChangesFast(
-      some(500).map(id => ({ id, position: { x: run, y: run }, dragging: true })),
-      nodes,
-    ),
+const checks: Record<string, (nodes: CanvasNode[]) => unknown> = {
   'select 500 nodes': nodes => selectExactly(nodes, some(500)),
   'check all folds': nodes => normalizeFoldState(nodes),
   'draw folds as cards': nodes => withCollapsedFoldHostSize(nodes),
@@ -140,9 +135,9 @@ const checks: Record<string, (nodes: CanvasNode[], run: number) => unknown> = {
 };
 
 for (const [name, check] of Object.entries(checks)) {
-  const times = everyRun.map(run => {
+  const times = everyRun.map(() => {
     const nodes = [...document.nodes];
-    return timeOf(() => check(nodes, run));
+    return timeOf(() => check(nodes));
   });
   report(name, { takes: times });
 }

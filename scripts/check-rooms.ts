@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, posix, relative, sep } from 'node:path';
-import { refusal, roomOf, startsByItself, workbenchRefusal } from './rooms';
+import { calledFromOutside, refusal, roomOf, startsByItself, workbenchRefusal } from './rooms';
 
 const source = join(import.meta.dirname, '..', 'src');
 const importPattern =
@@ -16,6 +16,9 @@ const faults: string[] = [];
 /** Without their endings. Workers and pages are named in other ways than by imports. */
 const named = new Set<string>();
 const needed: string[] = [];
+/** How often each word stands in the code, and what each file offers to others. */
+const uses = new Map<string, number>();
+const offered: { file: string; name: string }[] = [];
 const withoutEnding = (file: string) => file.replace(/\.tsx?$/, '');
 
 for (const entry of readdirSync(source, { recursive: true, withFileTypes: true })) {
@@ -31,6 +34,10 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
   if (!/\.(test|d)\.tsx?$/.test(file)) {
     for (const [, specifier = ''] of text.matchAll(/['"]((?:@|\.{1,2})\/[^'"?]+)/g))
       named.add(withoutEnding(pathInSource(file, specifier) ?? ''));
+    const code = text.replace(/\/\*.*?\*\/|(?<![:'"`])\/\/[^\n]*/gs, '');
+    for (const [word] of code.matchAll(/[\w$]+/g)) uses.set(word, (uses.get(word) ?? 0) + 1);
+    for (const [, name = ''] of code.matchAll(/^export (?:async )?(?:function\*?|class|const) (\w+)/gm))
+      offered.push({ file, name });
     // What declares for others is there without an import.
     if (!startsByItself.includes(file) && !/^declare module /m.test(text)) needed.push(file);
   }
@@ -47,6 +54,13 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
 for (const file of needed) {
   if (!named.has(withoutEnding(file)))
     faults.push(`src/${file}: nobody imports it. Is a line missing in the list or entry that it belongs to?`);
+}
+
+for (const { file, name } of offered) {
+  if (uses.get(name) === 1 && file !== 'app/outsideNames.ts' && !calledFromOutside.includes(name))
+    faults.push(
+      `src/${file}: nobody but tests calls ${name}. It can go, unless app/outsideNames.ts needs it`,
+    );
 }
 
 if (faults.length > 0) {

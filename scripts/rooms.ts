@@ -96,7 +96,7 @@ export const startsByItself: readonly string[] = [
   'host/update/launcher.ts',
   'kit/gallery/main.tsx',
   'videoEditor/page/main.tsx',
-  // Not used yet.
-  'account/tutorials/useResizableDescription.ts',
-  'canvas/model/nodeCover.ts',
 ];
+
+/** For others than the studio itself: tests stop its clock, and an installation adds its headers. */
+export const calledFromOutside: readonly string[] = ['replacePause', 'setHeaderHook'];

@@ -23,6 +23,8 @@ async function generation() {
   return { handleRun, groupRunStore, runCanvasCommand };
 }
 
+const outsideNames = () => import('./outsideNames');
+
 /** What the gateway asks for a run, by the console's own builders. */
 async function prices() {
   const [{ buildConsoleQuoteRequest }, { buildConsoleAudioQuoteRequest }, { requestPriceQuote }] =
@@ -39,6 +41,7 @@ const tools = {
   models,
   generation,
   prices,
+  outsideNames,
   document: openDocument,
   canUndo: () => undoRouter.availability.canUndo,
   openSeams,

@@ -29,8 +29,6 @@ export type DurationUnit = keyof typeof units;
 
 export const formatMktDuration = (value: number, unit: DurationUnit): string => `${value} ${units[unit]}`;
 
-export const formatFeeRate = (rate: number): string => `${Number((rate * 100).toFixed(6))}%`;
-
 /** The time that is left, by its two largest units. */
 export function formatRemaining(ms: number): string {
   if (!Number.isFinite(ms)) return '—';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeMktClientConfig } from './clientConfig';
-import { formatFeeRate, formatFen, formatRemaining, parseYuan, tidyPrice } from './formats';
+import { formatFen, formatRemaining, parseYuan, tidyPrice } from './formats';
 import { analyseTopics, appendTopic, parseTopicTokens, removeTopic, topicAtCaret } from './topics';
 
 const limits = { maxNameLen: 12, maxTopics: 5 };
@@ -68,7 +68,6 @@ test('amounts, rates and times as the user reads them', () => {
   expect(['1 350', '¥1350', '￥ 1,350.00 元'].map(text => parseYuan(tidyPrice(text)))).toEqual(
     Array(3).fill(135_000),
   );
-  expect([0.2, 0.075, 0.123456789].map(formatFeeRate)).toEqual(['20%', '7.5%', '12.345679%']);
   expect([90_061_000, 3_599_999, 59_000, 0, Number.NaN].map(formatRemaining)).toEqual([
     '1 天 1 小时',
     '59 分 59 秒',

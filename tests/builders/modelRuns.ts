@@ -1,7 +1,6 @@
 import type { GenerationParams } from '@/models/contract/generationParams';
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
-import { isZorvikModel } from '@/models/definitions/modelFamilies';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { order } from './paidOrder';
 
@@ -27,7 +26,7 @@ const needs: Partial<Record<TaskType, ReferenceCounts>> = {
 export function referencesFor(config: ModelConfig, type: TaskType): ReferenceCounts {
   // Only Seedance joins several videos, and Zorvik edits by words alone.
   if (type === 'VIDEO_EXTEND' && !config.id.includes('seedance')) return [0, 1, 0];
-  if (type === 'VIDEO_EDIT' && isZorvikModel(config.id)) return [0, 1, 0];
+  if (type === 'VIDEO_EDIT' && config.id.startsWith('parlo-zorvik-')) return [0, 1, 0];
   if (type === 'TXT2AUDIO') return [0, 0, config.supportsReferenceAudio ? 1 : 0];
   const [images, videos, audios] = needs[type] ?? [0, 0, 0];
   const { maxReferenceImages = images, maxReferenceVideos = videos, maxReferenceAudios = audios } = config;

@@ -7,8 +7,6 @@ export function fakePlaza() {
   return {
     isMarketplaceAvailable: () => true,
     listFavorites: vi.fn<PlazaClient['listFavorites']>(async () => []),
-    addFavorite: async () => {},
-    removeFavorite: async () => {},
     listPlazaTypes: async () => [{ id: 3, slug: 'style' }],
     readAppVersion: async () => '1.0.0',
     createPlazaTemplate: vi.fn<PlazaClient['createPlazaTemplate']>(underReview),

@@ -1,7 +1,6 @@
 import { group, node } from '@tests/builders/canvas';
 import { describe, expect, it } from 'vitest';
 import {
-  applyPositionChangesFast,
   findContainingGroup,
   getNodeAbsolutePosition,
   normalizeParentNodeOrder,
@@ -48,12 +47,4 @@ it.each([
     group('small', { at: [300, 0] }),
   ];
   expect(findContainingGroup(dropped, groups, [dropped, ...groups])?.id).toBe(expected);
-});
-
-it('dragging changes only what moves', () => {
-  const nodes = [node('a'), node('b')];
-  const moved = applyPositionChangesFast([{ id: 'a', position: { x: 9, y: 0 }, dragging: true }], nodes);
-  expect(moved[0]).toMatchObject({ position: { x: 9, y: 0 }, dragging: true });
-  expect(moved[1]).toBe(nodes[1]);
-  expect(applyPositionChangesFast([{ id: 'b', position: { x: 0, y: 0 } }], nodes)).toBe(nodes);
 });

@@ -189,24 +189,3 @@ export function findContainingGroup(
   }
   return smallest;
 }
-
-export interface PositionChange {
-  id: string;
-  position?: Point;
-  dragging?: boolean;
-}
-
-/** Moves nodes while they are dragged. Nodes that stay where they are keep their identity. */
-export function applyPositionChangesFast(
-  changes: readonly PositionChange[],
-  nodes: CanvasNode[],
-): CanvasNode[] {
-  const byId = new Map(changes.map(change => [change.id, change]));
-  return mapList(nodes, node => {
-    const change = byId.get(node.id);
-    if (!change) return node;
-    const { position = node.position, dragging = node.dragging } = change;
-    const hasMoved = position.x !== node.position.x || position.y !== node.position.y;
-    return hasMoved || dragging !== node.dragging ? { ...node, position, dragging } : node;
-  });
-}

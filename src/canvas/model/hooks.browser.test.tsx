@@ -1,8 +1,9 @@
 import { node } from '@tests/builders/canvas';
+import { useEffect } from 'react';
 import { expect, it, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { useCanvasUndoRouter, useOpenDocument, useOpenNode } from './hooks';
+import { useOpenDocument, useOpenNode } from './hooks';
 import { openDocument } from './openDocument';
 import { installCanvas, undoRouter } from './openHistory';
 
@@ -15,7 +16,7 @@ function Card({ id }: { id: string }) {
 }
 
 function Canvas() {
-  useCanvasUndoRouter({});
+  useEffect(() => undoRouter.connect(), []);
   return useOpenDocument('nodeIds').map(id => <Card key={id} id={id} />);
 }
 

@@ -1,9 +1,6 @@
-import { useCallback, useEffect, useSyncExternalStore } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 import type { DocumentPart, DocumentStore } from './documentStore';
-import type { CanvasUndoRouter, UndoNeighbours } from './history/undoRouter';
-import { type ReferenceWiringOptions, startReferenceWiring } from './hub/referenceWiring';
 import { openDocument } from './openDocument';
-import { undoRouter } from './openHistory';
 import { renderQualityStore } from './quality/renderQuality';
 import type { CanvasNode } from './records';
 
@@ -48,19 +45,4 @@ export function usePerfLite(): boolean {
     renderQualityStore.subscribe,
     () => renderQualityStore.getSnapshot() !== 'none',
   );
-}
-
-/** Listens while the component is mounted, and anew when one of the inputs is another. */
-function useListener<Inputs extends object>(start: (inputs: Inputs) => () => void, inputs: Inputs): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs count, not the object around them
-  useEffect(() => start(inputs), Object.values(inputs));
-}
-
-export function useReferenceWiring(options: ReferenceWiringOptions): void {
-  useListener(startReferenceWiring, options);
-}
-
-export function useCanvasUndoRouter(neighbours: UndoNeighbours): CanvasUndoRouter {
-  useListener(undoRouter.connect, neighbours);
-  return undoRouter;
 }

@@ -50,28 +50,6 @@ export function createEmptyPanoramaNodeData(): CanvasNodeData {
   };
 }
 
-/** The node that shows a run which was started from a config node. */
-export function createLaunchNodeData(
-  configData: CanvasNodeData,
-  { configNode, ...baseData }: CanvasNodeData,
-  { multiImageCount = 1 }: { multiImageCount?: number } = {},
-): CanvasNodeData {
-  const task = workbenchTaskFields.filter(field => configData[field] !== undefined);
-  return {
-    ...baseData,
-    workbenchHost: true,
-    status: 'loading',
-    progress: 0,
-    launcherRestorable: true,
-    ...Object.fromEntries(task.map(field => [field, configData[field]])),
-    ...(multiImageCount > 1 && {
-      images: new Array<string>(multiImageCount).fill(''),
-      selectedImageIndex: 0,
-      isMultiImageExpanded: false,
-    }),
-  };
-}
-
 /** The part of a video that the user picked to go on from. */
 export interface PickedClip {
   sourceVideo: string;

@@ -1,7 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { expect, it, vi } from 'vitest';
 import { createDocumentStore } from './documentStore';
-import { createLaunchNodeData, createVideoExtendNodeData } from './newNodeData';
+import { createVideoExtendNodeData } from './newNodeData';
 import { hasNodeContent } from './nodeContent';
 import { seedParameters } from './nodeParameters';
 import { getNodePreview } from './nodePreview';
@@ -52,22 +52,13 @@ it('a launcher brings the parameters that it was seeded with', () => {
   });
 });
 
-it('a launcher takes over the task of its config node and has a slot for each image', () => {
+it('a node that extends a film knows the picked part', () => {
   const clip = { sourceVideo: 'v', sourceNodeId: 's', clipUrl: 'c', start: 1, end: 2 };
-  const config = createVideoExtendNodeData({ videoSize: '720p' }, clip);
-  expect(config).toMatchObject({
+  expect(createVideoExtendNodeData({ videoSize: '720p' }, clip)).toMatchObject({
     configNode: true,
     extendSeedVideoSize: '720p',
     extendClipRange: { start: 1, end: 2 },
   });
-  const launcher = createLaunchNodeData(config, { ...config, prompt: 'go on' }, { multiImageCount: 4 });
-  expect(launcher).toMatchObject({
-    workbenchTaskType: 'VIDEO_EXTEND',
-    status: 'loading',
-    launcherRestorable: true,
-    images: ['', '', '', ''],
-  });
-  expect(launcher).not.toHaveProperty('configNode');
 });
 
 it('a result for a node that cannot be written waits for its project; a failure does not', () => {

@@ -9,7 +9,7 @@ import { ratioGlyphSize, sortRatios } from './controls/ratios';
 import { parseCustomSide } from './image/imageChoices';
 import { holdTime, initialSettings, knownFaces, lipSyncLacks } from './lipSync/rules';
 import { shortModelName } from './menu/labels';
-import { pickVoiceOnModelChange, summarizeAudioParams } from './speech/speechRules';
+import { summarizeAudioParams } from './speech/speechRules';
 import { summarizeParams } from './summary';
 import { createKlingVoice, loadKlingVoices, parseVoiceIds, withVoice } from './video/klingVoiceList';
 import { videoChoices, withTiedSettings } from './video/videoChoices';
@@ -81,11 +81,6 @@ it('takes two voices at most', () => {
     { error: '请输入有效的音色 ID' },
   ]);
   expect(withVoice(['a', 'b'], 'c')).toEqual(['c', 'b']);
-  const voices = { prevModelDefault: 'old', nextDefault: 'new' };
-  const kept = ['own', 'old', undefined].map(prevVoiceId =>
-    pickVoiceOnModelChange({ ...voices, prevVoiceId }),
-  );
-  expect(kept).toEqual(['own', 'new', 'new']);
 });
 
 it.each([

@@ -13,7 +13,7 @@ import { useConsole } from '../store';
 import { currentOptionsRefusal } from './consoleOptions';
 import { buildDockPresetsSnapshot, sanitizeDockPresetRows } from './dock/dockPresets';
 
-import { reloadPlazaFavorites, togglePlazaFavorite, usePlazaFavorites } from './favorites/plazaFavorites';
+import { reloadPlazaFavorites, usePlazaFavorites } from './favorites/plazaFavorites';
 import type { PlazaClient } from './plaza';
 import { choicesOf, noChoices } from './records';
 import { resetConsole } from './reset';
@@ -131,7 +131,7 @@ test('a chosen favourite holds the run until its words are here, and goes when i
   expect(prompts?.STYLE_TEMPLATE_IDS).toEqual({ 12: 't-12' });
   expect(usePlazaFavorites.getState().unknownCount).toBe(1);
 
-  await togglePlazaFavorite('t-12', true);
+  sendWindowEvent('orvex_plaza_favorites_changed');
   await expect.poll(() => choicesOf(useConsole.getState())).toEqual(noChoices);
 });
 

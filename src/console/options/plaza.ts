@@ -32,8 +32,6 @@ export interface PlazaClient {
   isMarketplaceAvailable(): boolean;
   /** A list, or an object whose `items` is that list. */
   listFavorites(): Promise<unknown>;
-  addFavorite(templateId: string): Promise<unknown>;
-  removeFavorite(templateId: string): Promise<unknown>;
   listPlazaTypes(): Promise<readonly PlazaType[]>;
   readAppVersion(): Promise<string>;
   createPlazaTemplate(payload: object): Promise<PlazaWork>;

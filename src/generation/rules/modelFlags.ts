@@ -1,9 +1,6 @@
 import type { CatalogModelConfig } from '../catalogue/modelCatalog';
 
 const isKlingOmniModel = (id: string) => id === 'kling-video-o1' || id === 'kling-v3-omni';
-const isArkSeedanceModel = (id: string) => id.startsWith('volcengine-seedance-');
-const isDoubaoSeedanceModel = (id: string) => id.startsWith('doubao-seedance-');
-const isViduModel = (id: string) => id.startsWith('viduq');
 
 const klingIds = ['kling-v2-5-turbo', 'kling-v2-6', 'kling-v3'];
 const gptImageIds = [
@@ -45,20 +42,3 @@ export function getVideoModelFlags(
 }
 
 export type ModelDetectionFlags = ReturnType<typeof getVideoModelFlags>;
-
-export interface ModelKind {
-  isVideoModel: boolean;
-  isAudioModel: boolean;
-}
-
-/** The kind of medium that a model makes, guessed from its id: nodes may name models that have left the catalogue. */
-export function detectModelKind(mode: string | undefined, modelId: string | undefined): ModelKind {
-  const id = modelId?.toLowerCase() ?? '';
-  return {
-    isVideoModel:
-      mode === 'VIDEO' ||
-      /video|i2v|hailuo|kling|veo|sora/.test(id) ||
-      [isArkSeedanceModel, isDoubaoSeedanceModel, isViduModel].some(isOfFamily => isOfFamily(id)),
-    isAudioModel: mode === 'AUDIO' || /^suno_|audio|music/.test(id),
-  };
-}

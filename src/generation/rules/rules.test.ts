@@ -5,7 +5,6 @@ import { type CatalogModel, getCatalogModel, modelCatalog } from '../catalogue/m
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import { type AutoTaskTypeSituation, createTaskTypeFollower } from './autoTaskType';
 import { inferTaskType, resolveEffectiveTaskType } from './inferTaskType';
-import { detectModelKind } from './modelFlags';
 import { clampVideoConfigToModel, getSnapshotParamFlags } from './modelParams';
 import { rankModelsForMode } from './nodeModels';
 import { getPromptMaxLength } from './promptLimit';
@@ -143,11 +142,6 @@ it.each([
   ['parlo-seed-audio', 3000],
 ])('%s takes a prompt of %i characters', (modelId, length) => {
   expect(getPromptMaxLength({ modelId })).toBe(length);
-});
-
-it('guesses what an unknown model makes from its id', () => {
-  expect(detectModelKind('IMAGE', 'grok-video-3')).toEqual({ isVideoModel: true, isAudioModel: false });
-  expect(detectModelKind(undefined, 'nano-banana-pro')).toEqual({ isVideoModel: false, isAudioModel: false });
 });
 
 describe('a node', () => {

@@ -5,7 +5,7 @@ import {
   defaultDubbingName,
   dubbingNameFromText,
   type LibrarySaveDeps,
-  saveAudioToLibrary,
+  saveMediaToLibrary,
 } from './saveToLibrary';
 import { useSaveToLibraryDialog } from './useSaveToLibraryDialog';
 
@@ -35,7 +35,7 @@ test.each([
 ])('a sound that is filed under %o as %s', async (extra, id, filed) => {
   save = async () => id;
   const metadata = { name: '旁白', category: '其他', pinyinPrefix: 'pb', extra };
-  expect(await saveAudioToLibrary('asset://a.mp3', metadata, deps)).toBe(id);
+  expect(await saveMediaToLibrary('asset://a.mp3', 'audio', metadata, deps)).toBe(id);
   expect(calls).toEqual([
     ['save', 'asset://a.mp3', '其他', 'audio', '旁白', undefined, 'pb'],
     ...filed,

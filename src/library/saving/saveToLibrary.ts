@@ -48,9 +48,6 @@ export async function saveMediaToLibrary(
   return id;
 }
 
-export const saveAudioToLibrary = (url: string, metadata: SaveMetadata, deps?: LibrarySaveDeps) =>
-  saveMediaToLibrary(url, 'audio', metadata, deps);
-
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 export function defaultDubbingName(date: Date): string {

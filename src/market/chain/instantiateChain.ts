@@ -13,12 +13,6 @@ import { paramNames } from './serializeChain';
 /** The width and height of every node that comes from a chain. */
 export const TEMPLATE_NODE_SIZE = 300;
 
-/** Where a chain must start for its root to have its centre at a point. */
-export const templateDropOffset = ({ x, y }: Point): Point => ({
-  x: x - TEMPLATE_NODE_SIZE / 2,
-  y: y - TEMPLATE_NODE_SIZE / 2,
-});
-
 interface Options {
   /** Called for each node, then for each connection. */
   genId(): string;

@@ -3,7 +3,7 @@ import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { customOptionsManager } from '@/storage/services';
-import { addFavorite, listFavorites, listPromptTypes, removeFavorite } from '../requests/browse';
+import { listFavorites, listPromptTypes } from '../requests/browse';
 import { createTemplate, listOwnWorks, resubmitWork } from '../requests/publish';
 
 const ownFreeWorks = async () => (await listOwnWorks({ kind: 'free', status: 'all', page_size: 100 })).items;
@@ -28,8 +28,6 @@ async function createPromptOnce(payload: { title?: string }): Promise<PlazaWork>
 export const plazaClient: PlazaClient = {
   isMarketplaceAvailable: () => getCurrentConfigs()['template.plaza.enabled'] && isAccountFeatureEnabled(),
   listFavorites,
-  addFavorite,
-  removeFavorite,
   listPlazaTypes: listPromptTypes,
   readAppVersion: async () => (await platformHost.shell.getModuleVersion()).appVersion,
   createPlazaTemplate: createPromptOnce,

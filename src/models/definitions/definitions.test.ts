@@ -10,8 +10,7 @@ import {
 import { getVideoAdapter, videoAdapters } from '../video/registry';
 import { wanRelayModels } from '../video/upstreamModels';
 import { parloImageSizeFor, supportedParloModelIds } from './makerChannel';
-import { getModelConfig, getModelProviderIds, listModelConfigsByMode, MODEL_CONFIGS } from './modelConfigs';
-import { isQuillonModel, isZorvikModel } from './modelFamilies';
+import { getModelConfig, getModelProviderIds, MODEL_CONFIGS } from './modelConfigs';
 import { audioModelGroups, imageModelGroups, videoModelGroups } from './modelGroups';
 import { DEFAULT_IMAGE_MODEL, hiddenByDefaultModelIds } from './modelLists';
 import { getKeyProviderForModel, resolveModelRoute } from './modelRoutes';
@@ -71,7 +70,8 @@ describe('the model definitions', () => {
     expect(supportedDurations).toHaveLength(27);
     expect(long).toMatchObject({ maxReferenceImages: 30, maxReferenceVideos: 10, maxReferenceAudios: 10 });
     expect(getModelConfig('volcengine-seedream-5-pro')?.supportedSizes).toEqual(['1K', '2K']);
-    expect(listModelConfigsByMode('TEXT').map(({ capabilities }) => capabilities)).toEqual([[], []]);
+    const writers = configs.filter(({ mode }) => mode === 'TEXT');
+    expect(writers.map(({ capabilities }) => capabilities)).toEqual([[], []]);
   });
 
   it('stand in picker groups of their own mode, each in one', () => {
@@ -115,8 +115,7 @@ describe('the way to a provider', () => {
 
   it('is the same for both names of a family', () => {
     expect(getModelConfig('parlo-rader-15-o')).toBe(MODEL_CONFIGS['parlo-zorvik-15-o']);
-    expect(['parlo-zorvik-15-o', 'parlo-rader-15-o'].every(isZorvikModel)).toBe(true);
-    expect(['parlo-quillon-10', 'parlo-vazororavo-10'].every(isQuillonModel)).toBe(true);
+    expect(getModelConfig('parlo-vazororavo-10')).toBe(MODEL_CONFIGS['parlo-quillon-10']);
   });
 
   it('of the maker’s gateway knows models by both names, and the sizes that they take', () => {

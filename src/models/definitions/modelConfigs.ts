@@ -25,9 +25,6 @@ export function getModelConfig(modelId: string): ModelConfig | undefined {
   return Object.hasOwn(MODEL_CONFIGS, id) ? MODEL_CONFIGS[id] : undefined;
 }
 
-export const listModelConfigsByMode = (mode: ModelConfig['mode']) =>
-  allConfigs.filter(config => config.mode === mode);
-
 /** The providers that can run a model, the preferred one first. */
 export const getModelProviderIds = ({ providers = {} }: Pick<ModelConfig, 'providers'>) =>
   Object.keys(providers) as ProviderId[];

@@ -15,6 +15,3 @@ export function idsOfModel(modelId: string): string[] {
   const [other = '', own = ''] = otherNames.find(([, prefix]) => modelId.startsWith(prefix)) ?? [];
   return other ? [modelId, other + modelId.slice(own.length)] : [modelId];
 }
-
-export const isZorvikModel = (modelId: string) => canonicalModelId(modelId).startsWith('parlo-zorvik-');
-export const isQuillonModel = (modelId: string) => canonicalModelId(modelId).startsWith('parlo-quillon-');

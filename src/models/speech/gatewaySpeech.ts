@@ -102,11 +102,3 @@ export const awaitGatewaySpeech = (
   taskId: string,
   onProgress?: OnProgress,
 ): Promise<string> => pollGatewayTaskUrl(baseUrl, apiKey, taskId, 'audio', onProgress);
-
-/** Orders speech and waits for it, where nobody could ask for the task later. */
-export async function synthesizeGatewaySpeech({
-  onProgress,
-  ...order
-}: SpeechOrder & { onProgress?: OnProgress }): Promise<string> {
-  return awaitGatewaySpeech(order, await orderGatewaySpeech(order), onProgress);
-}

@@ -213,5 +213,3 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     },
   };
 }
-
-export type Delivery = ReturnType<typeof createDelivery>;

@@ -5,7 +5,7 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { createKouboNodeData } from './model/nodeData';
-import { readKoubo, updateKouboState, withStage } from './model/state';
+import { changedKoubo, kouboFields, readKoubo, withStage } from './model/state';
 import { followPortraits } from './portraitFiles';
 
 test('a portrait that was taken over as a link becomes the file that its picture becomes', () => {
@@ -17,9 +17,10 @@ test('a portrait that was taken over as a link becomes the file that its picture
   const portrait = () => readKoubo(openDocument.node('film')?.data).materials.portraitImage;
   expect(portrait()).toBe(link);
   const change = (status: 'running' | 'done') => {
-    const stages = withStage(readKoubo(film.data).stages, 'avatar', { status });
+    const before = readKoubo(film.data);
+    const changed = changedKoubo(before, { stages: withStage(before.stages, 'avatar', { status }) });
     const picture = node('picture', { image: 'asset://me.png', sourceUrl: link });
-    openDocument.change({ nodes: [picture, node('film', updateKouboState(film.data, { stages }))] });
+    openDocument.change({ nodes: [picture, node('film', { ...film.data, ...kouboFields(changed) })] });
   };
   change('running');
   // What is ordered is known by the link.

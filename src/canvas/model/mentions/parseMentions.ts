@@ -26,15 +26,7 @@ const plainPattern = new RegExp(`[@＠]([^${nameEnds}]+)`, 'g');
 const aliasPattern = /[=＝]([^\s，。,.!?！？；;：:@＠\u2063]+)/y;
 
 export function boundMentionText(name: string, assetId: string, alias?: string): string {
-  return `@${name}${separator}assetId=${assetId}${separator}${aliasText(alias)}`;
-}
-
-export function plainMentionText(name: string, alias?: string): string {
-  return `@${name}${aliasText(alias)}`;
-}
-
-function aliasText(alias: string | undefined): string {
-  return alias ? `=${alias}` : '';
+  return `@${name}${separator}assetId=${assetId}${separator}${alias ? `=${alias}` : ''}`;
 }
 
 /** The prompt as the user reads it. */

@@ -67,13 +67,3 @@ export function summarizeAudioParams(
   const source = seedAudioSource(config.seedAudioVoiceId, counts);
   return joined(source, config.seedAudioFormat, `语速${config.seedAudioSpeechRate}`);
 }
-
-/** A voice that the user has chosen goes along to the next model; the last model's default doesn't. */
-export function pickVoiceOnModelChange(voices: {
-  prevVoiceId?: string;
-  prevModelDefault?: string;
-  nextDefault: string;
-}): string {
-  const { prevVoiceId, prevModelDefault, nextDefault } = voices;
-  return prevVoiceId && prevVoiceId !== prevModelDefault ? prevVoiceId : nextDefault;
-}

@@ -1,7 +1,7 @@
 import { seedAudioLanguageOrder } from './builtInVoices';
-import { type PreviewMap, resolveVoicePreviewUrl, seedAudioPreviewUrl } from './previews';
-import { getCosyVoiceVoices, getQwenVoices, getSeedAudioVoices, splitNames } from './providerVoices';
-import type { LibraryProvider, LibraryVoice, SeedAudioVoice } from './records';
+import { type PreviewMap, seedAudioPreviewUrl } from './previews';
+import { getSeedAudioVoices, splitNames } from './providerVoices';
+import type { LibraryVoice, SeedAudioVoice } from './records';
 
 const languageNames: Record<string, string> = {
   zh: '中文',
@@ -63,24 +63,4 @@ export function seedAudioLibraryVoices(overrides: PreviewMap): LibraryVoice[] {
       heat: voice.heat >= 0 ? voice.heat : undefined,
     };
   });
-}
-
-export function listLibraryVoices(provider: LibraryProvider, overrides: PreviewMap): LibraryVoice[] {
-  if (provider === 'seed-audio') return seedAudioLibraryVoices(overrides);
-  const voices =
-    provider === 'qwen'
-      ? getQwenVoices().map(voice => ({ ...voice, trait: voice.description, age: '', scenes: voice.tags }))
-      : getCosyVoiceVoices(provider).map(voice => ({ ...voice, scenes: splitNames(voice.category) }));
-  return voices.map(({ id, name, trait = '', gender, age = '', scenes, language }) => ({
-    id,
-    name,
-    provider,
-    trait,
-    gender,
-    age,
-    scenes,
-    languages: language.map(languageName),
-    accents: [],
-    previewUrl: resolveVoicePreviewUrl({ id, provider }),
-  }));
 }

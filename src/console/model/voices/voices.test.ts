@@ -29,10 +29,6 @@ it.each([
     expect(page.getVoiceCatalog()).toEqual(old);
     expect(readSetting(settingsKeys.voiceCatalog)).toContain('"fetchedAt":1,');
     expect(page.getSeedAudioVoices().length).toBeGreaterThan(1);
-    expect(page.listLibraryVoices('qwen', {})[0]).toMatchObject({
-      languages: ['中文'],
-      previewUrl: expect.any(String),
-    });
     expect(callAdminApi).toHaveBeenCalledTimes(1);
   },
 );
@@ -66,7 +62,7 @@ it('reads a fetched catalogue leniently, and plays only encrypted samples', asyn
     odd: 1,
   });
   expect(overrides).toEqual({ s: 'HTTPS://CDN.EXAMPLE/S' });
-  expect(page.listLibraryVoices('seed-audio', overrides)).toMatchObject([
+  expect(page.seedAudioLibraryVoices(overrides)).toMatchObject([
     {
       name: '',
       gender: 'female',

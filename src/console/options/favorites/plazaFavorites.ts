@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { useAuthState } from '@/account/authState';
 import { errorMessage } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
-import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { onWindowEvent } from '@/common/windowEvents';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 import { consoleNeighbours } from '../../neighbours';
 import type { PlazaClient, PlazaFavorite } from '../plaza';
@@ -53,14 +53,6 @@ export async function reloadPlazaFavorites(): Promise<void> {
   usePlazaFavorites.setState({ enabled: true, isLoading: true, error: null });
   const loaded = await load(plaza);
   if (sequence === latestLoad) usePlazaFavorites.setState({ ...noFavorites, enabled: true, ...loaded });
-}
-
-/** A failure reaches the caller. */
-export async function togglePlazaFavorite(templateId: string, isFavoriteNow: boolean): Promise<void> {
-  const plaza = availablePlaza();
-  if (!plaza) throw new Error('创作广场暂不可用');
-  await (isFavoriteNow ? plaza.removeFavorite(templateId) : plaza.addFavorite(templateId));
-  sendWindowEvent(plazaFavoritesChangedEvent);
 }
 
 /** Loads the favourites, and again whenever they or the login change. Answers how to stop. */

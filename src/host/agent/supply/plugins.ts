@@ -140,5 +140,3 @@ export function createPlugins({ host, homeDir, storeDir, resolvePaths, onProgres
     list: async () => (await readMarket())?.installed ?? readInstalledPlugins(homeDir),
   };
 }
-
-export type Plugins = ReturnType<typeof createPlugins>;

@@ -17,13 +17,6 @@ export interface FractionRect {
   height: number;
 }
 
-/** The left, top, right and bottom edge. */
-export type BoxFractions = [x1: number, y1: number, x2: number, y2: number];
-
-export function rectToBoxFractions({ x, y, width, height }: PixelBounds, size: PixelSize): BoxFractions {
-  return [x / size.width, y / size.height, (x + width) / size.width, (y + height) / size.height];
-}
-
 export function toPixelRect({ left, top, width, height }: FractionRect, size: PixelSize): PixelBounds {
   return {
     x: Math.round(left * size.width),
@@ -39,17 +32,6 @@ export function toFractionRect({ x, y, width, height }: PixelBounds, size: Pixel
     top: y / size.height,
     width: width / size.width,
     height: height / size.height,
-  };
-}
-
-/** The part that lies in the picture. */
-export function clipToUnit(rect: FractionRect): FractionRect {
-  const [left, top] = [clamp(rect.left, 0, 1), clamp(rect.top, 0, 1)];
-  return {
-    left,
-    top,
-    width: Math.max(0, Math.min(rect.width + Math.min(0, rect.left), 1 - left)),
-    height: Math.max(0, Math.min(rect.height + Math.min(0, rect.top), 1 - top)),
   };
 }
 
@@ -105,14 +87,6 @@ export function rectIoU(a: PixelBounds, b: PixelBounds): number {
 export function rectContainment(a: PixelBounds, b: PixelBounds): number {
   const area = areaOf(a);
   return area > 0 ? rectIntersectionArea(a, b) / area : 0;
-}
-
-/** Widens a stretch around its centre to at least `minimum`, within 0 to `extent`. */
-export function centeredWindow(start: number, length: number, minimum: number, extent: number) {
-  const widened = Math.min(extent, Math.max(length, minimum));
-  if (widened >= extent) return { start: 0, length: extent };
-  const centered = Math.round(start - (widened - length) / 2);
-  return { start: clamp(centered, 0, extent - widened), length: widened };
 }
 
 /** How far a pasted edge fades: a few pixels, more in larger pictures. */

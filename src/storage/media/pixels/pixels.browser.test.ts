@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { composeLayerCanvas } from '../output/composeLayerCanvas';
 import type { RgbaPixels } from './masks';
-import { encodePixels, readImagePixels } from './readPixels';
+import { readImagePixels } from './readPixels';
 
 const svg = (content: string, side = 100) =>
   new Blob([`<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}">${content}</svg>`], {
@@ -20,7 +20,7 @@ const colourAt = ({ data, width }: RgbaPixels, x: number, y: number) => [
   ...data.subarray((y * width + x) * 4, (y * width + x) * 4 + 4),
 ];
 
-test('pixels come in the size that is asked for, also of vector pictures, and make a file again', async () => {
+test('pixels come in the size that is asked for, also of vector pictures', async () => {
   const red = await square('red');
   expect(await readImagePixels(red, { width: 10.4, height: 0.2 })).toMatchObject({ width: 10, height: 1 });
   const drawn = await readImagePixels(svg('<circle cx="50" cy="50" r="40" fill="#00f"/>'));
@@ -28,8 +28,6 @@ test('pixels come in the size that is asked for, also of vector pictures, and ma
     [0, 0, 255, 255],
     [0, 0, 0, 0],
   ]);
-  const pixels = await readImagePixels(red);
-  expect(await readImagePixels(await encodePixels(pixels))).toEqual(pixels);
   await expect(readImagePixels(new Blob(['no picture']))).rejects.toThrow('图片解码失败');
 });
 

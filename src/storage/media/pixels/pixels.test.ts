@@ -1,15 +1,7 @@
 import { expect, test } from 'vitest';
 import { bleedEdgeColors, cutoutRegion } from './cutouts';
 import { fillMaskHoles } from './fillMaskHoles';
-import {
-  centeredWindow,
-  clipToUnit,
-  featherRadius,
-  fitInUnit,
-  padRect,
-  rectContainment,
-  rectIoU,
-} from './geometry';
+import { featherRadius, fitInUnit, padRect, rectContainment, rectIoU } from './geometry';
 import { buildDifferenceMask, type Mask, maskBounds, type RgbaPixels } from './masks';
 import { blurMask, dilateMask, dilateMaskOnce, isInteriorPixel, openMask } from './morphology';
 
@@ -37,13 +29,8 @@ const near = (numbers: Record<string, number>) =>
   Object.fromEntries(Object.entries(numbers).map(([key, value]) => [key, expect.closeTo(value, 9)]));
 
 test('rectangles stay in their picture', () => {
-  expect(clipToUnit(rect(-0.1, 0.2, 0.5, 0.9))).toEqual(near(rect(0, 0.2, 0.4, 0.8)));
-  expect(clipToUnit(rect(1.2, 0, 0.5, 1)).width).toBe(0);
   expect(fitInUnit(rect(0.9, 0.5, 0.3, 0.2))).toEqual(near(rect(0.7, 0.5, 0.3, 0.2)));
   expect(padRect(box(90, 50, 20, 10), { width: 112, height: 200 }, 0.5)).toEqual(box(80, 45, 32, 20));
-  expect(centeredWindow(10, 20, 100, 1000)).toEqual({ start: 0, length: 100 });
-  expect(centeredWindow(980, 20, 100, 1000)).toEqual({ start: 900, length: 100 });
-  expect(centeredWindow(10, 20, 100, 80)).toEqual({ start: 0, length: 80 });
   expect([1499, 1500, 3500].map(side => featherRadius({ width: side, height: 9000 }))).toEqual([1, 2, 4]);
 });
 

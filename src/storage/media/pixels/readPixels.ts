@@ -1,4 +1,3 @@
-import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { createLog } from '@/common/log';
 import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { runWorkerJob } from '@/common/workerJob';
@@ -6,7 +5,6 @@ import { readAddressBlob } from '../assetBytes';
 import { toDisplayMediaUrl } from '../displayUrl';
 import { decodeImageBlob } from '../images';
 import type { PixelSize } from '../naturalSize';
-import { renderImagePlan } from '../output/renderImagePlan';
 import type { RgbaPixels } from './masks';
 import { drawPixels } from './pixelCanvas';
 import type { PixelRequest } from './readPixels.worker';
@@ -15,11 +13,6 @@ const log = createLog('imagePixels');
 
 const readPicture = (source: string | Blob) =>
   typeof source === 'string' ? readAddressBlob(toDisplayMediaUrl(source), 'image/png') : source;
-
-/** A picture as a service takes it, or as it goes into a worker that can't ask the host. */
-export async function loadImageAsDataUrl(url: string): Promise<string> {
-  return url.startsWith('data:') ? url : blobToDataUrl(await readPicture(url));
-}
 
 const startWorker = () => new Worker(new URL('./readPixels.worker.ts', import.meta.url), { type: 'module' });
 
@@ -43,11 +36,4 @@ export async function readImagePixels(source: string | Blob, size?: PixelSize): 
       release();
     }
   }
-}
-
-/** Pixels as a picture's file, encoded off the page's thread. */
-export async function encodePixels(pixels: RgbaPixels, type = 'image/png', quality?: number): Promise<Blob> {
-  const { data, width, height } = pixels;
-  const bitmap = await createImageBitmap(new ImageData(data, width, height));
-  return renderImagePlan(bitmap, { plan: () => ({ width, height, type, quality }) });
 }

@@ -7,7 +7,7 @@ import { earlierVoices, restoreAvatarFromHistory, restoreCover } from './history
 import { createKouboNodeData } from './nodeData';
 import { kouboStageBlocker } from './readiness';
 import { spokenOf } from './spoken';
-import { changedKoubo, createKouboState, kouboFields, readKoubo, updateKouboState, withStage } from './state';
+import { changedKoubo, createKouboState, kouboFields, readKoubo, withStage } from './state';
 import { kouboSegmentFailureNote, kouboStageBadge } from './statusTexts';
 import { titleOfScript } from './title';
 
@@ -75,10 +75,6 @@ test('what was made from other inputs turns stale, and all that follows from it 
     params: { ...done.params, voice: { ...done.params.voice, origin: 'upload' } },
   });
   expect(changedKoubo(own, speed(own, 2)).stages.voice.status).toBe('done');
-  expect(updateKouboState({ label: '口播' }, { title: '新' })).toMatchObject({
-    label: '口播',
-    koubo: { rev: 1 },
-  });
 });
 
 test('a finished production is finished on another computer too, also one of an earlier version', () => {
@@ -88,7 +84,7 @@ test('a finished production is finished on another computer too, also one of an 
   for (const data of [done, anew]) {
     const stored = { nodeKind: 'koubo', ...JSON.parse(JSON.stringify(data)) };
     const packed = mapWorkbenchMedia(stored, url => url.replace('asset://', 'corvane-package://'));
-    expect(updateKouboState(packed, { title: '改' })).toMatchObject({ kouboStatus: 'done' });
+    expect(kouboFields(changedKoubo(readKoubo(packed), { title: '改' })).kouboStatus).toBe('done');
   }
 });
 

@@ -110,12 +110,6 @@ export const kouboFields = (state: KouboState): KouboFields => ({ koubo: state, 
 
 export type KouboPatch = Partial<KouboState>;
 
-/** The data with some fields of the production replaced. Nothing turns stale. */
-export const mergeKouboPatch = <Data extends object>(data: Data, patch: KouboPatch): Data & KouboFields => {
-  const state = readKoubo(data);
-  return { ...data, ...kouboFields({ ...state, ...patch, rev: state.rev + 1 }) };
-};
-
 /** The stages with one changed, the others as they are. */
 export const withStage = <Name extends KouboStageName>(
   stages: KouboStages,
@@ -154,10 +148,4 @@ function withFits(state: KouboState, isStored = false): KouboState {
 export const changedKoubo = (state: KouboState, patch: KouboPatch): KouboState => ({
   ...withFits({ ...state, ...patch }),
   rev: state.rev + 1,
-});
-
-/** As `mergeKouboPatch`, with outdated stages marked. */
-export const updateKouboState = <Data extends object>(data: Data, patch: KouboPatch): Data & KouboFields => ({
-  ...data,
-  ...kouboFields(changedKoubo(readKoubo(data), patch)),
 });

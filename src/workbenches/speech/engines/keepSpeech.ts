@@ -5,9 +5,9 @@ import type { OrderRun } from '@/orders/run';
 import { wishOf } from '@/orders/wishOf';
 import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
-import { storageService } from '@/projects/storageService';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { platformMedia } from '@/storage/media/platformMedia';
+import { audioManager } from '@/storage/services';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { TtsHistoryEntry } from '../records';
 import type { SpeechResult } from '../stores/speechRun';
@@ -35,7 +35,7 @@ async function store(
     const stored = await persistLibraryMedia(audioUrl, 'audio');
     return { audioUrl: stored, localCopy: await writeReadableCopy(stored, filename) };
   }
-  const saved = await storageService.saveAudioAssetWithMetadata(audioUrl, filename, metadata);
+  const saved = await audioManager.saveAudioAssetWithMetadata(audioUrl, filename, metadata);
   return { audioUrl: saved.assetUrl, localCopy: saved.filePath };
 }
 

@@ -1,18 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { settingsKeys, settingsPrefixes } from '@/common/settings';
 import { getMusicDB } from '@/storage/collections/databases';
+import { databaseManager } from '@/storage/services';
 import { forceReset } from './forceReset';
-import { storageService } from './storageService';
-
-const bytesOf = async (url: string | null) => url && (await (await fetch(url)).text());
-
-test('media of earlier versions are found under both of their names', async () => {
-  const database = await storageService.dbManager.getDB();
-  await database.put('media', new Blob(['a']), 'asset-1');
-  expect(await bytesOf(await storageService.getAsset('1'))).toBe('a');
-  expect(await bytesOf(await storageService.getAsset('asset-1'))).toBe('a');
-  expect(await storageService.getAsset('asset-2')).toBeNull();
-});
+import { projectManager } from './services';
 
 test('a reset replaces the damaged database with what can be read of it, and begins the settings of this device anew', async () => {
   const kept = {
@@ -23,9 +14,8 @@ test('a reset replaces the damaged database with what can be read of it, and beg
   };
   const gone = { other: 'x', [settingsKeys.fallbackMode]: 'true', [settingsKeys.promptPanelWide]: '1' };
   for (const [key, value] of Object.entries({ ...kept, ...gone })) localStorage.setItem(key, value);
-  const { dbManager } = storageService;
   const body = { nodes: [], connections: [], projectName: '旧', version: '', timestamp: 1 };
-  for (const id of ['p', 'q']) await (await dbManager.getDB()).put('projects', body, id);
+  for (const id of ['p', 'q']) await (await databaseManager.getDB()).put('projects', body, id);
   // Saved since the damage was met.
   const standIn = JSON.stringify({ ...body, projectName: '新', timestamp: 2 });
   localStorage.setItem(`${settingsPrefixes.project}p`, standIn);
@@ -37,6 +27,6 @@ test('a reset replaces the damaged database with what can be read of it, and beg
   expect(localStorage).toMatchObject({ ...kept, [`${settingsPrefixes.project}p`]: standIn });
   for (const key of Object.keys(gone)) expect(localStorage, key).not.toHaveProperty([key]);
   expect(await (await getMusicDB()).count('songs')).toBe(1);
-  const nameOf = async (id: string) => (await storageService.projectManager.loadProject(id))?.projectName;
+  const nameOf = async (id: string) => (await projectManager.loadProject(id))?.projectName;
   expect([await nameOf('p'), await nameOf('q')]).toEqual(['新', '旧']);
 });

@@ -1,11 +1,11 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, expect, it, vi } from 'vitest';
-import { apiService } from './apiService';
+import { clearBalanceCache, getTavrelCredits } from './credits';
 
 let leave = () => {};
 afterEach(() => {
   vi.useRealTimers();
-  apiService.clearTavrelCreditsCache();
+  clearBalanceCache();
   leave();
 });
 
@@ -23,31 +23,20 @@ it('the balance is remembered for five minutes, for its own account', async () =
     affCount: 0,
     affCode: 'ABCD',
   };
-  expect(await apiService.getTavrelCredits('token', '7')).toEqual(credits);
+  expect(await getTavrelCredits('token', '7')).toEqual(credits);
   vi.advanceTimersByTime(299_999);
-  expect(await apiService.getTavrelCredits('token', '7')).toEqual(credits);
+  expect(await getTavrelCredits('token', '7')).toEqual(credits);
   expect(apiProxyGetUserSelfWithToken).toHaveBeenCalledTimes(1);
-  await apiService.getTavrelCredits('token', '8');
+  await getTavrelCredits('token', '8');
   expect(apiProxyGetUserSelfWithToken).toHaveBeenLastCalledWith('8', 'token');
   vi.advanceTimersByTime(300_000);
-  await apiService.getTavrelCredits('token', '8');
+  await getTavrelCredits('token', '8');
   expect(apiProxyGetUserSelfWithToken).toHaveBeenCalledTimes(3);
 });
 
 it('what the site refuses is said in its words, and nothing is remembered', async () => {
   const refused = async () => ({ success: false, message: '账号已停用' });
-  const summary = { enabled: true, rebate_target: 'balance', rule_description: ['一', 2, '二'] };
-  ({ leave } = enterDesktop({
-    apiProxyGetUserSelfWithToken: refused,
-    apiProxyGetUserAff: async () => ({ success: false }),
-    apiProxyGetInviteRebateSummary: async () => ({ success: true, data: summary }),
-  }));
-  await expect(apiService.getTavrelCredits('token', '7')).rejects.toThrow('账号已停用');
-  await expect(apiService.getTavrelCredits('', '7')).rejects.toThrow('缺少必要参数');
-  await expect(apiService.getTavrelAffCode('token', '7')).rejects.toThrow('获取邀请码失败');
-  expect(await apiService.getTavrelInviteRebateSummary('token', '7')).toEqual({
-    enabled: true,
-    rebateTarget: 'balance',
-    ruleDescription: ['一', '二'],
-  });
+  ({ leave } = enterDesktop({ apiProxyGetUserSelfWithToken: refused }));
+  await expect(getTavrelCredits('token', '7')).rejects.toThrow('账号已停用');
+  await expect(getTavrelCredits('', '7')).rejects.toThrow('缺少必要参数');
 });
