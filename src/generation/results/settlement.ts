@@ -1,5 +1,6 @@
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { ledgerMediaKind } from '@/canvas/model/originality/nodeOriginality';
+import { recordedNodeIds } from '@/canvas/model/recordedReferences';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { isContentHash } from '@/common/contentHash';
@@ -20,16 +21,7 @@ const distinctTexts = (values: readonly unknown[]) => [
 
 /** A result's data, then those of the nodes that it was made from. */
 function withSources(result: CanvasNodeData, nodes: CanvasNode[]): CanvasNodeData[] {
-  const { refNodeIds, refVideoNodeIds, refAudioNodeIds, audioSourceNodeIds, imageSourceNodeIds } = result;
-  const named = [...(result.references ?? []), ...(result.mentionedAssets ?? [])].map(item => item?.nodeId);
-  const ids = [
-    refNodeIds,
-    refVideoNodeIds,
-    refAudioNodeIds,
-    audioSourceNodeIds,
-    imageSourceNodeIds,
-    named,
-  ].flat();
+  const ids = [...recordedNodeIds(result), ...(result.mentionedAssets ?? []).map(asset => asset?.nodeId)];
   return [result, ...distinctTexts(ids).map(id => (nodesById(nodes).get(id)?.data ?? {}) as CanvasNodeData)];
 }
 

@@ -1,4 +1,5 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { recordedPictures } from '@/canvas/model/recordedReferences';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
@@ -83,23 +84,12 @@ export function readRecipe(data: CanvasNodeData, request: RegenerateRequest): Ru
   };
 }
 
-/** Nodes of earlier versions kept only the addresses. */
-function storedImages({ references, refImages = [], refNodeIds = [] }: RunNodeData): ImageReference[] {
-  if (references?.length) return references.filter(reference => reference?.imageUrl);
-  const nodeIds = refNodeIds.length === refImages.length ? refNodeIds : [];
-  return refImages.map((imageUrl, index) =>
-    nodeIds[index]
-      ? { source: 'canvas-node', imageUrl, nodeId: nodeIds[index] }
-      : { source: 'asset', imageUrl },
-  );
-}
-
 const storedMedia = (urls: readonly string[] = [], nodeIds: readonly string[] = []): MediaEntry[] =>
   urls.map((url, index) => ({ url, nodeId: nodeIds[index] }));
 
 /** The references of the last run, in the order in which its words count them. */
 export const storedReferences = (recipe: RunNodeData): NumberedReferences => ({
-  images: storedImages(recipe),
+  images: recordedPictures(recipe).filter(picture => picture?.imageUrl) as ImageReference[],
   videos: storedMedia(recipe.refVideos, recipe.refVideoNodeIds),
   audios: storedMedia(recipe.refAudios, recipe.refAudioNodeIds),
 });

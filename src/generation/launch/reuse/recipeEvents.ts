@@ -2,6 +2,7 @@ import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
+import { recordedNodeIds } from '@/canvas/model/recordedReferences';
 import type { FocusCrop, NodeMode } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
@@ -13,7 +14,6 @@ import { ratioFields } from '../../catalogue/settings/valuePickers';
 import { assetsOf, cropsOf } from '../../plan/nodeSources';
 import type { CameraSettings, PrefixSuffix } from '../../prompt/records';
 import { rebuildMentionTokens } from '../../prompt/reusedPrompt';
-import { distinctIds } from '../../prompt/templateIds';
 import type { StoryboardShot } from '../../shots/records';
 import { normalizeStoryboardShot } from '../../shots/storyboard';
 import type { ReusedRecipe } from '../events';
@@ -122,10 +122,8 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
       for (const nodeId of openDocument.selectedNodeIds) deselectNode(nodeId);
     }
     // After the selection, which starts task and frames afresh: two people aren't a first and a last frame.
-    const { taskType, references = [], refNodeIds, refVideoNodeIds, refAudioNodeIds } = recipe;
-    const pictureIds = references.map(({ nodeId }) => nodeId);
-    const ids = distinctIds(pictureIds, refNodeIds, refVideoNodeIds, refAudioNodeIds);
-    const isWhole = hasReusedReferences(recipe) && ids.every(id => openDocument.node(id));
+    const { taskType } = recipe;
+    const isWhole = hasReusedReferences(recipe) && recordedNodeIds(recipe).every(id => openDocument.node(id));
     if (isWhole && taskType) fill({ taskType });
     if (taskType === 'FIRST_LAST_FRAME') fill(framesOfRecipe(recipe));
     focusPrompt();

@@ -1,4 +1,5 @@
 import { nodesById } from '@/canvas/model/nodeIndex';
+import { recordedNodeIds } from '@/canvas/model/recordedReferences';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import { distinctIds } from '../../prompt/templateIds';
@@ -18,27 +19,14 @@ const validReferences = ({ references = [] }: ReusedRecipe) =>
 const canvasReferences = (recipe: ReusedRecipe) =>
   validReferences(recipe).filter(({ source }) => source === 'canvas-node');
 
-export function hasReusedReferences(recipe: ReusedRecipe): boolean {
-  const {
-    refNodeIds,
-    refImages,
-    refVideos,
-    refAudios,
-    refVideoNodeIds,
-    refAudioNodeIds,
-    audioSourceNodeIds,
-  } = recipe;
-  return [
+export const hasReusedReferences = (recipe: ReusedRecipe): boolean =>
+  [
     validReferences(recipe),
-    refNodeIds,
-    refImages,
-    refVideos,
-    refAudios,
-    refVideoNodeIds,
-    refAudioNodeIds,
-    audioSourceNodeIds,
+    recipe.refImages,
+    recipe.refVideos,
+    recipe.refAudios,
+    recordedNodeIds(recipe),
   ].some(list => list?.length);
-}
 
 /** The media of a recipe that came from the canvas. Those from the library return with their mentions. */
 function collectReuseMediaUrls(recipe: ReusedRecipe) {
@@ -62,15 +50,7 @@ export function findReusedSelection(
   nodes: readonly CanvasNode[],
 ): ReferenceSelection[] {
   const references = canvasReferences(recipe);
-  const named = distinctIds(
-    references.map(({ nodeId }) => nodeId),
-    recipe.refNodeIds,
-    recipe.refVideoNodeIds,
-    recipe.refAudioNodeIds,
-    recipe.audioSourceNodeIds,
-    recipe.imageSourceNodeIds,
-    recipe.promptSourceNodeIds,
-  );
+  const named = distinctIds(recordedNodeIds({ ...recipe, references }), recipe.promptSourceNodeIds);
   // The named nodes come first: a copy of one of them must not be selected beside it.
   const searchOrder = [
     ...named.flatMap(id => nodesById(nodes).get(id) ?? []),
