@@ -21,6 +21,14 @@ export const isAvatarNameTaken = (
 ): boolean =>
   records.some(record => record.id !== exceptId && avatarNameKey(record.name) === avatarNameKey(name));
 
+export const imageNameTaken = '这个名字已经有人像图在用了，换一个吧。';
+
+export const isImageNameTaken = (
+  name: string,
+  images: readonly { id: string; name: string }[],
+  exceptId?: string,
+): boolean => images.some(image => image.id !== exceptId && image.name === normalizeAvatarName(name));
+
 /** The first units of a text; a character that would be halved is left out. */
 const cut = (text: string, length: number) =>
   text

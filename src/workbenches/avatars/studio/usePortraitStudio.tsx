@@ -6,7 +6,7 @@ import { canvasImageChoices } from '@/library/picking/choices';
 import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
-import { freeAvatarName } from '../names';
+import { freeAvatarName, imageNameTaken, isImageNameTaken } from '../names';
 import type { AvatarRecord, RestyleKind } from '../records';
 import { restyleImageOf } from '../restyling';
 import { emptyPortraitForm, listStudioModels } from './portraits/options';
@@ -22,7 +22,6 @@ import type {
   StudioImage,
 } from './records';
 import { avatarStudioStore, hostPortrait, openPortraits, startPortraits } from './services';
-import { imageNameTaken, isImageNameTaken } from './store/imageNames';
 import { inRestyleOrder, restyleVocabulary } from './vocabulary/vocabulary';
 
 /** The last new look of each digital human, until the window closes. */

@@ -14,19 +14,10 @@ import {
 import { type Point, subtractPoints } from '../../../geometry/points';
 import { shareOf } from '../../../masks/maskFrame';
 import { type CropRect, type ElementRef, isCroppableElement } from '../../../model/elements';
-import { cornerCursor } from '../../handles/handleCursors';
-import { CornerHandle, EdgeHandle } from '../../handles/handles';
 import { useWindowKeys } from '../../useWindowKeys';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
-import {
-  CORNER_NAMES,
-  CORNERS,
-  EDGE_NAMES,
-  EDGES,
-  mirroredLike,
-  placeOnCanvas,
-  toElementAxes,
-} from '../boundsFrame';
+import { BoxHandle } from '../BoxHandle';
+import { CORNER_NAMES, CORNERS, EDGE_NAMES, placeOnCanvas, toElementAxes } from '../boundsFrame';
 import { useEditableElements } from '../shownElements';
 import styles from './crop.module.css';
 import { applyCrop, endCropping, endCroppingOnOtherWork } from './cropSession';
@@ -104,6 +95,7 @@ export function CropEditor({ target }: { target: ElementRef }) {
     const inSource = { x: 2 * x + (place.x + 1) * width - 1, y: 2 * y + (place.y + 1) * height - 1 };
     return canvasToOverlay(placeOnCanvas(bounds, inSource));
   }
+  const box = { bounds, screenOf };
   function outlineOf(part: CropRect): string {
     const corners = CORNER_NAMES.map(corner => screenOf(CORNERS[corner], part));
     return `M${corners.map(({ x, y }) => `${x} ${y}`).join('L')}Z`;
@@ -149,24 +141,8 @@ export function CropEditor({ target }: { target: ElementRef }) {
         </Button>
       </div>
       {/* After the bar, which would cover those that come to lie under it. */}
-      {EDGE_NAMES.map(edge => (
-        <EdgeHandle
-          key={edge}
-          edge={edge}
-          label={`裁剪${EDGES[edge].label}`}
-          screen={screenOf(EDGES[edge])}
-          rotation={bounds.rotation}
-          onPointerDown={begin(edge)}
-        />
-      ))}
-      {CORNER_NAMES.map(corner => (
-        <CornerHandle
-          key={corner}
-          label={`裁剪${CORNERS[corner].label}`}
-          screen={screenOf(CORNERS[corner])}
-          cursor={cornerCursor(mirroredLike(bounds, CORNERS[corner]), bounds.rotation)}
-          onPointerDown={begin(corner)}
-        />
+      {[...EDGE_NAMES, ...CORNER_NAMES].map(place => (
+        <BoxHandle key={place} {...box} place={place} verb="裁剪" onPointerDown={begin(place)} />
       ))}
     </>
   );

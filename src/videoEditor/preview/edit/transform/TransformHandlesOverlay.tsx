@@ -5,20 +5,12 @@ import { useEditor } from '../../../core/hooks/useEditor';
 import type { ElementBounds } from '../../../geometry/elementBounds';
 import { addPoints, type Point, rotatePoint, toRadians } from '../../../geometry/points';
 import { applyValuesAtPlayhead } from '../../../timeline/edits/applyValuesAtPlayhead';
-import { cornerCursor } from '../../handles/handleCursors';
-import { CornerHandle, EdgeHandle, HANDLE_HIT_AREA_PX, IconHandle } from '../../handles/handles';
+import { HANDLE_HIT_AREA_PX, IconHandle } from '../../handles/handles';
 import { keepIconInside } from '../../handles/keepIconInside';
 import { OutlineBox } from '../../handles/outlines';
 import { type PreviewViewportState, usePreviewViewport } from '../../viewport/usePreviewViewport';
-import {
-  CORNER_NAMES,
-  CORNERS,
-  centerOf,
-  EDGES,
-  fromElementAxes,
-  mirroredLike,
-  placeOnCanvas,
-} from '../boundsFrame';
+import { BoxHandle } from '../BoxHandle';
+import { CORNER_NAMES, centerOf, fromElementAxes, placeOnCanvas } from '../boundsFrame';
 import { transformAt, useEditableElements } from '../shownElements';
 import { type SnapLineReporter, useCanvasGesture } from '../useCanvasGesture';
 import { dragOfHandle, type TransformHandle } from './handleDrags';
@@ -52,6 +44,7 @@ export function TransformHandlesOverlay(reporter: SnapLineReporter) {
   const { trackId, elementId, element, bounds } = target;
   const onScreen = (length: number) => Math.abs(length) * viewport.getDisplayScale();
   const screenOf = (place: Point) => viewport.canvasToOverlay(placeOnCanvas(bounds, place));
+  const box = { bounds, screenOf };
   const icons = placeIcons(bounds, viewport);
   const [width, height] = [onScreen(bounds.width), onScreen(bounds.height)];
   const edges = (['left', 'right', 'bottom'] as const).filter(edge =>
@@ -89,23 +82,10 @@ export function TransformHandlesOverlay(reporter: SnapLineReporter) {
         />
       ))}
       {edges.map(edge => (
-        <EdgeHandle
-          key={edge}
-          edge={edge}
-          label={`拉伸${EDGES[edge].label}`}
-          screen={screenOf(EDGES[edge])}
-          rotation={bounds.rotation}
-          onPointerDown={begin(edge)}
-        />
+        <BoxHandle key={edge} {...box} place={edge} verb="拉伸" onPointerDown={begin(edge)} />
       ))}
       {CORNER_NAMES.map(corner => (
-        <CornerHandle
-          key={corner}
-          label={`缩放${CORNERS[corner].label}`}
-          screen={screenOf(CORNERS[corner])}
-          cursor={cornerCursor(mirroredLike(bounds, CORNERS[corner]), bounds.rotation)}
-          onPointerDown={begin('corner')}
-        />
+        <BoxHandle key={corner} {...box} place={corner} verb="缩放" onPointerDown={begin('corner')} />
       ))}
       <IconHandle icon={RotateCw} label="旋转" screen={icons.rotate} onPointerDown={begin('rotation')} />
       <IconHandle

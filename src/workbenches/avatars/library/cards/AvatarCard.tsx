@@ -1,18 +1,13 @@
-import { Download, ImagePlus, LibraryBig, PencilLine, Shirt, Trash2 } from 'lucide-react';
-import { type CSSProperties, useState } from 'react';
+import { Download, ImagePlus, LibraryBig, Shirt } from 'lucide-react';
+import type { CSSProperties } from 'react';
 import { fnv1a } from '@/common/fnv1a';
-import { classNames } from '@/kit/classNames';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
-import { RenameField } from '@/kit/controls/RenameField';
 import type { MenuItem } from '@/kit/overlays/MenuList';
-import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { MediaTile } from '@/library/pane/MediaTile';
-import { maxNameLength } from '../../names';
 import type { AvatarRecord } from '../../records';
 import styles from './cards.module.css';
-import { DeleteQuestion } from './InlineDeleteConfirm';
+import { LibraryTileCard } from './LibraryTileCard';
 
 export const useThisAvatar = '用这个数字人';
 
@@ -50,91 +45,48 @@ function coloursOf(id: string): CSSProperties {
 
 export function AvatarCard({
   avatar: { id, name, imageUrl },
-  selected,
   onOpenDetail,
-  onRename,
-  onDelete,
   onRestyle,
   onUse,
   useLabel = useThisAvatar,
-  ...elsewhere
+  ...card
 }: AvatarCardProps) {
-  const [doing, setDoing] = useState<'rename' | 'delete'>();
-  const { onImport } = elsewhere;
-  const stop = () => setDoing(undefined);
+  const { onImport } = card;
   return (
-    <article className={classNames(styles.card, selected && styles.selected)} style={coloursOf(id)}>
-      <button
-        type="button"
-        className={styles.cover}
-        aria-label={`查看数字人 ${name} 的详情`}
-        onClick={onOpenDetail}
-      >
-        <MediaTile isPublic type="image" url={imageUrl} />
-      </button>
-      <div className={styles.menu}>
-        <MoreMenu
-          opensOnHover
-          size="sm"
-          items={[
-            ...avatarMenuItems(elsewhere),
-            { key: 'rename', label: '重命名', icon: <PencilLine />, onSelect: () => setDoing('rename') },
-            {
-              key: 'delete',
-              label: '删除',
-              icon: <Trash2 />,
-              danger: true,
-              onSelect: () => setDoing('delete'),
-            },
-          ]}
-        />
-      </div>
-      <footer className={styles.foot}>
-        {doing === 'rename' ? (
-          <RenameField
-            name={name}
-            maxLength={maxNameLength}
-            aria-label="数字人名字"
-            onRename={onRename}
-            onClose={stop}
-          />
-        ) : (
-          <strong title={name}>{name}</strong>
-        )}
-        {doing === 'delete' && (
-          <DeleteQuestion
-            question="删除这个数字人？"
-            onCancel={stop}
-            onConfirm={() => {
-              stop();
-              onDelete();
-            }}
-          />
-        )}
-        {!doing && (onImport || onUse || onRestyle) && (
-          <span className={styles.actions}>
-            {onImport && (
-              <Tooltip content="导入画布">
-                <IconButton size="sm" label="导入画布" onClick={onImport}>
-                  <ImagePlus />
-                </IconButton>
-              </Tooltip>
-            )}
-            {onRestyle && (
-              <Tooltip content="换造型">
-                <IconButton size="sm" label="换造型" onClick={onRestyle}>
-                  <Shirt />
-                </IconButton>
-              </Tooltip>
-            )}
-            {onUse && (
-              <Button size="sm" onClick={onUse}>
-                {useLabel}
-              </Button>
-            )}
-          </span>
-        )}
-      </footer>
-    </article>
+    <LibraryTileCard
+      {...card}
+      cover={imageUrl}
+      name={name}
+      style={coloursOf(id)}
+      openLabel={`查看数字人 ${name} 的详情`}
+      onOpen={onOpenDetail}
+      actions={avatarMenuItems(card)}
+      confirmText="删除这个数字人？"
+      renameLabel="数字人名字"
+    >
+      {(onImport || onUse || onRestyle) && (
+        <span className={styles.actions}>
+          {onImport && (
+            <Tooltip content="导入画布">
+              <IconButton size="sm" label="导入画布" onClick={onImport}>
+                <ImagePlus />
+              </IconButton>
+            </Tooltip>
+          )}
+          {onRestyle && (
+            <Tooltip content="换造型">
+              <IconButton size="sm" label="换造型" onClick={onRestyle}>
+                <Shirt />
+              </IconButton>
+            </Tooltip>
+          )}
+          {onUse && (
+            <Button size="sm" onClick={onUse}>
+              {useLabel}
+            </Button>
+          )}
+        </span>
+      )}
+    </LibraryTileCard>
   );
 }

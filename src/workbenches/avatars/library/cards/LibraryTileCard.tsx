@@ -1,10 +1,12 @@
 import { PencilLine, Play, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import { MediaPreviewModal } from '@/canvas/view/flow/preview/MediaPreviewModal';
+import { classNames } from '@/kit/classNames';
 import { RenameField } from '@/kit/controls/RenameField';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { MediaTile } from '@/library/pane/MediaTile';
+import { maxNameLength } from '../../names';
 import styles from './cards.module.css';
 import { DeleteQuestion } from './InlineDeleteConfirm';
 
@@ -17,7 +19,9 @@ interface LibraryTileCardProps {
   badges?: readonly { text: string; title?: string }[];
   playable?: boolean;
   openLabel: string;
-  preview: { url: string; isVideo: boolean };
+  /** What a click on the cover shows, unless it opens something else. */
+  preview?: { url: string; isVideo: boolean };
+  onOpen?(): void;
   /** The gallery's own, before renaming and deleting. */
   actions: readonly MenuItem[];
   confirmText: string;
@@ -25,9 +29,13 @@ interface LibraryTileCardProps {
   onRename?(name: string): void;
   nameMax?: number;
   renameLabel?: string;
+  selected?: boolean;
+  style?: CSSProperties;
+  /** Under the name, but not while that is changed or the card asks. */
+  children?: ReactNode;
 }
 
-/** A portrait or a film in a gallery. */
+/** A digital human, a portrait or a film in a gallery. */
 export function LibraryTileCard({
   cover,
   name,
@@ -37,12 +45,16 @@ export function LibraryTileCard({
   playable = false,
   openLabel,
   preview,
+  onOpen,
   actions,
   confirmText,
   onDelete,
   onRename,
-  nameMax = 20,
+  nameMax = maxNameLength,
   renameLabel = '名字',
+  selected,
+  style,
+  children,
 }: LibraryTileCardProps) {
   const [doing, setDoing] = useState<'rename' | 'delete' | 'preview'>();
   const stop = () => setDoing(undefined);
@@ -53,13 +65,13 @@ export function LibraryTileCard({
     onSelect: () => setDoing('rename'),
   };
   return (
-    <article className={styles.card}>
+    <article className={classNames(styles.card, selected && styles.selected)} style={style}>
       <button
         type="button"
         className={styles.cover}
         aria-label={openLabel}
         title={nameLines === 2 ? name : undefined}
-        onClick={() => setDoing('preview')}
+        onClick={onOpen ?? (() => setDoing('preview'))}
       >
         {cover && <MediaTile isPublic type="image" url={cover} />}
         {playable && <Play className={styles.play} aria-hidden />}
@@ -101,7 +113,9 @@ export function LibraryTileCard({
           />
         ) : (
           <span className={styles.named}>
-            <strong data-lines={nameLines}>{name}</strong>
+            <strong data-lines={nameLines} title={name}>
+              {name}
+            </strong>
             {meta && <small>{meta}</small>}
           </span>
         )}
@@ -115,8 +129,9 @@ export function LibraryTileCard({
             }}
           />
         )}
+        {!doing && children}
       </footer>
-      {doing === 'preview' && <MediaPreviewModal {...preview} onClose={stop} />}
+      {preview && doing === 'preview' && <MediaPreviewModal {...preview} onClose={stop} />}
     </article>
   );
 }

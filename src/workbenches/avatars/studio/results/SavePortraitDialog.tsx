@@ -4,10 +4,9 @@ import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
 import { MediaTile } from '@/library/pane/MediaTile';
-import { maxNameLength } from '../../names';
+import { imageNameTaken, isImageNameTaken, maxNameLength } from '../../names';
 import { readableFailure } from '../readableFailure';
 import { useStudioImages } from '../services';
-import { imageNameTaken, isImageNameTaken } from '../store/imageNames';
 import styles from './results.module.css';
 
 interface SavePortraitDialogProps {

@@ -3,7 +3,7 @@ import { createLog } from '@/common/log';
 import { isWebAddress } from '@/models/media/loadMedia';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
-import { maxNameLength, normalizeAvatarName } from '../../names';
+import { isImageNameTaken, maxNameLength, normalizeAvatarName } from '../../names';
 import {
   isBeingDrawn,
   isPortraitBatch,
@@ -12,7 +12,6 @@ import {
   type PortraitCell,
   type StudioImage,
 } from '../records';
-import { isImageNameTaken } from './imageNames';
 
 const log = createLog('studioStore');
 

@@ -8,7 +8,6 @@ import type { MenuItem } from '@/kit/overlays/MenuList';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { LibraryTileCard } from '../../library/cards/LibraryTileCard';
 import libraryStyles from '../../library/dialogs/dialogs.module.css';
-import { maxNameLength } from '../../names';
 import type { StudioImage } from '../../studio/records';
 import styles from './panel.module.css';
 
@@ -105,7 +104,6 @@ export function PortraitImageGallery(props: PortraitImageGalleryProps) {
                 confirmText="删除这张形象？"
                 onDelete={() => onDelete(image.id)}
                 onRename={name => onRename(image, name)}
-                nameMax={maxNameLength}
                 renameLabel="形象名字"
               />
             ) : (
