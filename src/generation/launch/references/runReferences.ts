@@ -36,7 +36,7 @@ export function expandMentionedAssetReferences(assets: readonly CroppedAsset[]):
 const isImageMention = ({ kind, imageUrl }: MentionedAsset) =>
   Boolean(imageUrl) && kind !== 'video' && kind !== 'audio';
 
-function referencesFromMentions(mentioned: readonly MentionedAsset[]): ImageReference[] {
+export function referencesFromMentions(mentioned: readonly MentionedAsset[]): ImageReference[] {
   return mentioned
     .filter(isImageMention)
     .map(({ name, assetId, nodeId, imageIndex, imageUrl = '', ...asset }) =>

@@ -14,7 +14,7 @@ import { describeStrayRegion, sentRegions } from '../../plan/regions';
 import { describeWaiting } from '../../plan/waiting';
 import { wishOfNode } from '../../plan/wishOfNode';
 import { describeLost, nameReferences, renumberReferences } from '../../plan/words';
-import { joinPromptParts, splitFlags } from '../../prompt/joinPromptParts';
+import { joinForModel, joinPromptParts, splitFlags } from '../../prompt/joinPromptParts';
 import { composeStylePrompt } from '../../prompt/stylePrompt';
 import type { RunNodeData } from '../../records';
 import { configOfRecord } from '../modeParams';
@@ -37,27 +37,23 @@ function taskTypeFor(record: RunNodeData) {
  * device: then only the run knows its words.
  */
 function withLooksOf(recipe: RunNodeData, text: string, typed: string, references: RunReferences): string {
-  const { apiModel, prompt, prefixPrompt, suffixPrompt } = recipe;
+  const { apiModel, prefixPrompt, suffixPrompt, mentionedAssets = [] } = recipe;
   const before = storedReferences(recipe);
-  const asSent = nameReferences(
-    typed,
-    { ...before, audioSources: references.audioSources },
-    recipe.mentionedAssets ?? [],
+  const wordsOf = (prompt: string) => splitFlags(apiModel, prompt.trim())[0];
+  const written = wordsOf(
+    nameReferences(typed, { ...before, audioSources: references.audioSources }, mentionedAssets).text,
   );
-  const at = asSent.text.trim() ? prompt.lastIndexOf(asSent.text.trim()) : -1;
+  const sent = wordsOf(recipe.prompt);
+  const at = written ? sent.lastIndexOf(written) : -1;
   if (at >= 0) {
-    const added = prompt.slice(at + asSent.text.trim().length);
-    return joinPromptParts(text, { prefixPrompt }) + renumberReferences(added, before, references).text;
-  }
-  const [words, flags] = splitFlags(apiModel, text);
-  if (flags) {
-    const [[typedWords], [sentWords]] = [splitFlags(apiModel, typed), splitFlags(apiModel, prompt)];
-    return `${withLooksOf({ ...recipe, prompt: sentWords }, words, typedWords, references)} ${flags}`;
+    const added = renumberReferences(sent.slice(at + written.length), before, references).text;
+    const [words, flags] = splitFlags(apiModel, text);
+    return [joinPromptParts(words, { prefixPrompt }) + added, flags].filter(Boolean).join(' ');
   }
   const { prompts, functionPromptOf } = neighbours.readRunOptions();
   const functionPrompt = functionPromptOf(recipe.quickFunctionId);
   const additionalPrompt = composeStylePrompt({ ...recipe, functionPrompt, prompts });
-  return joinPromptParts(text, { prefixPrompt, suffixPrompt, additionalPrompt });
+  return joinForModel(apiModel, text, { prefixPrompt, suffixPrompt, additionalPrompt });
 }
 
 /** The references that are gone and those that have come since the run, as the user reads them. */

@@ -7,6 +7,7 @@ import {
   isContent,
 } from '@/canvas/model/records';
 import type { ImageReference } from '@/generation/launch/references/records';
+import { referencesFromMentions } from '@/generation/launch/references/runReferences';
 import { distinctIds } from '@/generation/prompt/templateIds';
 import { isSamePicture } from '@/generation/results/samePicture';
 import type { RunRecord } from '../runFacts';
@@ -53,14 +54,6 @@ function rebuildReferences(nodeId: string, run: RunRecord, { nodes, connections 
   ];
 }
 
-function mentionedImages({ mentionedAssets = [] }: RunRecord): ImageReference[] {
-  return mentionedAssets.flatMap(({ imageUrl, assetId, nodeId, imageIndex, displayName, name, ...asset }) => {
-    const source = asset.source === 'canvas-node-image' ? 'canvas-node' : 'asset';
-    const reference = { source, assetId, nodeId, imageIndex, displayName: displayName || name } as const;
-    return imageUrl ? { ...reference, imageUrl } : [];
-  });
-}
-
 function imageReferences(nodeId: string, run: RunRecord, canvas: Canvas): ImageReference[] {
   if (run.mode === 'AUDIO') return readAudioSourceReferences(run);
   const recorded: ImageReference[] = run.references ?? [];
@@ -71,7 +64,7 @@ function imageReferences(nodeId: string, run: RunRecord, canvas: Canvas): ImageR
 /** The references of a node's run, in the form that a rerun and the console take. */
 export function readUsedReferences(nodeId: string, run: RunRecord, canvas: Canvas) {
   const found = imageReferences(nodeId, run, canvas);
-  const references = found.length > 0 ? found : mentionedImages(run);
+  const references = found.length > 0 ? found : referencesFromMentions(run.mentionedAssets ?? []);
   return {
     references,
     refImages: references.map(({ imageUrl }) => imageUrl),
