@@ -18,13 +18,15 @@ import { languageName, seedAudioLibraryVoices } from '@/console/model/voices/lib
 import { type PreviewMap, resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { getCosyVoiceVoices, getQwenVoices, splitNames } from '@/console/model/voices/providerVoices';
 import type { LibraryProvider, LibraryVoice } from '@/console/model/voices/records';
+import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
 import { mediaUrlToDataUrl } from '@/generation/results/mediaUrls';
+import { referencesOf } from '@/generation/rules/referenceLimits';
 import { type LibrarySaveDeps, type SaveMetadata, saveMediaToLibrary } from '@/library/saving/saveToLibrary';
 import { TEMPLATE_NODE_SIZE } from '@/market/chain/instantiateChain';
 import { apiService as modelCalls } from '@/models/apiService/apiService';
 import type { OnProgress } from '@/models/contract/generationParams';
 import type { ModelConfig } from '@/models/contract/modelConfig';
-import { MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
+import { getModelConfig, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import { isWebAddress } from '@/models/media/loadMedia';
 import { awaitGatewaySpeech, orderGatewaySpeech } from '@/models/speech/gatewaySpeech';
 import { firstText, valueAt } from '@/models/tasks/readFields';
@@ -222,6 +224,37 @@ export function detectModelKind(mode: string | undefined, modelId: string | unde
       mode === 'VIDEO' || /video|i2v|hailuo|kling|veo|sora|^(volcengine|doubao)-seedance-|^viduq/.test(id),
     isAudioModel: mode === 'AUDIO' || /^suno_|audio|music/.test(id),
   };
+}
+
+/** The families that a model belongs to, some by its own id and some by the selected one. */
+export function getVideoModelFlags(model: Partial<CatalogModel> | undefined, selectedId = model?.id ?? '') {
+  const { id = '', config } = model ?? {};
+  const isKlingOmni = /^kling-(video-o1|v3-omni)$/.test(selectedId);
+  return {
+    isSora2: id.startsWith('sora-'),
+    isVeo31: /^veo3\.1(?!.*components)/.test(id),
+    isVeo31Components: /^veo3\.1.*components/.test(id),
+    isTavrelVeo: id.startsWith('veo_'),
+    isKling: isKlingOmni || /^kling-(v2-5-turbo|v2-6|v3)$/.test(selectedId),
+    isKlingOmni,
+    isGrokVideo: id === 'grok-video-3',
+    isWan: id.startsWith('wan'),
+    isRunningHubVideo: config?.videoSupplier === 'runninghub',
+    isRunningHubImage: config?.imageSupplier === 'runninghub',
+    isMiniMaxHailuo: id.startsWith('MiniMax-Hailuo'),
+    isGemini3Pro: /^gemini-3-pro-image-preview(-o|-tj)?$/.test(selectedId),
+    isGemini25Flash: /^gemini-2\.5-flash-image-preview(-o)?$/.test(selectedId),
+    isGemini31Flash: /^gemini-3\.1-flash-image-preview(-o|-tj)?$/.test(selectedId),
+    isGptImage15: /^(gpt-image-(1\.5-all|2|2-all)|parlo-(gpt-image-2(-5)?|image-2-(o|tj)))$/.test(id),
+  };
+}
+
+export const getImageToVideoMaxImages = (modelId: string): number =>
+  referencesOf('IMG2VID', getModelConfig(modelId)).maxImages;
+
+export function getVideoEditImageRange(modelId: string): { min: number; max: number } {
+  const { minImages: min, maxImages: max } = referencesOf('VIDEO_EDIT', getModelConfig(modelId));
+  return { min, max };
 }
 
 export const listModelConfigsByMode = (mode: ModelConfig['mode']) =>

@@ -7,7 +7,6 @@ import type { PromptTables } from '../prompt/records';
 import { chosenViewMode, hasCameraSettings, lookUpOption } from '../prompt/stylePrompt';
 import { distinctIds } from '../prompt/templateIds';
 import type { RunNodeData } from '../records';
-import { getVideoModelFlags } from '../rules/modelFlags';
 import { getSnapshotParamFlags } from '../rules/modelParams';
 import { getReferenceChannelLabel } from '../runner/referenceChannel';
 import type { Looks, RunWish } from './records';
@@ -114,7 +113,7 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
   const taskType = run.taskType ?? undefined;
   const videoSize = videoResolutionOf(modelId, settings);
   const hasFramePair = taskType === 'FIRST_LAST_FRAME';
-  const fusesImages = hasFramePair || getVideoModelFlags({ id: modelId }).isVeo31Components;
+  const fusesImages = hasFramePair || /^veo3\.1.*components/.test(modelId);
   return {
     ...noModeParams,
     ...snapshotModeParams(mode, { ...settings, videoSize }, getSnapshotParamFlags(modelId, taskType)),
