@@ -1,7 +1,15 @@
 import { TimeoutError, wait, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
+import { isRecord } from '@/common/isRecord';
+import { keysOf } from '@/common/keysOf';
 import { createLog } from '@/common/log';
-import { credentialNames, settingsKeys, writeSetting } from '@/common/settings';
+import {
+  credentialNames,
+  readJsonSetting,
+  settingsKeys,
+  writeJsonSetting,
+  writeSetting,
+} from '@/common/settings';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { apiFetch } from '@/platform/apiFetch';
@@ -73,22 +81,30 @@ async function waitForPending(): Promise<Pending> {
   return pending;
 }
 
-/** Asks before anything is left behind that can't be fetched again elsewhere. Answers what else only this browser has. */
-async function userAcceptsLoss(pending: Pending): Promise<{ isAccepted: boolean; left?: string }> {
+/** Asks before anything is left behind that can't be fetched again elsewhere. */
+async function userAcceptsLoss(pending: Pending): Promise<boolean> {
   const { uploads, records, projects } = pending;
   const { projects: _, ...here } = await neighbours.countAccountData();
-  const left = nameLosses(here);
   // Who logs out each day isn't asked each time about what he has chosen to keep here.
-  if (!isAnyLeft(pending) && here.failedMedia === 0 && here.outbox === 0) return { isAccepted: true, left };
-  const message = isAnyLeft(pending) ? describeUnsyncedLogoutLoss(uploads, projects, records) : '仍要退出？';
-  const answer = await chooseDialog({
-    title:
-      uploads > 0 ? '素材还没上传完' : isAnyLeft(pending) ? '有修改未同步到云端' : '有内容只存在这台浏览器',
-    message: left ? `${left}只存在这台浏览器，退出后只有在这里重新登录才能看到。${message}` : message,
-    confirmLabel: '仍要退出',
-    cancelLabel: '取消',
-  });
-  return { isAccepted: answer === 'confirm' };
+  const accepted = readJsonSetting<Record<string, unknown>>(settingsKeys.leftInBrowser, isRecord, {});
+  const isMore = keysOf(here).some(kind => !(here[kind] <= Number(accepted[kind] ?? 0)));
+  if (isAnyLeft(pending) || isMore) {
+    const left = nameLosses(here);
+    const message = isAnyLeft(pending)
+      ? describeUnsyncedLogoutLoss(uploads, projects, records)
+      : '仍要退出？';
+    const answer = await chooseDialog({
+      title:
+        uploads > 0 ? '素材还没上传完' : isAnyLeft(pending) ? '有修改未同步到云端' : '有内容只存在这台浏览器',
+      message: left ? `${left}只存在这台浏览器，退出后只有在这里重新登录才能看到。${message}` : message,
+      confirmLabel: '仍要退出',
+      cancelLabel: '取消',
+    });
+    if (answer !== 'confirm') return false;
+  }
+  // Results and media that wait to be saved are worth a question each time.
+  writeJsonSetting(settingsKeys.leftInBrowser, { ...here, outbox: 0, failedMedia: 0 });
+  return true;
 }
 
 async function endServerSession(): Promise<boolean> {
@@ -105,8 +121,7 @@ async function endServerSession(): Promise<boolean> {
 
 /** Nothing is removed before the server session has ended. Answers why the logout stopped, if it did. */
 async function leaveWebSession(): Promise<string | undefined> {
-  const { isAccepted, left } = await userAcceptsLoss(await waitForPending());
-  if (!isAccepted) return '已取消退出登录';
+  if (!(await userAcceptsLoss(await waitForPending()))) return '已取消退出登录';
   await withTimeout(neighbours.flushAccountData(), 3000, 'flush').catch(() => {});
   if (!(await endServerSession())) {
     toast.error('退出登录未完成，请检查网络后重试');
@@ -116,7 +131,6 @@ async function leaveWebSession(): Promise<string | undefined> {
   neighbours.clearAccountCaches();
   await neighbours.stopRecordSync().catch(error => log.warn('停止同步失败', errorMessage(error)));
   await neighbours.wipeAccountData().catch(error => log.error('登出清本机数据失败', error));
-  if (left) toast.info(`${left}只存在这台浏览器，在这里重新登录才能看到`, 8000);
   return undefined;
 }
 

@@ -3,7 +3,7 @@ import { settingsKeys } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
 import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmOptions } from '@/kit/dialogs/events';
-import { type AccountNeighbours, connectAccountNeighbours } from './neighbours';
+import { type AccountDataCounts, type AccountNeighbours, connectAccountNeighbours } from './neighbours';
 import { userService } from './userService';
 
 const anna = { id: 7, username: 'anna' };
@@ -99,19 +99,30 @@ test('a logout that the server refuses or the user takes back keeps the login an
   expect(userService.isAuthenticated()).toBe(true);
 });
 
-test('a logout names what only this browser has: in its question where something may be lost, else after it', async () => {
-  await userService.loginWithUserData(anna, 'web');
-  choice = 'cancel';
-  neighbours.countAccountData.mockResolvedValue({ ...nothing, speeches: 2, failedMedia: 1 });
-  expect(await userService.logout()).toMatchObject({ success: false });
-  expect(asked[0]?.message).toMatch(/1 个上传失败.*、2 条配音只存在这台浏览器.*仍要退出？$/);
-  neighbours.countAccountData.mockResolvedValue({ ...nothing, speeches: 2 });
-  const told = vi.fn();
-  const stop = onWindowEvent('global-toast', ({ message }) => told(message));
-  expect(await userService.logout()).toMatchObject({ success: true });
-  stop();
-  expect(told).toHaveBeenCalledWith(expect.stringContaining('2 条配音只存在这台浏览器'));
-  expect(asked).toHaveLength(1);
+test.each<[what: string, before: Partial<AccountDataCounts>, now: Partial<AccountDataCounts>, asks?: RegExp]>(
+  [
+    ['nothing', {}, {}],
+    [
+      'speeches and talks',
+      {},
+      { speeches: 2, conversations: 1 },
+      /^2 条配音、1 个 AI 对话只存在这台浏览器.*仍要退出？$/,
+    ],
+    ['what was named at the last logout', { speeches: 2 }, { speeches: 2 }],
+    ['more than was named', { speeches: 2, songs: 1 }, { speeches: 3 }, /^3 条配音/],
+    ['as much as was deleted since', { speeches: 2 }, { speeches: 1 }],
+    ['what could not be counted', {}, { speeches: Number.NaN }, /^若干 条配音/],
+    ['results that no project has', { outbox: 1 }, { outbox: 1 }, /^1 个生成结果/],
+  ],
+)('before a logout one question names %s', async (_, before, now, asks) => {
+  choice = 'confirm';
+  for (const counts of [before, now]) {
+    asked.length = 0;
+    await userService.loginWithUserData(anna, 'web');
+    neighbours.countAccountData.mockResolvedValue({ ...nothing, ...counts });
+    expect(await userService.logout()).toMatchObject({ success: true });
+  }
+  expect(asked.map(({ message }) => message)).toEqual(asks ? [expect.stringMatching(asks)] : []);
 });
 
 test('an ended server session counts as logged out, and the local data goes', async () => {

@@ -69,7 +69,7 @@ const kindsOfLoss: Record<keyof AccountDataCounts, string> = {
   speeches: ' 条配音',
   avatars: ' 个数字人和口播视频',
   conversations: ' 个 AI 对话',
-  others: ' 项自建配方、助手、模板、预设等',
+  others: ' 项草稿、自建配方、助手、模板、预设等',
 };
 
 /** The session has ended by itself: nobody has logged out, and what this tab stores is still its own account's. */

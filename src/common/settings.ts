@@ -109,6 +109,8 @@ export const settings = {
   login: { key: 'corvane_auth', belongsTo: 'login' },
   layerSplitModel: { key: 'orvex_layer_split_model', belongsTo: 'device' },
   layerSplitSize: { key: 'orvex_layer_split_size', belongsTo: 'device' },
+  /** What only this browser has, by its kind, as its user knew at his last logout. */
+  leftInBrowser: { key: 'orvex_left_in_browser', belongsTo: 'work' },
   localRecipes: { key: 'orvex_local_recipes', belongsTo: 'work' },
   mentionLayout: { key: 'orvex_mention_layout', belongsTo: 'device' },
   missedWrites: { key: 'orvex_missed_writes', belongsTo: 'work' },

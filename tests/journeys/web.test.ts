@@ -126,12 +126,27 @@ test('a code is redeemed, and the ledger lists it beside the run', async () => {
   await page.keyboard.press('Escape');
 });
 
-test('a logout empties the browser but for its owner, in every tab, and the next login has the project again', async () => {
+test('a logout names once what only this browser has, and leaves nothing else in any tab; the next login has the project again', async () => {
+  await openProject(web, '雨夜');
+  await button(web, '配音工具').click();
+  await button(web, '语音合成').click();
+  await page.getByRole('textbox', { name: '配音文案' }).fill('海边的猫在等一封信。');
+  await button(web, '生成语音').click();
+  await button(web, '导入画布').waitFor(patience);
+  await page.keyboard.press('Escape');
+  await button(web, '展开 AI 对话').click();
+  await page.getByLabel('输入消息').fill('它在等谁？');
+  await page.keyboard.press('Enter');
+  await button(web, '发送到画布（成为文本节点）').waitFor(patience);
+  await goHome(web);
+
   const other = { page: await page.context().newPage() };
   await other.page.goto(webAddress);
   await openProject(other, '雨夜');
   await page.getByTitle('用户信息').click();
   await menuRow(web, '退出登录').click();
+  await page.getByText(/1 条配音、1 个 AI 对话.*只存在这台浏览器/).waitFor();
+  await button(web, '仍要退出').click();
   for (const tab of [web, other]) await button(tab, '登录').first().waitFor();
   expect(await projectItem(web, '雨夜').count()).toBe(0);
   await other.page.close();

@@ -2,7 +2,13 @@ import type { AccountDataCounts } from '@/account/neighbours';
 import { wait } from '@/common/async';
 import { removeDatabases, removeSettings, settingsOf } from '@/common/belongings';
 import { createLog } from '@/common/log';
-import { listSettings, readJsonSetting, settingsPrefixes } from '@/common/settings';
+import {
+  listSettings,
+  readJsonSetting,
+  readSetting,
+  settingsKeys,
+  settingsPrefixes,
+} from '@/common/settings';
 import { getSyncDb } from '@/platform/cloudMedia/syncDb';
 import { getWebMediaContext } from '@/platform/web/context';
 import { removeCutFiles } from '@/projects/cut/cutProjectStore';
@@ -55,6 +61,8 @@ async function countMedia(): Promise<[failed: number, conversations: number]> {
 
 const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0);
 const countItems = (key: string) => readJsonSetting<unknown[]>(key, Array.isArray, []).length;
+/** By their forms: a tool keeps one for each picture, and who has heard of those needn't hear of each new one. */
+const countDrafts = () => new Set(listSettings(settingsPrefixes.draft).map(key => key.split('/')[1])).size;
 
 /** Browser edition: what exists only in this browser. */
 export async function countAccountData(): Promise<AccountDataCounts> {
@@ -79,7 +87,8 @@ export async function countAccountData(): Promise<AccountDataCounts> {
     others:
       sum(settingsOf('work').map(countItems)) +
       listSettings(settingsPrefixes.directorScene).length +
-      listSettings(settingsPrefixes.draft).length,
+      [settingsKeys.chatDraft, settingsKeys.prefixSuffix].filter(readSetting).length +
+      countDrafts(),
   };
 }
 
