@@ -12,6 +12,7 @@ import {
 } from '@/account/keys/parloKey';
 import { failedAt } from '@/common/errors';
 import { settingsKeys, writeSetting } from '@/common/settings';
+import { readAccountId } from '@/platform/identity';
 import {
   askToSaveUnproven,
   notSavedAsInvalid,
@@ -44,11 +45,14 @@ export function useParloTokens() {
   const typedKey = () => requireTypedKey(normalizeGatewayKey(manualKeyInput));
 
   async function proveAndSave(key: string, tokenId?: string) {
+    const accountId = readAccountId();
     const probe = await probeParloKey(key);
     if (isRefusedKey(probe)) return notSavedAsInvalid;
     const isWanted =
       probe.ok || (!probe.status && (await askToSaveUnproven(probe.message, '是否直接保存？')));
     if (!isWanted) return { ok: false, message: `❌ ${probe.message}` };
+    // Another account may have logged in meanwhile, and would pay with it.
+    if (readAccountId() !== accountId) return undefined;
     saveParloKey(key, tokenId);
     setSelectedTokenId(tokenId ?? '');
     setTokenIdInUse(tokenId ?? '');
