@@ -151,9 +151,12 @@ test('a browser that fails to read a copy once doesn’t lose what only that hol
   expect(openDocument.nodeIds).toEqual(['a', 'b']);
 });
 
-test('what was saved without a network is uploaded from the home', async () => {
-  cloud.failure = 'Failed to fetch';
-  await saveCurrentProject();
+test('what was saved without a network is uploaded from the home, and told of once', async () => {
+  for (const failure of ['Failed to fetch', 'timed out', 'Failed to fetch']) {
+    cloud.failure = failure;
+    await saveCurrentProject();
+  }
+  expect(told).toHaveLength(1);
   projectActions.handleCloseProject();
   cloud.failure = '';
   await uploadWaitingProjects();

@@ -42,8 +42,10 @@ export function createCloudPush({ pushProjectToCloud, untilSaved }: Collaborator
   function reportFailure(projectId: string, error: unknown) {
     const { text, isOutage } = describeFailure(error);
     if (!isOutage) showSaveStatus('error', 5000);
-    if (told.get(projectId) === text) return;
-    told.set(projectId, text);
+    // On a shaky line requests fail now at once, now after a while: that is one outage.
+    const topic = isOutage ? '' : text;
+    if (told.get(projectId) === topic) return;
+    told.set(projectId, topic);
     if (isOutage) toast.warning(text);
     else toast.error(text);
   }
