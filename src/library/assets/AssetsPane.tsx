@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { toast } from '@/kit/dialogs/toast';
+import { useAssetSearch } from '@/storage/library/assetSearch';
 import { builtInLibraryCategories } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
@@ -10,7 +11,6 @@ import { LibraryPane } from '../pane/LibraryPane';
 import { type AssetActions, AssetCard } from './AssetCard';
 import { AssetEditDialog, TextAssetDialog } from './AssetDialogs';
 import { AssetMenu, type AssetMenuRequest } from './AssetMenu';
-import { useAssetSearch } from './assetSearch';
 import { BackupButtons } from './BackupButtons';
 import { exportSeveralAssets } from './exportAssets';
 import { MediaPreview } from './MediaPreview';

@@ -64,12 +64,3 @@ export function itemsByFolder<Item extends PaneItem>(items: readonly Item[], reg
   }
   return members;
 }
-
-/** A Mac's file names may spell "é" as two characters, which nobody types. */
-const searched = (text: string) => text.normalize('NFC').toLowerCase();
-
-/** Whether one of the texts holds the query, in any letter case. */
-export function containsQuery(texts: readonly (string | null | undefined)[], query: string): boolean {
-  const wanted = searched(query.trim());
-  return texts.some(text => text && searched(text).includes(wanted));
-}

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { containsQuery } from '@/storage/library/assetSearch';
 import type { LibraryFolderRegistry } from '@/storage/library/folders/folderRegistry';
 import { readRegistry } from '../folders/registry';
 import { deletionQuestion } from './batchActions';
-import { containsQuery, type Filter, filterItems } from './listing';
+import { type Filter, filterItems } from './listing';
 import { nothingSelected, toggleSelect, toggleSelectAll, toggleSelectFolder } from './selection';
 
 const folder = (id: string, parentId?: string) => ({

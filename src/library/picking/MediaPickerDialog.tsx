@@ -7,7 +7,7 @@ import { SegmentedControl, type SegmentedOption } from '@/kit/controls/Segmented
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
-import { useAssetSearch } from '../assets/assetSearch';
+import { useAssetSearch } from '@/storage/library/assetSearch';
 import { useCardAudio } from '../assets/useCardAudio';
 import { MediaTile } from '../pane/MediaTile';
 import type { MediaChoice, PickedKind } from './choices';

@@ -1,12 +1,12 @@
 import { Pencil, Play, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { containsQuery } from '@/storage/library/assetSearch';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { NameDialog } from '../folders/NameDialog';
 import { CardBadge, ItemCard } from '../pane/Card';
 import { askToDelete } from '../pane/folderActions';
 import { LibraryPane } from '../pane/LibraryPane';
-import { containsQuery } from '../pane/listing';
 import type { CardContext, Cover } from '../pane/records';
 import { applyRecipe } from './applyRecipe';
 import { RecipeCover } from './RecipeCover';

@@ -15,4 +15,7 @@ export interface PickableImage {
   id: string;
   name: string;
   url: string;
+  /** By these it is found too. */
+  prompt?: string;
+  pinyinPrefix?: string;
 }

@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { useAssetSearch } from '@/storage/library/assetSearch';
 import type { PickableImage } from '../records';
 import styles from './dialogs.module.css';
 import { ImageCard } from './ImageCard';
@@ -35,7 +36,8 @@ function OpenPicker(props: Omit<ImageReferencePickerProps, 'open'>) {
   const { title, loading, items, emptyTitle, emptyHint, onPick, onClose, multiple, zIndex } = props;
   const [search, setSearch] = useState('');
   const [selected, setSelected] = useState<PickableImage[]>([]);
-  const found = items.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+  const matchesSearch = useAssetSearch();
+  const found = items.filter(item => matchesSearch(item, search));
   const room = (multiple?.max ?? Infinity) - selected.length;
 
   function cardOf(item: PickableImage) {

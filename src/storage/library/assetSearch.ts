@@ -1,7 +1,15 @@
 import { useEffect, useState } from 'react';
 import { LruMap } from '@/common/lruMap';
-import type { LibraryItem } from '@/storage/library/records';
-import { containsQuery } from '../pane/listing';
+import type { LibraryItem } from './records';
+
+/** A Mac's file names may spell "é" as two characters, which nobody types. */
+const searched = (text: string) => text.normalize('NFC').toLowerCase();
+
+/** Whether one of the texts holds the query, in any letter case. */
+export function containsQuery(texts: readonly (string | null | undefined)[], query: string): boolean {
+  const wanted = searched(query.trim());
+  return texts.some(text => text && searched(text).includes(wanted));
+}
 
 type Spelling = (name: string) => string;
 
