@@ -45,7 +45,7 @@ export interface GenerationConfigStore {
   forgetUserEdits(): void;
 }
 
-/** Two models show the ratio as open while the picture decides it. */
+/** These show the ratio as open while the picture decides it. */
 const forcesAutoRatio = ({ modelId, taskType }: ConfigSelection): boolean =>
   /^(MiniMax-Hailuo|grok-video-3)/.test(modelId) && !isModelParamSupported('aspectRatio', modelId, taskType);
 
