@@ -20,7 +20,9 @@ export const sora: VideoAdapter = {
   modelIds: soraModels,
   taskScopes: [scope],
   async callApi(request) {
-    const { model, seconds = '8', size = '16x9' } = request;
+    const { model, aspectRatio, duration } = request;
+    const { seconds = String(duration || 4), size = aspectRatio === '9:16' ? '720x1280' : '1280x720' } =
+      request;
     const images = referencesOf(request).images.slice(0, 3);
     const references = await fitReferences(request, images, size);
     return submitVideoForm(request, scope, { model, seconds, size, references });

@@ -16,16 +16,6 @@ const log = createLog('GrokVideo');
 const framesOf = (params: GenerationParams, count: number) =>
   itemsAt(params.resolvedImages, referenceIndexes(params, count)).filter(Boolean);
 
-async function generateSoraVideo(params: GenerationParams): Promise<string> {
-  const taskId = await apiService.startTavrelVideoTask({
-    ...videoRoute(params),
-    seconds: String(params.duration || 4),
-    size: params.aspectRatio === '9:16' ? '720x1280' : '1280x720',
-    referenceImages: nonEmpty(params.resolvedImages.slice(0, 1)),
-  });
-  return awaitVideoTask(params, taskId, 'tavrel-video');
-}
-
 async function generateGrokVideo(params: GenerationParams): Promise<string> {
   const host = (frame: string) =>
     MediaUploadHelper.uploadImageForReference(frame).catch(error => {
@@ -35,6 +25,12 @@ async function generateGrokVideo(params: GenerationParams): Promise<string> {
   const referenceImages = await Promise.all(framesOf(params, 1).map(host));
   const taskId = await tavrelProvider.callVideo({ ...params, referenceImages });
   return awaitVideoTask(params, taskId, 'grok-video', params.taskType);
+}
+
+/** The adapter reads the run's own record, and gets its frames in their order. */
+async function generateFromFrames(params: GenerationParams): Promise<string> {
+  const taskId = await tavrelProvider.callVideo({ ...params, referenceImages: framesOf(params, 1) });
+  return awaitVideoTask(params, taskId, 'tavrel-video', params.taskType);
 }
 
 async function generateHailuoVideo(params: GenerationParams): Promise<string> {
@@ -79,7 +75,7 @@ async function generateTaskVideo(params: GenerationParams): Promise<string> {
 }
 
 const routes: readonly [models: RegExp, generate: (params: GenerationParams) => Promise<string>][] = [
-  [/^sora-2/, generateSoraVideo],
+  [/^sora-2/, generateFromFrames],
   [/^grok-video-3$/, generateGrokVideo],
   [/^kling-(v3|v2-6|v2-5-turbo)$/, generateKlingVideo],
   [/^kling-(video-o1|v3-omni)$/, generateKlingOmniVideo],
