@@ -59,7 +59,6 @@ describe('every model does what it offers, with the references in their order', 
     // These take their frames by name.
     const [first, last] = run.referenceImages ?? [];
     if (/^kling-v[\d-]+(turbo)?$/.test(model)) Object.assign(run, { image: first, imageTail: last });
-    if (model.startsWith('MiniMax-')) Object.assign(run, { firstFrameImage: first, lastFrameImage: last });
     if (model === 'volcengine-seedance-2-5') run.apiEndpoint = await goOverseas();
 
     const progress: number[] = [];

@@ -33,28 +33,6 @@ async function generateFromFrames(params: GenerationParams): Promise<string> {
   return awaitVideoTask(params, taskId, 'tavrel-video', params.taskType);
 }
 
-async function generateHailuoVideo(params: GenerationParams): Promise<string> {
-  const { model, taskType, resolvedImages: images, firstFrameIndex = 0, lastFrameIndex = 1 } = params;
-  const firstFrameImage = images[firstFrameIndex] ?? images[0];
-  if (taskType === 'IMG2VID' && !firstFrameImage)
-    throw new Error('MiniMax Hailuo 图生视频需要选择一张参考图');
-  const hasBothFrames = taskType === 'FIRST_LAST_FRAME';
-  const duration = params.duration && params.duration <= 6 ? 6 : 10;
-  const wanted = params.videoSize || params.imageSize || '768P';
-  const hasOneSize =
-    model === 'MiniMax-Hailuo-02' && (duration === 10 || (hasBothFrames && wanted === '512P'));
-  const taskId = await apiService.generateMiniMaxHailuo({
-    ...videoRoute(params),
-    ...pick(params, 'aspectRatio'),
-    duration,
-    firstFrameImage,
-    lastFrameImage: hasBothFrames && images.length > 1 ? images[lastFrameIndex] : undefined,
-    resolution: hasOneSize ? '768P' : wanted,
-    promptOptimizer: true,
-  });
-  return awaitVideoTask(params, taskId, 'tavrel-video', taskType);
-}
-
 async function generateWanVideo(params: GenerationParams): Promise<string> {
   const frames = framesOf(params, 3);
   const taskId = await apiService.generateWanVideo({
@@ -75,12 +53,11 @@ async function generateTaskVideo(params: GenerationParams): Promise<string> {
 }
 
 const routes: readonly [models: RegExp, generate: (params: GenerationParams) => Promise<string>][] = [
-  [/^sora-2/, generateFromFrames],
+  [/^(sora-2|MiniMax-Hailuo-)/, generateFromFrames],
   [/^grok-video-3$/, generateGrokVideo],
   [/^kling-(v3|v2-6|v2-5-turbo)$/, generateKlingVideo],
   [/^kling-(video-o1|v3-omni)$/, generateKlingOmniVideo],
   [/^kling-advanced-lip-sync$/, generateKlingLipSync],
-  [/^MiniMax-Hailuo-(02|2\.3)$/, generateHailuoVideo],
   [/^wan/, generateWanVideo],
 ];
 

@@ -1,5 +1,5 @@
 import { productBase } from '../../contract/endpoints';
-import { ratioOf, required } from '../../contract/requestFields';
+import { ratioOf, referencesOf, required } from '../../contract/requestFields';
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
@@ -19,22 +19,24 @@ export const hailuo: VideoAdapter = {
   modelIds: hailuoModels,
   taskScopes: [scope],
   async callApi(request) {
-    const { apiEndpoint, firstFrameImage = '', lastFrameImage = '', onPhase } = request;
-    const [first, last] = await hostReferenceMedia([firstFrameImage, lastFrameImage], {
-      kind: 'image',
-      onPhase,
-    });
+    const { model, taskType, apiEndpoint, onPhase } = request;
+    const { images } = referencesOf(request);
+    if (taskType === 'IMG2VID') required(images[0], 'MiniMax Hailuo 图生视频需要选择一张参考图');
+    const duration = request.duration && request.duration <= 6 ? 6 : 10;
+    const size = request.videoSize || request.imageSize || '768P';
+    const isLargeOnly = duration === 10 || (taskType === 'FIRST_LAST_FRAME' && size === '512P');
+    const [first, last] = await hostReferenceMedia(images, { kind: 'image', onPhase });
     const body = {
-      model: upstreamName(request.model),
+      model: upstreamName(model),
       prompt: request.prompt,
-      duration: request.duration,
-      prompt_optimizer: request.promptOptimizer ?? true,
+      duration,
+      prompt_optimizer: true,
       callback_url: '',
       aigc_watermark: false,
-      first_frame_image: first || undefined,
-      last_frame_image: last || undefined,
+      first_frame_image: first,
+      last_frame_image: last,
       aspect_ratio: ratioOf(request.aspectRatio),
-      resolution: request.resolution,
+      resolution: model === 'MiniMax-Hailuo-02' && isLargeOnly ? '768P' : size,
     };
     return submitVideo(request, {
       url: `${api(apiEndpoint)}/video_generation`,
