@@ -205,7 +205,7 @@ export const builtInRules: readonly ErrorRule[] = [
   {
     id: 'no-channel',
     match:
-      'no available channel|无可用渠道|model.{0,40}(not (found|exist|support)|unavailable)|模型.{0,20}(不存在|已下线|不可用)',
+      'no available channel|无可用渠道|model.{0,40}(not (found|exist|support)|unavailable)|模型.{0,20}(不存在|已下线|不可用)|未匹配任何 video',
     category: '渠道错误',
     cause: 'service',
     message: '这个模型暂时不可用，请更换模型或稍后重试',

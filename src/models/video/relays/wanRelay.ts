@@ -1,5 +1,5 @@
 import { productBase } from '../../contract/endpoints';
-import { required } from '../../contract/requestFields';
+import { referencesOf, required } from '../../contract/requestFields';
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
@@ -17,11 +17,8 @@ export const wanRelay: VideoAdapter = {
   modelIds: wanRelayModels,
   taskScopes: [scope],
   async callApi(request) {
-    const { prompt, negativePrompt = '', audioUrl = '', template = '', audio, onPhase } = request;
-    const frame = required(
-      request.firstFrameImage || request.referenceImages?.[0],
-      'Wan model requires a first-frame image',
-    );
+    const { prompt, negativePrompt = '', audioUrl = '', template = '', onPhase } = request;
+    const frame = required(referencesOf(request).images[0], 'Wan model requires a first-frame image');
     await checkImageSize(frame, '参考图', olderWanEdges);
     const [img_url] = await hostReferenceMedia([frame], {
       kind: 'image',
@@ -32,11 +29,11 @@ export const wanRelay: VideoAdapter = {
       model: upstreamName(request.model),
       input: { prompt, negative_prompt: negativePrompt, img_url, audio_url: audioUrl, template },
       parameters: {
-        resolution: request.resolution ?? '720P',
+        resolution: request.videoSize || request.imageSize || '720P',
         duration: Number.parseInt(String(request.duration), 10) || 5,
         prompt_extend: true,
         watermark: request.watermark ?? false,
-        audio: audio === true || audio === 'on',
+        audio: request.config?.klingSound === 'on',
         seed: request.seed ?? -1,
       },
     };
