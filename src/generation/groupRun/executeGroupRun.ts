@@ -1,9 +1,8 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
-import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import { type CanvasConnection, type CanvasNode, isGroup } from '@/canvas/model/records';
+import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { groupDescendants } from './classify';
+import { membersOf } from '../launch/references/collectReferences';
 import { groupRunStore } from './groupRunStore';
 import type { GroupRunTally } from './records';
 
@@ -23,14 +22,10 @@ export interface GroupRunSteps {
 /** For each chosen node, the chosen nodes that feed it: directly, or from a group or a fold stack. */
 function findDependencies({ nodes, connections }: GroupRunSteps, chosen: readonly string[]) {
   const byId = nodesById(nodes);
-  const feeders = (source: CanvasNode) =>
-    isGroup(source)
-      ? groupDescendants(source.id, nodes).map(({ id }) => id)
-      : expandFoldMembers(source, byId);
   const dependenciesOf = (nodeId: string) =>
     connectedSourceIds(nodeId, connections)
       .flatMap(id => byId.get(id) ?? [])
-      .flatMap(feeders)
+      .flatMap(source => membersOf(source, nodes).map(({ id }) => id))
       .filter(id => id !== nodeId && chosen.includes(id));
   return new Map(chosen.map(nodeId => [nodeId, dependenciesOf(nodeId)]));
 }

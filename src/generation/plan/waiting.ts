@@ -1,11 +1,9 @@
-import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
-import { isNodeDescendantOf } from '@/canvas/model/geometry';
-import { nodesById } from '@/canvas/model/nodeIndex';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
-import { type CanvasNode, type CanvasNodeData, isContent, isGroup } from '@/canvas/model/records';
+import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
+import { membersOf } from '../launch/references/collectReferences';
 import type { RunWish } from './records';
 
 const nameOf = (data: CanvasNodeData) =>
@@ -29,14 +27,8 @@ export function describeWaiting(
   { mode, sources = [], isFromSelection }: RunWish,
   nodes: readonly CanvasNode[],
 ): string | undefined {
-  const byId = nodesById(nodes);
-  const membersOf = (source: CanvasNode) =>
-    isGroup(source)
-      ? nodes.filter(({ id, parentId }) => parentId && isNodeDescendantOf(id, source.id, nodes))
-      : expandFoldMembers(source, byId).flatMap(id => byId.get(id) ?? []);
   const awaited = sources
-    .flatMap(membersOf)
-    .filter(isContent)
+    .flatMap(source => membersOf(source, nodes))
     // A text is made from texts alone.
     .filter(({ data }) => mode !== 'TEXT' || data.mode === 'TEXT')
     .find(({ data }) => isUnderWay(data) && !getNodeMediaKind(data));

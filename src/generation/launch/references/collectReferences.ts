@@ -43,23 +43,27 @@ export function isTextSource(node: CanvasNode): node is ContentNode {
   );
 }
 
+/** All that a node stands for: a group's nodes at any depth, or the cards of a deck, the one on top first. */
+export function membersOf(source: CanvasNode, nodes: readonly CanvasNode[]): ContentNode[] {
+  const byId = nodesById(nodes);
+  const members = isGroup(source)
+    ? nodes.filter(node => node.parentId && isNodeDescendantOf(node.id, source.id, nodes))
+    : expandFoldMembers(source, byId).flatMap(id => byId.get(id) ?? []);
+  return members.filter(isContent);
+}
+
 /** The nodes that a connection from this source brings along: those of a group as one reads them. */
 export function expandSource(
   source: CanvasNode,
   nodes: readonly CanvasNode[],
   expandsFolds: boolean,
 ): ContentNode[] {
+  const members = membersOf(source, nodes).filter(hasMedia);
+  if (!isGroup(source)) return [source, ...(expandsFolds ? members.filter(card => card !== source) : [])];
   const byId = nodesById(nodes);
-  if (isGroup(source)) {
-    const members = nodes.filter(node => node.parentId && isNodeDescendantOf(node.id, source.id, nodes));
-    // A card of a deck is where that is seen.
-    const placeOf = (node: CanvasNode) => nodeAbsoluteBox(byId.get(standInFor(node.id, byId)) ?? node, nodes);
-    const placed = members.filter(hasMedia).map(node => ({ node, ...placeOf(node) }));
-    return orderGroupMembers(placed).map(({ node }) => node);
-  }
-  if (!expandsFolds) return [source];
-  const members = expandFoldMembers(source, byId).flatMap(id => byId.get(id) ?? []);
-  return [source, ...members.slice(1).filter(hasMedia)];
+  // A card of a deck is where that is seen.
+  const placeOf = (node: CanvasNode) => nodeAbsoluteBox(byId.get(standInFor(node.id, byId)) ?? node, nodes);
+  return orderGroupMembers(members.map(node => ({ node, ...placeOf(node) }))).map(({ node }) => node);
 }
 
 /** The nodes that feed a target, each in its place. Of a deck count the cards that have one; without any, all do. */
