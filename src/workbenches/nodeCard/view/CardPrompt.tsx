@@ -22,6 +22,7 @@ import { pickQuickFunction, registerInteraction, setChoices, typePrompt } from '
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
 import { admitLibraryImage, tokenizeCardPrompt } from '../state/references';
+import { isCutByRun } from '../state/reshoot';
 import styles from './card.module.css';
 import { ExtensionChip } from './ExtensionChip';
 import { MentionButton } from './MentionButton';
@@ -156,7 +157,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         }}
         onRemoveLeading={quickFunction && clearQuickFunction}
       />
-      {state.obstacle && (
+      {state.obstacle && !isCutByRun(state.clip) && (
         <p role="status" className={styles.obstacle}>
           {state.obstacle}
           {state.missingLooks.length > 0 && (
