@@ -39,8 +39,9 @@ export function startPictureRuns(): () => void {
       retries: {
         imageTool: {
           // Also applies to runs whose record couldn't be stored: their prompt alone would mean nothing to a model.
-          appliesTo: ({ imageToolRun, viewModeName }: CanvasNodeData) =>
-            imageToolRun !== undefined || labels.some(label => label === viewModeName),
+          // A preset may have a tool's name. Its runs also have its id.
+          appliesTo: ({ imageToolRun, viewMode, viewModeName }: CanvasNodeData) =>
+            imageToolRun !== undefined || (!viewMode && labels.some(label => label === viewModeName)),
           retry: repeatImageToolRun,
           alsoRegenerates: true,
         },
