@@ -22,7 +22,7 @@
  *     changeWorkbench(nodeId, data => comicPatch(data, withTitle(title)));
  *
  * The fields that a workbench writes stand in its `nodeKind.ts`; those that any node may hold, in
- * canvas/model/workbenchFields.ts.
+ * canvas/model/nodeFields.ts.
  */
 import { nodeWork } from './services';
 

@@ -1,39 +1,20 @@
 import { isRecord } from '@/common/isRecord';
 import { isText } from '@/common/texts';
 import { mapList } from './lists';
-import { mediaListFields, singleMediaFields } from './mediaFields';
+import { type FieldType, nodeFields } from './nodeFields';
 import type { CanvasNodeData, GroupNodeData, NodeMode, NodeStatus } from './records';
-
-/** A number in their place is still worth reading. */
-const texts =
-  `prompt originalPrompt negativePrompt name autoName fileName label errorMessage errorSolution errorRawMessage
-  errorRawDetails errorCode errorClass errorStage loadingLabel modelName workbenchModel workbenchTaskType aspectRatio
-  imageSize quality videoSize extendSeedVideoSize seedConfigAspectRatio taskId taskType reshootSourceNodeId
-  extendSourceNodeId extendSourceName sourceNodeId sourceType apiRefChannel duplicateOf copyOf foldedInto foldGroupOf
-  toolboxId templateId templateAuthor audioTrackId localFilePath hash assetId imageOverlay textOrigin apiModel
-  viewModeName layout`.split(/\s+/);
-
-const choices: Record<string, readonly unknown[]> = {
-  status: ['idle', 'loading', 'success', 'error'] satisfies NodeStatus[],
-  mode: ['TEXT', 'IMAGE', 'VIDEO', 'AUDIO'] satisfies NodeMode[],
-};
-
-const numbers =
-  `progress loadingStartedAt loadingBudgetMs importProgress selectedImageIndex colorIndex`.split(' ');
-
-const textLists =
-  `refNodeIds refVideoNodeIds refAudioNodeIds promptSourceNodeIds audioSourceNodeIds audioSourceTrackIds
-  imageSourceNodeIds apiReferenceNames`.split(/\s+/);
-
-const recordLists = ['references', 'mentionedAssets', 'cardAssets', 'cardCrops'];
-const records = ['workbenchParams', 'generationTasks', 'feedbackQr', 'meta', 'foldStack', 'foldGroup'];
 
 type Mend = (value: unknown) => unknown;
 
+/** A number in its place is still worth reading. */
 const readableText: Mend = value => (typeof value === 'number' ? String(value) : textOnly(value));
 const textOnly: Mend = value => (isText(value) ? value : undefined);
 const numberOnly: Mend = value => (Number.isFinite(value) ? value : undefined);
 const recordOnly: Mend = value => (isRecord(value) ? value : undefined);
+const oneOf =
+  <Choice>(...known: Choice[]): Mend =>
+  value =>
+    known.includes(value as Choice) ? value : undefined;
 /** A vector picture inside an address would be drawn by the page itself, and may have been made to keep it busy. */
 const mediumOnly: Mend = value =>
   isText(value) && !/^\s*data:image\/svg/i.test(value as string) ? value : undefined;
@@ -53,19 +34,23 @@ const referencesOnly: Mend = value => {
   return value.every(isRecord) ? mapList(value, mendReference) : value.filter(isRecord).map(mendReference);
 };
 
-const mends = new Map<string, Mend>([
-  ...texts.map(field => [field, readableText] as const),
-  ...Object.entries(choices).map(
-    ([field, known]) => [field, (value: unknown) => (known.includes(value) ? value : undefined)] as const,
-  ),
+const mends: Partial<Record<FieldType, Mend>> = {
+  text: readableText,
+  number: numberOnly,
+  texts: placesOf(textOnly),
+  record: recordOnly,
+  records: referencesOnly,
+  medium: mediumOnly,
+  media: placesOf(mediumOnly),
+};
+
+const mendOfField = new Map<string, Mend | undefined>([
+  ...nodeFields.map(({ name, type }) => [name, mends[type]] as const),
+  ['status', oneOf<NodeStatus>('idle', 'loading', 'success', 'error')],
+  ['mode', oneOf<NodeMode>('TEXT', 'IMAGE', 'VIDEO', 'AUDIO')],
   ['nodeKind', textOnly],
-  ...numbers.map(field => [field, numberOnly] as const),
-  ...textLists.map(field => [field, placesOf(textOnly)] as const),
-  ...recordLists.map(field => [field, referencesOnly] as const),
-  ...records.map(field => [field, recordOnly] as const),
+  ['imageOverlay', readableText],
   ['places', value => (isRecord(value) ? mendFields(value, () => placesOf(textOnly)) : undefined)],
-  ...singleMediaFields.map(field => [field, mediumOnly] as const),
-  ...mediaListFields.map(field => [field, placesOf(mediumOnly)] as const),
 ]);
 
 function mendFields<Fields extends Record<string, unknown>>(
@@ -91,4 +76,4 @@ function mendFields<Fields extends Record<string, unknown>>(
  * what can't be what its field says is left out. Sound data come back as they are.
  */
 export const mendNodeData = <Data extends CanvasNodeData | GroupNodeData>(data: Data): Data =>
-  mendFields(data, field => mends.get(field));
+  mendFields(data, field => mendOfField.get(field));

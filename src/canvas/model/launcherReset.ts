@@ -1,6 +1,6 @@
 import type { DocumentStore } from './documentStore';
 import { type CanvasNode, type CanvasNodeData, isContent } from './records';
-import { errorFields } from './runFields';
+import { clearedErrorFields } from './runFields';
 
 type Patch = Record<string, unknown>;
 
@@ -11,8 +11,7 @@ function launcherResetPatch(data: CanvasNodeData): Patch | undefined {
   const hasEnded =
     status === 'success' || status === 'error' || image || video || audio || images?.some(Boolean);
   if (hasEnded) return { launcherRestorable: undefined };
-  const cleared = ['launcherRestorable', 'status', ...errorFields].map(field => [field, undefined]);
-  return { ...Object.fromEntries(cleared), configNode: true };
+  return { ...clearedErrorFields, launcherRestorable: undefined, status: undefined, configNode: true };
 }
 
 interface LauncherResetOptions {

@@ -1,7 +1,7 @@
 import type { DocumentStore } from './documentStore';
 import { noteOwnWrite } from './history/ownWrites';
 import { mapList } from './lists';
-import { primaryMediaFields } from './mediaFields';
+import { primaryMediaFields } from './nodeFields';
 import { patchData } from './patchData';
 import type { CanvasNode } from './records';
 

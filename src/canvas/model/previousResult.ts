@@ -1,21 +1,13 @@
-import { primaryMediaFields } from './mediaFields';
+import { fieldsOf, primaryMediaFields } from './nodeFields';
 import type { CanvasNodeData } from './records';
-import { clearedErrorFields, errorFields, workingFields } from './runFields';
+import { clearedErrorFields } from './runFields';
 
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Fields that describe the run, not its result. */
-const runFields = new Set<string>([
-  ...workingFields,
-  ...errorFields,
-  'status',
-  'progress',
-  'loadingStartedAt',
-  'taskId',
-  'generationTasks',
-  'slotsPending',
-  'draftPrompt',
-  'previousResult',
+const runFields = new Set([
+  ...fieldsOf('working', 'order', 'error'),
+  ...['status', 'progress', 'loadingStartedAt', 'draftPrompt'],
 ]);
 
 /** Fields that a run writes when its result arrives. */

@@ -23,21 +23,11 @@ export interface FeedbackQr {
   link: string;
 }
 
-/** The run state of a content node. */
-export interface NodeRunFields {
+/** A failed run as it is written into its node. */
+export type NodeErrorState = {
   status?: NodeStatus;
   /** 0 to 100. */
   progress?: number;
-  loadingStartedAt?: number;
-  /** The installation whose run that is: another one neither goes on with it nor ends it. */
-  loadingOn?: { deviceId: string; startedAt: number };
-  loadingLabel?: string;
-  /** How long the run is expected to take, for the progress display. */
-  loadingBudgetMs?: number;
-  /** The run is carried on by another device. Never saved. */
-  remoteGenerating?: boolean;
-  importKind?: 'transcode' | 'slice' | 'derive';
-  importProgress?: number;
   errorMessage?: string;
   errorRawMessage?: string;
   errorRawDetails?: string;
@@ -50,6 +40,20 @@ export interface NodeRunFields {
   /** The user has reported this failure to the studio's makers. */
   feedbackSubmitted?: boolean;
   feedbackQr?: FeedbackQr;
+};
+
+/** The run state of a content node. */
+export interface NodeRunFields extends NodeErrorState {
+  loadingStartedAt?: number;
+  /** The installation whose run that is: another one neither goes on with it nor ends it. */
+  loadingOn?: { deviceId: string; startedAt: number };
+  loadingLabel?: string;
+  /** How long the run is expected to take, for the progress display. */
+  loadingBudgetMs?: number;
+  /** The run is carried on by another device. Never saved. */
+  remoteGenerating?: boolean;
+  importKind?: 'transcode' | 'slice' | 'derive';
+  importProgress?: number;
   modelName?: string;
   workbenchModel?: string;
   workbenchParams?: {

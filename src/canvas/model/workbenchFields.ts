@@ -1,66 +1,18 @@
 import { isRecord } from '@/common/isRecord';
 import { mapList } from './lists';
+import { fieldsHolding, fieldsOf } from './nodeFields';
 import { nodeKindFields } from './nodeKinds';
 import type { CanvasNodeData } from './records';
 
-/**
- * The fields of node data that belong to workbenches. Packages, the cloud and copies find media and node ids in them,
- * and the canvas's undo leaves them alone. A kind of node names its fields in its `nodeKind.ts`; those that any node
- * may have stand here.
- */
-
-/** The field that names the outcomes of paid work that the node holds already. */
-export const landedWorkField = 'landedWork';
-
-/** A workbench's record with all that is derived from it. It has a history of its own, if any. */
-const recordFields = (): readonly string[] => [
-  landedWorkField,
-  ...nodeKindFields,
-  'depthVideo',
-  'longStripActors',
-  'lipSyncFaces',
-  'cardAssets',
-  'cardCrops',
-  'retouchDraftOf',
-];
+/** Workbenches' records in nodes of any kind. */
+const sharedRecords = fieldsOf('record');
+const recordFields = () => [...sharedRecords, ...nodeKindFields];
+const pictureFields = fieldsOf('picture');
 
 /** A layers node shows its layers drawn together. */
 const compositeFields: readonly string[] = ['image', 'thumbnail'];
 
-/**
- * Changes that the user has prepared on a picture but not carried out, and the inputs from which a tool has made it.
- */
-const pictureFields: readonly string[] = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];
-
-/** Fields that belong to the picture or text that a run has made, and change with it. */
-const resultFields: readonly string[] = [
-  'promptReverse',
-  'promptReverseCheckpoint',
-  'promptReverseVariant',
-  'promptReverseReadaptOf',
-  'panoramaStatus',
-  'panoramaStage',
-  'panoramaSource',
-  'panoramaCover',
-  'panoramaWidth',
-  'panoramaHeight',
-  'panoramaIsEquirectangular',
-  'panoramaNeedsReview',
-  'panoramaError',
-  'wideImageSource',
-  'wideImageWidth',
-  'wideImageHeight',
-];
-
-/** Fields that hold their record as JSON text. */
-const jsonFields: ReadonlySet<string> = new Set([
-  'directorDeskProject',
-  'imageOverlay',
-  'promptReverse',
-  'promptReverseCheckpoint',
-]);
-
-export const workbenchResultFields = resultFields;
+const jsonFields: ReadonlySet<string> = new Set(fieldsHolding('json'));
 
 type MapText = (text: string, field: string) => string;
 

@@ -1,4 +1,4 @@
-import type { NodeErrorState } from '@/canvas/model/runFields';
+import type { NodeErrorState } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { maskSecrets } from '@/common/redact';
 import { classifyGenerationError } from '@/models/errors/classifyGenerationError';

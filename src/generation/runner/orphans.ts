@@ -1,4 +1,4 @@
-import { primaryMediaFields } from '@/canvas/model/mediaFields';
+import { primaryMediaFields } from '@/canvas/model/nodeFields';
 import type { CanvasNodeData, ContentNode, NodeMode } from '@/canvas/model/records';
 import { clearedErrorFields } from '@/canvas/model/runFields';
 import { describeUnknownOutcome } from '@/models/transport/failure';

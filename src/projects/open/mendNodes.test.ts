@@ -16,7 +16,7 @@ test.each([
     { images: ['a', 7], refImages: 'a', references: [null, { imageUrl: 3 }] },
     { images: ['a', ''], references: [{ imageUrl: '3' }] },
   ],
-  [{ mode: 'constructor', status: 1, progress: '5', feedbackQr: 'x' }, {}],
+  [{ mode: 'constructor', status: 1, progress: '5', feedbackQr: 'x', previousResult: 'x' }, {}],
   [{ image: 'data:image/svg+xml,<svg/>' }, {}],
 ])('fields of the wrong type become what they say or go: %j', (given, mended) => {
   expect(mend(given)?.data).toEqual(mended);

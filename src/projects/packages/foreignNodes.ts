@@ -1,9 +1,9 @@
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withData, withoutUndefined } from '@/canvas/model/nodeData';
+import { fieldsOf } from '@/canvas/model/nodeFields';
 import { settlePreviousResult } from '@/canvas/model/previousResult';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
-import { errorFields, workingFields } from '@/canvas/model/runFields';
 import { mapTexts } from '@/canvas/model/workbenchFields';
 import { isRecord } from '@/common/isRecord';
 import type { StudioProject } from '../records';
@@ -11,10 +11,9 @@ import { ownAddress } from './ownAddress';
 
 /** Fields about a run, which only the studio that ran it may set. */
 const ownFields: ReadonlySet<string> = new Set([
-  ...workingFields,
-  ...errorFields,
-  ...['taskId', 'lastTaskId', 'task', 'voiceTasks', 'generationTasks', 'slotsPending', 'previousResult'],
-  ...['accountId', 'originDeviceId', 'kouboRunningStage', 'kouboRunningSince'],
+  ...fieldsOf('working', 'order', 'error'),
+  ...['lastTaskId', 'task', 'voiceTasks', 'accountId', 'originDeviceId'],
+  ...['kouboRunningStage', 'kouboRunningSince'],
 ]);
 
 const unfinished: readonly unknown[] = ['running', 'generating', 'splitting', 'loading'];

@@ -32,7 +32,7 @@ const packagesOf = (nodes: CanvasNode[] = []) =>
 test('a package opens on an empty installation with the same nodes and the same media', async () => {
   disk.put('/root/images/cat.png', 'cat');
   disk.put('/elsewhere/100%.mp4', 'film');
-  const cat = 'asset:///root/images/cat.png';
+  const [cat, film] = ['asset:///root/images/cat.png', 'asset:///elsewhere/100%25.mp4'];
   const nodes = [
     node('a', {
       image: cat,
@@ -41,7 +41,12 @@ test('a package opens on an empty installation with the same nodes and the same 
       references: [{ imageUrl: cat }],
       previousResult: { image: cat },
     }),
-    node('b', { video: 'asset:///elsewhere/100%25.mp4', apiRefChannel: 'x', apiRefImages: [cat] }),
+    node('b', {
+      video: film,
+      apiRefChannel: 'x',
+      apiRefImages: [cat],
+      mentionedAssets: [{ assetId: 'f', videoUrl: film }],
+    }),
     node('c', { image: 'asset:///gone.png', hash: 'old', prompt: cat }),
     node('d', { comic: { pages: [{ image: cat, history: [{ image: cat }] }], cover: { image: cat } } }),
   ];
@@ -69,6 +74,7 @@ test('a package opens on an empty installation with the same nodes and the same 
     {
       ...nodes[1]?.data,
       video: `asset://${filmPath}`,
+      mentionedAssets: [{ assetId: 'f', videoUrl: `asset://${filmPath}` }],
       localFilePath: filmPath,
       hash: filmHash,
       assetId: `id-${filmHash}`,

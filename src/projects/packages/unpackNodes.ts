@@ -1,6 +1,7 @@
+import { listPrimaryUrls } from '@/canvas/model/nodeMedia';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import type { ImportedAssets } from './importAssets';
-import { listPrimaryUrls, mapMediaUrls } from './nodeMedia';
+import { mapMediaUrls } from './nodeMedia';
 
 /** A node's file fields name its own medium on this device, not on the one where it was packed. */
 function restoreNodeFileFields(

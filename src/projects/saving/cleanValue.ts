@@ -1,16 +1,9 @@
+import { fieldsHolding } from '@/canvas/model/nodeFields';
 import { unsafeKeys } from '@/canvas/model/patchData';
 import type { PersistedMedia } from './embeddedMedia';
 
 /** Embedded media that stay text: what the user wrote, and what only looks like a medium. */
-const textFields = new Set(
-  `apiModel aspectRatio audioLyrics audioTaskId audioTitle audioTrackId camera cfgScale classType comfyuiClientId
-  comfyuiConnectionMessage comfyuiCustomWorkflows comfyuiExtraTextValues comfyuiPromptId comfyuiPromptText
-  comfyuiNegativePromptText comfyuiWorkflowJson comfyuiWorkflowName displayName duration errorMessage errorRawDetails
-  errorRawMessage fieldName fileName filmFilter filmFilterName hash id imageSize inputName label languageType
-  localFilePath mktTemplateIds mode name negativePrompt nodeId originalPrompt panoramaError panoramaReferenceName
-  prefixPrompt prompt referenceName resolution source sourceNodeId sourceType style styleName suffixPrompt tags taskId
-  taskType thoughtProcess type username videoSize viewMode viewModeName voiceId voiceName`.split(/\s+/),
-);
+const textFields = new Set(fieldsHolding('text', 'words'));
 
 const deepest = 40;
 const omitted = Symbol('omitted');

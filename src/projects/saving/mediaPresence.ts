@@ -1,6 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
-import { primaryMediaFields } from '@/canvas/model/mediaFields';
 import { withData } from '@/canvas/model/nodeData';
+import { primaryMediaFields } from '@/canvas/model/nodeFields';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isLocalAssetUrl } from '@/common/assetUrl';
 import { createLog } from '@/common/log';

@@ -1,5 +1,5 @@
 import { mapList } from '@/canvas/model/lists';
-import { primaryMediaFields, secondaryMediaFields } from '@/canvas/model/mediaFields';
+import { fieldsHolding, primaryMediaFields } from '@/canvas/model/nodeFields';
 import { originalityAfterPersist } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
@@ -11,6 +11,8 @@ export type StoredFile = Pick<PersistedMedia, 'assetUrl' | 'filePath' | 'assetId
 type Writeback = ReadonlyMap<string, StoredFile>;
 type Fields = Record<string, unknown>;
 
+const mediumFields = fieldsHolding('medium');
+
 /** The address of the file that a text has become; anything else as it is. */
 function addressOf(value: unknown, writeback: Writeback): unknown {
   return (typeof value === 'string' && writeback.get(value)?.assetUrl) || value;
@@ -18,7 +20,7 @@ function addressOf(value: unknown, writeback: Writeback): unknown {
 
 function moveIntoFiles(data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
   const changes: Fields = {};
-  for (const field of [...primaryMediaFields, ...secondaryMediaFields]) {
+  for (const field of mediumFields) {
     const address = addressOf(data[field], writeback);
     if (address !== data[field]) changes[field] = address;
   }

@@ -1,4 +1,4 @@
-import { primaryMediaFields } from '@/canvas/model/mediaFields';
+import { primaryMediaFields } from '@/canvas/model/nodeFields';
 import { originalityAfterPersist } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { mapWithLimit } from '@/common/async';

@@ -3,7 +3,6 @@ import { noteOwnWrite } from '@/canvas/model/history/ownWrites';
 import { mapList } from '@/canvas/model/lists';
 import { withData } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
-import { landedWorkField } from '@/canvas/model/workbenchFields';
 import { createSerialQueue, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import type { OutcomeStore, WaitingOutcome } from './outcomeStore';
@@ -28,10 +27,7 @@ interface Collaborators {
   saveSoon(): void;
 }
 
-const landedIn = (data: CanvasNodeData): string[] => {
-  const ids = data[landedWorkField];
-  return Array.isArray(ids) ? ids : [];
-};
+const landedIn = ({ landedWork }: CanvasNodeData): string[] => (Array.isArray(landedWork) ? landedWork : []);
 
 /**
  * Brings outcomes to their nodes. Each is stored first and leaves the store when its project has been saved with it. A
@@ -98,7 +94,7 @@ export function createDelivery({ document, projectId, isReadonly, kindOf, store,
     }
     // Another window may still be removing the latest outcomes, so their marks stay.
     const named = landed.filter((id, index) => waiting.has(id) || index >= landed.length - keptMarks);
-    write(node, { ...patch, [landedWorkField]: [...named, entry.id] });
+    write(node, { ...patch, landedWork: [...named, entry.id] });
     kind.onLanded?.(entry.nodeId, data, entry.outcome);
     return true;
   }

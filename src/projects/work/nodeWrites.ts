@@ -1,7 +1,6 @@
-import { primaryMediaFields } from '@/canvas/model/mediaFields';
+import { clearedFields, primaryMediaFields } from '@/canvas/model/nodeFields';
 import { patchData } from '@/canvas/model/patchData';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { errorFields, workingFields } from '@/canvas/model/runFields';
 import type { NodePatch, NodeWorkKind } from './records';
 
 /** What a run, an import or an edit has written to a node that wasn't there for it, or was read-only. */
@@ -38,7 +37,7 @@ export function isMissedWriteTarget(data: CanvasNodeData, startedAt: number): bo
   return (status === 'loading' || status === 'error' || slotsPending) && loadingStartedAt <= startedAt;
 }
 
-const doneFields = Object.fromEntries([...workingFields, ...errorFields].map(field => [field, undefined]));
+const doneFields = clearedFields('working', 'error');
 
 /** Whatever is written to nodes without a workbench of its own: the results of runs above all. */
 export const nodeWrites: NodeWorkKind<NodeWrite> = {

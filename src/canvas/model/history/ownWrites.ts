@@ -1,6 +1,6 @@
 import { textMark } from '@/common/fnv1a';
-import { primaryMediaFields } from '../mediaFields';
 import { withData } from '../nodeData';
+import { primaryMediaFields } from '../nodeFields';
 import type { CanvasNode, CanvasNodeData } from '../records';
 
 /**

@@ -12,7 +12,7 @@ import {
   Video,
 } from 'lucide-react';
 import { hasSeveralImages } from '@/canvas/model/nodeContent';
-import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
+import { getNodeMedia, getNodeMediaKind, locatedMedium } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type CanvasNodeData, isContent, type NodeMode } from '@/canvas/model/records';
@@ -28,7 +28,7 @@ import { addReshootLauncher, addReversedVideo } from '../results/nodeRequests';
 import { findReverseSourceVideo, keepSourceAudio } from '../results/sourceAudio';
 import { copyImageToClipboard } from './clipboard/copyImage';
 import { commandNeighbours } from './neighbours';
-import { locatedMedium, openLocalLocation, rememberPath } from './openLocation';
+import { openLocalLocation, rememberPath } from './openLocation';
 import type { CommandTarget, UserCommand } from './userCommands';
 
 /** The node that a command means: of a deck, the card on top. */

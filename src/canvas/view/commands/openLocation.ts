@@ -1,3 +1,4 @@
+import { locatedMedium } from '@/canvas/model/nodeMedia';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
@@ -18,31 +19,11 @@ import { resolveStorageRoot } from '@/storage/storageRoot';
 
 const log = createLog('openLocalLocation');
 
-interface Medium {
-  url: string;
-  kind: 'image' | 'video' | 'audio';
-}
+type Medium = NonNullable<ReturnType<typeof locatedMedium>>;
 
 const downloadAdvice = '您可以右键点击该节点，选择"下载"将其保存到本地。';
 
 const firstText = (...values: unknown[]) => values.find(isFilledText);
-
-/** The medium whose file a node stands for. */
-export function locatedMedium(data: CanvasNodeData): Medium | undefined {
-  const { images = [], selectedImageIndex = 0, video } = data;
-  const shown = images[Math.max(0, Math.min(selectedImageIndex, images.length - 1))];
-  const seen = firstText(
-    shown,
-    video,
-    data.image,
-    data.panoramaSource,
-    data.wideImageSource,
-    data.panoramaCover,
-  );
-  if (seen) return { url: seen, kind: seen === video ? 'video' : 'image' };
-  const heard = firstText(data.audio, data.audioUrl);
-  return heard ? { url: heard, kind: 'audio' } : undefined;
-}
 
 const show = (path: string) => platformHost.media.showItemInFolder(path);
 

@@ -2,6 +2,7 @@ import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes'
 import { boundsOfBlock, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { leftImportProject } from '@/canvas/model/leftImports';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { fieldsOf } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
@@ -9,7 +10,6 @@ import type { OriginalityChannel } from '@/canvas/model/originality/records';
 import { placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, NodeMode, Point, Size } from '@/canvas/model/records';
-import { errorFields } from '@/canvas/model/runFields';
 import { createLimiter } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
@@ -45,7 +45,7 @@ const formerMedium = Object.fromEntries(
       'apiModel',
       'modelName',
     ],
-    ...errorFields,
+    ...fieldsOf('error'),
   ].map(field => [field, undefined]),
 );
 

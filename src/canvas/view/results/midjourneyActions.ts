@@ -2,8 +2,7 @@ import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes'
 import { buildConnection } from '@/canvas/model/connections';
 import { pendingMidjourneyActions } from '@/canvas/model/midjourney';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { Point } from '@/canvas/model/records';
-import type { NodeErrorState } from '@/canvas/model/runFields';
+import type { NodeErrorState, Point } from '@/canvas/model/records';
 import { settleGenerationSuccess } from '@/generation/results/settlement';
 import { updateNodeData } from '@/projects/services';
 import { autoNameFrom, contentNode } from './besideSource';

@@ -2,10 +2,10 @@ import { mapList } from '@/canvas/model/lists';
 import { workbenchTaskFields } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { fieldsOf } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
 import { previousResultOf } from '@/canvas/model/previousResult';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
-import { errorFields } from '@/canvas/model/runFields';
 import type { RunNodeData } from '../../records';
 import { loadingFields } from '../generateBatch';
 
@@ -50,15 +50,11 @@ const taskFields = [
 
 const launcherFields = ['configNode', 'workbenchHost', ...workbenchTaskFields];
 
-/** Fields that image tools keep with the picture that they were used on, or have made. */
-const pictureFields = ['imageOverlay', 'elementEdit', 'imageToolRun', 'retouchInputs'];
-
 const removedFields = new Set([
   ...resultFields,
-  ...pictureFields,
   ...taskFields,
   ...launcherFields,
-  ...errorFields,
+  ...fieldsOf('picture', 'error'),
   // The draft's words have become those of the run.
   'draftPrompt',
   // Those of the run's references count from now on.

@@ -1,4 +1,4 @@
-import { primaryMediaFields } from '@/canvas/model/mediaFields';
+import { primaryMediaFields } from '@/canvas/model/nodeFields';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mapTexts } from '@/canvas/model/workbenchFields';
 import { assetHashOf } from '@/common/assetUrl';

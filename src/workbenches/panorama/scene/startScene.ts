@@ -1,7 +1,7 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { clearedFields } from '@/canvas/model/nodeFields';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
-import { workbenchResultFields } from '@/canvas/model/workbenchFields';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { sceneRequestOf } from '@/canvas/view/results/panoramas';
 import type { WindowEvents } from '@/common/windowEvents';
@@ -18,10 +18,6 @@ import { panoramaModeOf, referenceModeOf, sceneTypeOf } from '../records';
 type SceneRequest = WindowEvents['orvex_generate_panorama_scene'];
 
 const guard = createRunGuard();
-
-const noResult = Object.fromEntries(
-  workbenchResultFields.filter(field => /^(panorama|wideImage)/.test(field)).map(field => [field, undefined]),
-);
 
 /** Orders a panorama for its node. The run goes on whatever the user does meanwhile. */
 export function startPanoramaScene(request: SceneRequest): boolean {
@@ -55,7 +51,7 @@ export function startPanoramaScene(request: SceneRequest): boolean {
     imageSize,
   };
   const settings: CanvasNodeData = {
-    ...noResult,
+    ...clearedFields('scene'),
     panoramaMode,
     panoramaGenerationRatio: aspectRatio,
     panoramaSceneType: sceneType,
