@@ -58,7 +58,7 @@ export class PasteElementsCommand extends TracksCommand {
       const placed =
         place &&
         applyPlacement({
-          tracks: place.isMagnetic ? makeWayForBlock({ tracks, block }) : tracks,
+          tracks: place.isMagnetic ? makeWayForBlock(tracks, block) : tracks,
           placementResult: place.placementResult,
           elements: block,
         });

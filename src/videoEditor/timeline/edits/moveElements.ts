@@ -58,7 +58,7 @@ export class MoveElementsCommand extends TracksCommand {
       const block = additions
         .filter(({ trackId }) => trackId === before.main.id)
         .map(({ element }) => element);
-      tracks = makeWayForBlock({ tracks, block });
+      tracks = makeWayForBlock(tracks, block);
     }
     return { tracks: appendElements({ tracks, additions }), selection: selectOnly(additions) };
   }

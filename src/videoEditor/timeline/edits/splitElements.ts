@@ -55,7 +55,7 @@ function rippleMainAfterSplit({
 }): TimelineTrack {
   if (!cut || retainSide === 'both') return main;
   const removed = retainSide === 'right' ? splitTime - cut.startTime : elementEnd(cut) - splitTime;
-  return shiftElementsFrom({ track: main, time: splitTime, by: -removed });
+  return shiftElementsFrom(main, splitTime, -removed);
 }
 
 export class SplitElementsCommand extends TracksCommand {

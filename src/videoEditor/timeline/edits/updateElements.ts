@@ -77,7 +77,7 @@ export class UpdateElementsCommand extends TracksCommand {
           const next = mapTrackElements({ track, update: element => elements.get(element.id) ?? element });
           // Gestures keep within the room that there is, but a slowed clip grows by itself.
           const mayHaveGrown = track !== packedTrack && updates.some(({ patch }) => 'retime' in patch);
-          return mayHaveGrown ? pushApart({ track: next }) : next;
+          return mayHaveGrown ? pushApart(next) : next;
         },
       }),
     };

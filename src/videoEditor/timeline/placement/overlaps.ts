@@ -9,13 +9,10 @@ import { createRoomTest } from './room';
  * The track, followed by new ones for those of the displaced elements that have come to lie on others.
  * Every element keeps its time, so a title stays with its clip.
  */
-export function spillOverlaps({
-  track,
-  isDisplaced,
-}: {
-  track: TimelineTrack;
-  isDisplaced: (element: TimelineElement) => boolean;
-}): TimelineTrack[] {
+function spillOverlaps(
+  track: TimelineTrack,
+  isDisplaced: (element: TimelineElement) => boolean,
+): TimelineTrack[] {
   const isFree = createRoomTest(track.elements.filter(element => !isDisplaced(element)));
   const lanes: TimelineElement[][] = [];
   let end = ZERO_TIME;
@@ -50,17 +47,14 @@ export function displace(
       return changed;
     });
     if (displaced.size === 0 && elements.length === track.elements.length) return track;
-    const separated = spillOverlaps({
-      track: { ...track, elements },
-      isDisplaced: ({ id }) => displaced.has(id),
-    });
+    const separated = spillOverlaps({ ...track, elements }, ({ id }) => displaced.has(id));
     return track.type === 'audio' ? separated : separated.toReversed();
   });
   return result.every((track, index) => track === tracks[index]) ? tracks : result;
 }
 
 /** Moves each element to the right just as far as the one before it demands. */
-export function pushApart({ track }: { track: TimelineTrack }): TimelineTrack {
+export function pushApart(track: TimelineTrack): TimelineTrack {
   const starts = new Map<TimelineElement, MediaTime>();
   let end = ZERO_TIME;
   for (const element of sortElements(track.elements)) {

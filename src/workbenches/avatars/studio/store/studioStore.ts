@@ -35,8 +35,7 @@ export interface AvatarStudioStore {
   batches(): readonly PortraitBatch[];
   images(): readonly StudioImage[];
   batch(id: string): PortraitBatch | undefined;
-  /** Batches with pictures still to come. The same set until one begins or ends. */
-  running(): ReadonlySet<string>;
+  /** Whether pictures of it are still to come. */
   isRunning(batchId: string): boolean;
   isRestyling(avatarId: string): boolean;
   subscribe(listener: () => void): () => void;
@@ -92,7 +91,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
   });
   const listeners = createListeners();
   const writes = new Set<Promise<unknown>>();
-  let running: ReadonlySet<string> = new Set();
+  const running = new Set<string>();
   let sequence = 0;
 
   const newId = (prefix: string, time: number) => `${prefix}_${time.toString(36)}_${++sequence}`;
@@ -120,8 +119,8 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     );
 
   function mark(id: string, runs: boolean) {
-    const others = [...running].filter(other => other !== id);
-    running = new Set(runs ? [...others, id] : others);
+    if (runs) running.add(id);
+    else running.delete(id);
     listeners.call();
   }
 
@@ -142,7 +141,6 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     batches: batches.list,
     images: images.list,
     batch: batches.get,
-    running: () => running,
     isRunning: id => running.has(id),
     isRestyling: avatarId => [...running].some(id => batches.get(id)?.sourceAvatarId === avatarId),
     subscribe(listener) {
