@@ -17,7 +17,7 @@ import {
 import { settleTask } from './lacks';
 import { buildRunNodeData, framesFirst, lookTemplateIds, referencedNodeIds } from './record';
 import type { Looks, RunPlan, RunWish } from './records';
-import { describeRegions } from './regions';
+import { describeRegions, describeStrayRegion, sentRegions } from './regions';
 import { describeWaiting } from './waiting';
 import { describeLost, nameReferences } from './words';
 
@@ -34,10 +34,10 @@ function shownLooks({ mode, looks = {} }: RunWish): Looks {
 export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const { mode, library = [], prompts = builtInPromptTables } = wish;
   const takesMedia = mode === 'IMAGE' || mode === 'VIDEO';
-  const focusCrops = takesMedia ? wish.focusCrops : undefined;
   const looks = shownLooks(wish);
   const { words, texts, mentionedAssets, sources, references: shown } = sentReferences(wish, nodes);
   const references = { ...shown, images: framesFirst(shown.images, wish) };
+  const focusCrops = sentRegions(references.images, wish.focusCrops);
   const { text, lost } = nameReferences(words, references, mentionedAssets);
   // Each shot is sent by itself, and counts the pictures as the whole does.
   const nameInShot = (part: string) => nameReferences(part, references, mentionedAssets).text;
@@ -63,6 +63,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
     buildRunNodeData(
       {
         ...wish,
+        focusCrops,
         settings,
         taskType,
         looks,
@@ -93,6 +94,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const lack =
     wish.obstacle ??
     describeWaiting(wish, nodes) ??
+    describeStrayRegion(focusCrops, nodes) ??
     missingPrompt ??
     (takesMedia ? describeLost(lost, wish.taskType) : undefined);
   const asShown = recordFor(wish.taskType);

@@ -10,7 +10,6 @@ import type { RunNodeData } from '../records';
 import { getSnapshotParamFlags } from '../rules/modelParams';
 import { getReferenceChannelLabel } from '../runner/referenceChannel';
 import type { Looks, RunWish } from './records';
-import { sentRegions } from './regions';
 import { referenceNamesOf } from './words';
 
 /** The references of a run, each list in the order in which the prompt counts it. */
@@ -137,7 +136,7 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
     lastFrameIndex: undefined,
     multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
     mentionedNodes: undefined,
-    cardCrops: sentRegions(run.references.images, run.focusCrops),
+    cardCrops: filled(run.focusCrops),
     lipSync: undefined,
   };
 }

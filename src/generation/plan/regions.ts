@@ -17,7 +17,7 @@ export function newPictureOf(
 }
 
 /** The region would be sent beside a picture that it doesn't come from. */
-export function describeStrayRegion(crops: readonly FocusCrop[], nodes: readonly CanvasNode[]) {
+export function describeStrayRegion(crops: readonly FocusCrop[] = [], nodes: readonly CanvasNode[]) {
   const stray = crops.find(crop => newPictureOf(crop, nodes));
   const source = nodesById(nodes).get(stray?.sourceNodeId ?? '');
   return (

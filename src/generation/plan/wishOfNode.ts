@@ -28,7 +28,7 @@ import { type Canvas, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
 import { lookTemplateIds } from './record';
 import type { MentionableItem, RunPlan, RunWish } from './records';
-import { buildPanoramaCropHint, describeStrayRegion } from './regions';
+import { buildPanoramaCropHint } from './regions';
 import { taskOfNode } from './taskOfNode';
 
 /** The prompt with each mention bound to what it means, under its present name. */
@@ -183,7 +183,6 @@ export function wishOfNode(nodeId: string, data: CanvasNodeData, canvas: Canvas,
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),
     obstacle:
       describeMissingClip(clip) ??
-      describeStrayRegion(focusCrops, nodes) ??
       (takesLooks
         ? (describeMissingLooks(missingLooks, chosen, run) ?? options.describePendingLooks(looks))
         : undefined),
