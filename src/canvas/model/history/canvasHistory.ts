@@ -284,16 +284,13 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     forgetReturn(nodeId, read) {
       const shown = (node: CanvasNode) => ({ ...node, data: read(node.data) }) as CanvasNode;
       for (let place = history.length - 1; place >= undoFloor; place--) {
-        const entry = history[place] as HistoryEntry;
-        const { nodes, connections } = takeStep(entry, document, 'undo');
-        const isWhole = entry.kind === 'full' && nodes.length === document.nodes.length;
-        const changes = nodes.flatMap((before, at) => {
-          const now = document.nodes[at] as CanvasNode;
-          return now === before ? [] : { before, now };
-        });
-        const isOther = changes.some(({ before, now }) => before.id !== nodeId || now.id !== nodeId);
-        if (!isWhole || isOther || connections !== document.connections) return;
-        if (!changes.every(({ before, now }) => isSameNode(shown(before), shown(now)))) continue;
+        const { nodes, connections } = takeStep(history[place] as HistoryEntry, document, 'undo');
+        const before = nodesById(nodes);
+        const changed = document.nodes.filter(node => before.get(node.id) !== node);
+        const isAlone = connections === document.connections && changed.every(({ id }) => id === nodeId);
+        if (history[place]?.kind !== 'full' || nodes.length !== document.nodes.length || !isAlone) return;
+        if (!changed.every(node => isSameNode(shown(node), shown(before.get(node.id) as CanvasNode))))
+          continue;
         history = history.slice(0, place);
         return onChange();
       }
