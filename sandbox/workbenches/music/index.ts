@@ -26,48 +26,59 @@ const heard: Record<string, MediaLimits> = {
   [musicModels.murekaUpload]: { formats: ['mp3', 'm4a'], megabytes: 10, seconds: [30, Infinity] },
 };
 
-const request = z.discriminatedUnion('model', [
-  z.strictObject({
-    model: z.literal(musicModels.sunoCustom),
-    prompt: words.max(5000),
-    extra: z.strictObject({ title: words.max(80), tags: z.string().max(1000) }),
-  }),
-  z.strictObject({
-    model: z.literal(musicModels.sunoSingle),
-    extra: z.strictObject({
-      description: words.max(400),
-      make_instrumental: z.enum(['true', 'false']),
-      title: words.max(80).optional(),
+/** What each model takes. */
+export const musicRequest = z
+  .discriminatedUnion('model', [
+    z.strictObject({
+      model: z.literal(musicModels.sunoCustom),
+      prompt: words.max(5000),
+      extra: z.strictObject({ title: words.max(80), tags: z.string().max(1000) }),
     }),
-  }),
-  z.strictObject({
-    model: z.literal(musicModels.minimaxCover),
-    prompt: textOf(10, 300),
-    lyrics: textOf(10, 1000).optional(),
-    extra: z.strictObject({ audioUrl: address, format, coverFeatureId: id.optional() }),
-  }),
-  z.strictObject({
-    model: z.literal(musicModels.minimaxCoverPreprocess),
-    extra: z.strictObject({ audioUrl: address }),
-  }),
-  z.strictObject({
-    model: z.literal(musicModels.murekaUpload),
-    extra: z.strictObject({ audioUrl: address, purpose: z.enum(['reference', 'vocal', 'instrumental']) }),
-  }),
-  z.strictObject({
-    model: z.literal(musicModels.murekaSong),
-    prompt: words.optional(),
-    lyrics: textOf(1, 3000),
-    extra: z.strictObject({ format, n, referenceId: id.optional(), vocalId: id.optional() }),
-  }),
-  z.strictObject({
-    model: z.literal(musicModels.murekaInstrumental),
-    prompt: words.optional(),
-    extra: z.strictObject({ format, n, instrumentalId: id.optional() }),
-  }),
-]);
+    z.strictObject({
+      model: z.literal(musicModels.sunoSingle),
+      extra: z.strictObject({
+        description: words.max(400),
+        make_instrumental: z.enum(['true', 'false']),
+        title: words.max(80).optional(),
+      }),
+    }),
+    z.strictObject({
+      model: z.literal(musicModels.minimaxCover),
+      prompt: textOf(10, 300),
+      lyrics: textOf(10, 1000).optional(),
+      extra: z.strictObject({ audioUrl: address, format, coverFeatureId: id.optional() }),
+    }),
+    z.strictObject({
+      model: z.literal(musicModels.minimaxCoverPreprocess),
+      extra: z.strictObject({ audioUrl: address }),
+    }),
+    z.strictObject({
+      model: z.literal(musicModels.murekaUpload),
+      extra: z.strictObject({ audioUrl: address, purpose: z.enum(['reference', 'vocal', 'instrumental']) }),
+    }),
+    z.strictObject({
+      model: z.literal(musicModels.murekaSong),
+      prompt: words.optional(),
+      lyrics: textOf(1, 3000),
+      extra: z.strictObject({ format, n, referenceId: id.optional(), vocalId: id.optional() }),
+    }),
+    z.strictObject({
+      model: z.literal(musicModels.murekaInstrumental),
+      prompt: words.optional(),
+      extra: z.strictObject({ format, n, instrumentalId: id.optional() }),
+    }),
+  ])
+  .refine(
+    body => !('lyrics' in body && body.lyrics && 'audioUrl' in body.extra && !body.extra.coverFeatureId),
+    'Cover mode requires dtw_result, beat_result, and audio_duration',
+  )
+  .refine(body => {
+    const { extra } = body;
+    const goesByPiece = 'referenceId' in extra || 'instrumentalId' in extra;
+    return !('n' in extra) || goesByPiece !== ('prompt' in body && body.prompt !== undefined);
+  }, 'prompt: takes the place of an uploaded piece, and is needed without one');
 
-type MusicBody = z.output<typeof request>;
+type MusicBody = z.output<typeof musicRequest>;
 
 const soundsOf = (body: MusicBody) => ('audioUrl' in body.extra ? [body.extra.audioUrl] : []);
 
@@ -97,16 +108,6 @@ export function addMusicRoutes(context: SandboxContext): void {
     tasks
       .outcomes()
       .some(outcome => Array.isArray(outcome) && outcome.some(({ file: known }) => known === file));
-
-  function checkTogether(body: MusicBody) {
-    const { extra } = body;
-    if ('lyrics' in body && body.lyrics && 'audioUrl' in extra && !('coverFeatureId' in extra))
-      throw new Refusal('Cover mode requires dtw_result, beat_result, and audio_duration');
-    const goesByPiece = 'referenceId' in extra || 'instrumentalId' in extra;
-    const isDescribed = 'prompt' in body && body.prompt !== undefined;
-    if ('n' in extra && goesByPiece === isDescribed)
-      throw new Refusal('prompt: takes the place of an uploaded piece, and is needed without one');
-  }
 
   function checkFiles({ extra }: MusicBody) {
     for (const [name, file] of Object.entries(extra)) {
@@ -140,12 +141,11 @@ export function addMusicRoutes(context: SandboxContext): void {
   }
 
   addSubmission<MusicBody>('POST /runninghub/v1/text-to-music', {
-    schema: request,
+    schema: musicRequest,
     references: soundsOf,
     inspect: body => checkMedia({ media }, soundsOf(body), heard[body.model] ?? {}),
     price: body => priceOf(body) * ('n' in body.extra ? body.extra.n : 1),
     answer(body, asked) {
-      checkTogether(body);
       checkFiles(body);
       const isUpload =
         body.model === musicModels.murekaUpload || body.model === musicModels.minimaxCoverPreprocess;

@@ -5,14 +5,14 @@ import { json, type SandboxRequest } from '../../router';
 import { songOf } from './songOf';
 
 const format = z.literal('mp3');
-const prompt = z.string().min(1).max(4000);
+const prompt = z.string().min(1).max(2000);
 
 /** Songs that are ordered as speech is. */
 export const soundTask = z.discriminatedUnion('model', [
   z.strictObject({
     model: z.literal(musicModels.minimaxSong),
     prompt,
-    lyrics: z.string().trim().min(1),
+    lyrics: z.string().trim().min(1).max(3500),
     extra: z.strictObject({ format }),
   }),
   z.strictObject({

@@ -1,15 +1,11 @@
 import { planCreate, planRemix } from '../model/chains';
 import type { CreateSongInput, MusicStepName, RemixSongInput } from '../model/musicWork';
-import { normalizeRemix, remixEngine, remixWords } from '../model/remixRules';
+import { normalizeRemix, remixEngine } from '../model/remixRules';
 import {
   buildCoverPreprocessRequest,
-  buildCoverRequest,
-  buildMurekaInstrumentalRequest,
-  buildMurekaRemixPrompt,
-  buildMurekaSongRequest,
   buildMurekaUploadRequest,
   buildMusicGenerationRequest,
-  buildRemixPrompt,
+  buildRemixRequest,
   type MusicRequest,
   uploadPurposeOf,
 } from './requests';
@@ -59,32 +55,13 @@ export function planRemixRequests(input: Omit<RemixSongInput, 'textModelId'>): M
   if (source.status !== 'done' || !source.audio) throw new Error('参考音乐尚未完成');
   const { instrumental } = source;
   const options = normalizeRemix(input, instrumental);
-  const engine = remixEngine({ ...options, instrumental });
   const steps = planRemix(input);
-  const { prompt, style, lyrics, id, audioUrl } = placeholder;
-  const idAfter = (step: MusicStepName) => (steps.includes(step) ? id : undefined);
-
-  function songRequest(): MusicRequest {
-    if (engine === 'minimax-cover') {
-      return buildCoverRequest({
-        audioUrl,
-        prompt: buildRemixPrompt({
-          mode: options.mode,
-          prompt,
-          style,
-          words: remixWords({ ...options, instrumental }),
-        }),
-        lyrics,
-        coverFeatureId: idAfter('cover-preprocess'),
-      });
-    }
-    if (steps.includes('upload-instrumental')) return buildMurekaInstrumentalRequest({ instrumentalId: id });
-    return buildMurekaSongRequest({
-      lyrics,
-      prompt: buildMurekaRemixPrompt({ ...options, prompt, style }),
-      referenceId: idAfter('upload-reference'),
-      vocalId: idAfter('upload-vocal'),
-    });
-  }
-  return [...steps.flatMap(preparationRequest), songRequest()];
+  const song = buildRemixRequest({
+    ...placeholder,
+    ...options,
+    instrumental,
+    engine: remixEngine({ ...options, instrumental }),
+    resultOf: step => (steps.includes(step) ? placeholder.id : undefined),
+  });
+  return [...steps.flatMap(preparationRequest), song];
 }

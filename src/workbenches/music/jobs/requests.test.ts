@@ -35,15 +35,14 @@ test('songs are ordered in the words of their model', () => {
 });
 
 test('what a cover is told fits, with the whole style, and asks for a voice only where there is one', () => {
-  const wish = { prompt: '钢'.repeat(500), style: '爵'.repeat(200), words: 'new' } as const;
+  const wish = { prompt: '钢'.repeat(500), style: '爵'.repeat(200), keepLyrics: false, instrumental: false };
   for (const { id: mode } of remixModes) {
     const told = buildRemixPrompt({ ...wish, mode });
     expect([[...told].length, told.includes(wish.style)]).toEqual([300, true]);
   }
-  expect(buildRemixPrompt({ mode: 'style', prompt: '钢琴', style: '', words: 'kept' })).toBe(
-    '保留歌曲结构，整体改为：新的风格；钢琴',
-  );
-  expect(buildRemixPrompt({ mode: 'melody', prompt: '钢琴', style: '', words: 'none' })).toBe(
+  const short = { prompt: '钢琴', style: '', keepLyrics: true, instrumental: false };
+  expect(buildRemixPrompt({ ...short, mode: 'style' })).toBe('保留歌曲结构，整体改为：新的风格；钢琴');
+  expect(buildRemixPrompt({ ...short, mode: 'melody', instrumental: true })).toBe(
     '保留原曲旋律，重新编配：钢琴；纯音乐，不要人声',
   );
 });

@@ -1,8 +1,16 @@
 import { characterCount, firstCharacters } from '@/common/characters';
 import { upstreamName } from '@/models/contract/upstreamName';
 import { shortestCoverLyrics } from '../model/chains';
-import { fitLyrics, musicModels, promptLimit } from '../model/engines';
-import type { CreateEngine, RemixMode, UploadStepName } from '../model/musicWork';
+import { fitLyrics, musicModels, promptLimits } from '../model/engines';
+import type {
+  CreateEngine,
+  MusicStepName,
+  MusicWork,
+  RemixEngine,
+  RemixMode,
+  RemixOptions,
+  UploadStepName,
+} from '../model/musicWork';
 
 /** The order of a step: a category of the gateway's task API, and the body of the request. */
 export interface MusicRequest {
@@ -37,7 +45,7 @@ export interface GenerationWish {
 }
 
 function buildMinimaxRequest({ prompt, style, lyrics, instrumental }: GenerationWish): MusicRequest {
-  const description = firstCharacters(soundPrompt(prompt, style), promptLimit('minimax-2.6'));
+  const description = firstCharacters(soundPrompt(prompt, style), promptLimits['minimax-2.6']);
   if (instrumental) {
     const extra = { isInstrumental: true, format: 'mp3' };
     return music(musicModels.minimaxInstrumental, { prompt: description, extra }, 'text-to-audio');
@@ -60,7 +68,7 @@ function buildSunoRequest({ prompt, style, title, lyrics, instrumental }: Genera
   const name = firstCharacters(title.trim(), longestSunoTitle);
   return music(musicModels.sunoSingle, {
     extra: {
-      description: firstCharacters(sunoTags(prompt, style), promptLimit('suno-v5')),
+      description: firstCharacters(sunoTags(prompt, style), promptLimits['suno-v5']),
       make_instrumental: String(instrumental),
       ...(name && { title: name }),
     },
@@ -70,7 +78,7 @@ function buildSunoRequest({ prompt, style, title, lyrics, instrumental }: Genera
 /** One song for each order: left to itself, Mureka makes two, and bills both. */
 const murekaExtra = { format: 'mp3', n: 1 };
 
-export interface MurekaSongWish {
+interface MurekaSongWish {
   lyrics: string;
   /** Isn't sent beside a song to go by: the maker takes one or the other. */
   prompt: string;
@@ -79,25 +87,20 @@ export interface MurekaSongWish {
   vocalId?: string;
 }
 
-export const buildMurekaSongRequest = ({
-  lyrics,
-  prompt,
-  referenceId,
-  vocalId,
-}: MurekaSongWish): MusicRequest =>
+const buildMurekaSongRequest = ({ lyrics, prompt, referenceId, vocalId }: MurekaSongWish): MusicRequest =>
   music(musicModels.murekaSong, {
-    ...(!referenceId && { prompt: firstCharacters(prompt, promptLimit('mureka-v9')) }),
+    ...(!referenceId && { prompt: firstCharacters(prompt, promptLimits['mureka-v9']) }),
     lyrics: fitLyrics(lyrics, 'mureka-v9'),
     extra: { ...murekaExtra, ...(referenceId && { referenceId }), ...(vocalId && { vocalId }) },
   });
 
 /** Orders a piece without a voice, after a description or an uploaded song. */
-export const buildMurekaInstrumentalRequest = (
+const buildMurekaInstrumentalRequest = (
   wish: { prompt: string } | { instrumentalId: string },
 ): MusicRequest =>
   'prompt' in wish
     ? music(musicModels.murekaInstrumental, {
-        prompt: firstCharacters(wish.prompt, promptLimit('mureka-v9')),
+        prompt: firstCharacters(wish.prompt, promptLimits['mureka-v9']),
         extra: murekaExtra,
       })
     : music(musicModels.murekaInstrumental, {
@@ -124,45 +127,30 @@ export function buildMusicGenerationRequest(wish: GenerationWish): MusicRequest 
     : buildMurekaSongRequest({ lyrics: wish.lyrics, prompt, vocalId: wish.vocalId });
 }
 
-export interface RemixPromptWish {
-  mode: RemixMode;
-  prompt: string;
-  style: string;
-  /** What is sung: the song's own words, others, or nothing. */
-  words: 'kept' | 'new' | 'none';
-}
+type RemixTraits = Pick<RemixOptions, 'mode' | 'keepLyrics'> & Pick<MusicWork, 'style' | 'instrumental'>;
 
-function remixSentence({ mode, style, words }: Omit<RemixPromptWish, 'prompt'>, wish: string): string {
+function remixSentence({ mode, keepLyrics, style, instrumental }: RemixTraits, wish: string): string {
   const look = style.trim();
   const stylePart = look && `；风格：${look}`;
-  const melody = { kept: '保留原曲旋律与歌词', new: '保留原曲旋律，按新歌词演唱', none: '保留原曲旋律' };
+  const words = keepLyrics ? '与歌词' : '，按新歌词演唱';
   const texts: Record<RemixMode, string> = {
-    melody: `${melody[words]}，重新编配：${wish}${stylePart}`,
+    melody: `保留原曲旋律${instrumental ? '' : words}，重新编配：${wish}${stylePart}`,
     style: `保留歌曲结构，整体改为：${look || '新的风格'}；${wish}`,
     tempo: `重点改变节奏与律动、鼓组与律动型：${wish}${stylePart}`,
     free: `自由改编，旋律与编曲可以明显变化：${wish}${stylePart}`,
   };
-  return texts[mode] + (words === 'none' ? '；纯音乐，不要人声' : '');
+  return texts[mode] + (instrumental ? '；纯音乐，不要人声' : '');
 }
 
 /** The characters that a remix leaves for the user's description. */
-export const remixPromptRoom = (wish: Omit<RemixPromptWish, 'prompt'>, limit: number): number =>
-  Math.max(0, limit - characterCount(remixSentence(wish, '')));
+export const remixPromptRoom = (traits: RemixTraits, engine: RemixEngine): number =>
+  Math.max(0, promptLimits[engine] - characterCount(remixSentence(traits, '')));
 
 /** The words that tell a model about the change. Where they are too long, the description gives way. */
 export const buildRemixPrompt = (
-  wish: RemixPromptWish,
-  limit: number = promptLimit('minimax-cover'),
-): string => remixSentence(wish, firstCharacters(wish.prompt.trim(), remixPromptRoom(wish, limit)));
-
-export const buildMurekaRemixPrompt = ({
-  keepVoice,
-  ...wish
-}: Omit<RemixPromptWish, 'words'> & { keepVoice: boolean }): string =>
-  firstCharacters(
-    `${keepVoice ? '沿用原唱的音色。' : ''}${buildRemixPrompt({ ...wish, words: 'new' }, promptLimit('mureka-v9'))}`,
-    promptLimit('mureka-v9'),
-  );
+  { prompt, ...traits }: RemixTraits & { prompt: string },
+  engine: RemixEngine = 'minimax-cover',
+): string => remixSentence(traits, firstCharacters(prompt.trim(), remixPromptRoom(traits, engine)));
 
 export interface CoverWish {
   audioUrl: string;
@@ -182,7 +170,7 @@ export function buildCoverRequest({
   if (coverFeatureId && characterCount(words) < shortestCoverLyrics)
     throw new Error(`换词翻唱需要至少 ${shortestCoverLyrics} 字的歌词`);
   return music(musicModels.minimaxCover, {
-    prompt: firstCharacters(prompt, promptLimit('minimax-cover')),
+    prompt: firstCharacters(prompt, promptLimits['minimax-cover']),
     ...(words && { lyrics: words }),
     extra: { audioUrl, format: 'mp3', ...(coverFeatureId && { coverFeatureId }) },
   });
@@ -191,4 +179,29 @@ export function buildCoverRequest({
 export function buildStemsRequest(url: string, mode: string): MusicRequest {
   const extra = { model: mode === '12' ? 'audio-separation-2' : 'audio-separation-1' };
   return music(musicModels.stems, { url, extra }, 'video-to-audio');
+}
+
+interface RemixWish
+  extends Omit<RemixOptions, 'tempo'>,
+    Pick<MusicWork, 'engine' | 'prompt' | 'style' | 'lyrics' | 'instrumental'> {
+  /** Where the cover model finds the song. */
+  audioUrl: string;
+  /** The ids that the steps before have answered. */
+  resultOf(step: MusicStepName): string | undefined;
+}
+
+export function buildRemixRequest({ engine, lyrics, audioUrl, resultOf, ...wish }: RemixWish): MusicRequest {
+  if (engine === 'minimax-cover') {
+    const coverFeatureId = resultOf('cover-preprocess');
+    return buildCoverRequest({ audioUrl, prompt: buildRemixPrompt(wish), lyrics, coverFeatureId });
+  }
+  const instrumentalId = resultOf('upload-instrumental');
+  if (instrumentalId) return buildMurekaInstrumentalRequest({ instrumentalId });
+  const singer = wish.keepVoice ? '沿用原唱的音色。' : '';
+  return buildMurekaSongRequest({
+    lyrics,
+    prompt: singer + buildRemixPrompt({ ...wish, keepLyrics: false }, 'mureka-v9'),
+    referenceId: resultOf('upload-reference'),
+    vocalId: resultOf('upload-vocal'),
+  });
 }

@@ -12,21 +12,15 @@ import type {
   MusicWork,
   UploadStepName,
 } from '../model/musicWork';
-import { remixWords } from '../model/remixRules';
 import { findRemixSource } from '../model/sources';
 import { limitTempoRatio, reachableTempo, targetTempo } from '../model/tempoRules';
-import { largestUpload, uploadSeconds } from '../model/uploads';
 import { extractUpstreamFileId } from './fileId';
 import { musicOrders as orders, textOrder } from './orders';
 import {
   buildCoverPreprocessRequest,
-  buildCoverRequest,
-  buildMurekaInstrumentalRequest,
-  buildMurekaRemixPrompt,
-  buildMurekaSongRequest,
   buildMurekaUploadRequest,
   buildMusicGenerationRequest,
-  buildRemixPrompt,
+  buildRemixRequest,
   buildStemsRequest,
   type MusicRequest,
   uploadPurposeOf,
@@ -41,15 +35,18 @@ export interface StepOutcome {
 
 type Sound = Pick<MusicWork, 'durationSec'> & { audio: MusicAudioRef };
 
-/** Where a maker finds a song to go by, or a voice. `upload` is for a maker that hears only the beginning. */
+/** Mureka takes 10 MB, and hears the first half minute: the rest needn't travel. */
+const uploads = { maxBytes: 10 * 1024 * 1024, seconds: 40 };
+
+/** Where a maker finds a song to go by, or a voice. `upload` is for Mureka. */
 function referenceUrl(
   run: SongRun,
   { audio, durationSec }: Sound,
   upload?: { oversizeMessage: string },
 ): Promise<string> {
   async function send() {
-    const { assetUrl } = await run.media.asMp3(audio, durationSec, upload && uploadSeconds);
-    return run.api.toPublicUrl(assetUrl, upload && { maxBytes: largestUpload, ...upload });
+    const { assetUrl } = await run.media.asMp3(audio, durationSec, upload && uploads.seconds);
+    return run.api.toPublicUrl(assetUrl, upload && { maxBytes: uploads.maxBytes, ...upload });
   }
   const known =
     run.publicUrls.get(audio.assetUrl) ??
@@ -125,37 +122,13 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
   const song = checkpoint(run);
   const { steps } = requireJob(run);
   const resultOf = (name: MusicStepName) => steps.find(step => step.name === name)?.result;
-  const { remix, engine, prompt, style, title, lyrics, instrumental } = song;
-  if (!remix) {
-    if (!isCreateEngine(engine)) throw new Error('创作记录的模型无效');
-    const vocalId = resultOf('upload-vocal');
-    return buildMusicGenerationRequest({
-      model: engine,
-      prompt,
-      style,
-      title,
-      lyrics,
-      instrumental,
-      vocalId,
-    });
+  const { remix, engine } = song;
+  if (remix) {
+    const audioUrl = engine === 'minimax-cover' ? await referenceUrl(run, requireSource(run, song)) : '';
+    return buildRemixRequest({ ...song, ...remix, audioUrl, resultOf });
   }
-  const { mode, keepLyrics, keepVoice } = remix;
-  if (engine === 'minimax-cover') {
-    return buildCoverRequest({
-      audioUrl: await referenceUrl(run, requireSource(run, song)),
-      prompt: buildRemixPrompt({ mode, prompt, style, words: remixWords({ keepLyrics, instrumental }) }),
-      lyrics,
-      coverFeatureId: resultOf('cover-preprocess'),
-    });
-  }
-  const instrumentalId = resultOf('upload-instrumental');
-  if (instrumentalId) return buildMurekaInstrumentalRequest({ instrumentalId });
-  return buildMurekaSongRequest({
-    lyrics,
-    prompt: buildMurekaRemixPrompt({ mode, keepVoice, prompt, style }),
-    referenceId: resultOf('upload-reference'),
-    vocalId: resultOf('upload-vocal'),
-  });
+  if (!isCreateEngine(engine)) throw new Error('创作记录的模型无效');
+  return buildMusicGenerationRequest({ ...song, model: engine, vocalId: resultOf('upload-vocal') });
 }
 
 /** The second song of an order becomes a work of its own. It has the same id however often the step is taken up. */

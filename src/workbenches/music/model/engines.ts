@@ -17,44 +17,27 @@ export const musicModels = {
 
 interface EngineFacts {
   name: string;
+  /** For places with little room. */
   shortName: string;
   /** In characters, as people count them. */
   lyricsLimit: number;
-  /** The longest description, in characters too. */
-  promptLimit: number;
   /** Whether the model sings only lyrics that it is given. */
   needsLyrics: boolean;
 }
 
 const engines: Record<SongEngine, EngineFacts> = {
-  'minimax-2.6': {
-    name: 'MiniMax Music 2.6',
-    shortName: 'MiniMax',
-    lyricsLimit: 3500,
-    promptLimit: 2000,
-    needsLyrics: true,
-  },
-  'mureka-v9': {
-    name: 'Mureka V9',
-    shortName: 'Mureka',
-    lyricsLimit: 3000,
-    promptLimit: 2000,
-    needsLyrics: true,
-  },
-  'suno-v5': {
-    name: 'Suno V5',
-    shortName: 'Suno',
-    lyricsLimit: 5000,
-    promptLimit: 400,
-    needsLyrics: false,
-  },
-  'minimax-cover': {
-    name: 'MiniMax 翻唱',
-    shortName: 'MiniMax',
-    lyricsLimit: 1000,
-    promptLimit: 300,
-    needsLyrics: false,
-  },
+  'minimax-2.6': { name: 'MiniMax Music 2.6', shortName: 'MiniMax', lyricsLimit: 3500, needsLyrics: true },
+  'mureka-v9': { name: 'Mureka V9', shortName: 'Mureka', lyricsLimit: 3000, needsLyrics: true },
+  'suno-v5': { name: 'Suno V5', shortName: 'Suno', lyricsLimit: 5000, needsLyrics: false },
+  'minimax-cover': { name: 'MiniMax 翻唱', shortName: 'MiniMax', lyricsLimit: 1000, needsLyrics: false },
+};
+
+/** The longest descriptions, in characters too. */
+export const promptLimits: Record<SongEngine, number> = {
+  'minimax-2.6': 2000,
+  'mureka-v9': 2000,
+  'suno-v5': 400,
+  'minimax-cover': 300,
 };
 
 export const createEngines: readonly CreateEngine[] = ['minimax-2.6', 'mureka-v9', 'suno-v5'];
@@ -64,7 +47,6 @@ export const isCreateEngine = (id: unknown): id is CreateEngine => createEngines
 export const engineName = (id: SongEngine): string => engines[id]?.name ?? id;
 export const engineShortName = (id: SongEngine): string => engines[id]?.shortName ?? id;
 export const lyricsLimit = (id: SongEngine): number => engines[id].lyricsLimit;
-export const promptLimit = (id: SongEngine): number => engines[id].promptLimit;
 export const needsLyrics = (id: SongEngine): boolean => engines[id].needsLyrics;
 
 /** The seconds that a song may last for a model to go by it, and what tells the user so. */

@@ -50,13 +50,6 @@ export function remixPreparation(
   return instrumental || keepLyrics ? undefined : 'cover-preprocess';
 }
 
-/** Whose words a remix sings. */
-export const remixWords = ({
-  keepLyrics,
-  instrumental,
-}: Pick<RemixOptions, 'keepLyrics'> & { instrumental: boolean }): 'kept' | 'new' | 'none' =>
-  instrumental ? 'none' : keepLyrics ? 'kept' : 'new';
-
 /** The lyrics that will be sung. */
 export function remixLyrics(
   input: Pick<RemixSongInput, 'keepLyrics' | 'lyrics'> & {

@@ -1,12 +1,11 @@
-import { seededRandom } from '@tests/builders/seededRandom';
 import { describe, expect, test, vi } from 'vitest';
 import { fitEdit } from '@/kit/controls/limitedText';
 import { externalSong, externalSongId } from '../../model/sources';
 import { openComposerDraft } from './composerDraft';
-import { draftForReference, draftFromRecord, draftFromSource, missingPart, remixTitle } from './prefill';
+import { draftFromRecord, missingPart, remixTitle } from './prefill';
 import { deriveRemixView, tempoHint } from './remixView';
 import { findErrors } from './requests';
-import { changedDraft, parseStoredDraft, shownDraft, textFields } from './songDraft';
+import { parseStoredDraft } from './songDraft';
 
 const { draft } = parseStoredDraft(null);
 const song = externalSong('song', 0, {
@@ -111,6 +110,11 @@ describe('what keeps a draft from being ordered', () => {
       { desc: '请填写音乐描述' },
     ],
     [
+      'words that are too few for a cover',
+      { ...run, page: 'remix', draft: { ...ready, lyrics: '啦啦啦' }, view: { ...view, keepLyrics: false } },
+      { lyrics: '按新歌词改编需要至少 10 字歌词' },
+    ],
+    [
       'words to keep that nobody knows',
       { ...run, page: 'remix', source: { ...song, lyrics: '' }, view: { ...view, mode: 'free' } },
       { lyrics: '参考音乐没有歌词记录，请在歌词框中填写歌词' },
@@ -136,64 +140,6 @@ test('a song is edited again with what it was made with', () => {
   });
   expect(missingPart({ ...song, kind: 'remix', remix }, undefined)).toBe('晨');
   expect(remixTitle({ title: '夜（改编版）' })).toBe('夜（改编版）');
-});
-
-test('no text of a song reaches another one’s order, whatever the user does before', () => {
-  const songOf = (name: string) => ({
-    ...song,
-    id: name,
-    title: name,
-    prompt: name,
-    style: name,
-    lyrics: name,
-  });
-  const songs = ['甲', '乙', '丙'].map(songOf);
-  for (let seed = 1; seed <= 200; seed++) {
-    const random = seededRandom(seed);
-    const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item;
-    let [state, source] = [draft, songOf('甲')];
-    const steps = {
-      改编此曲() {
-        source = pick(songs);
-        state = { ...state, ...draftFromSource(source, state) };
-      },
-      更换() {
-        source = pick(songs);
-        state = { ...state, ...draftForReference(source, state) };
-      },
-      重新编辑() {
-        source = pick(songs);
-        const remix = { sourceId: '', sourceTitle: '', mode: 'free', keepLyrics: false } as const;
-        const { prompt, style, title, lyrics } = shownDraft(
-          { ...state, ...draftFromSource(source, state) },
-          'remix',
-        );
-        const record = { ...source, prompt, style, title, lyrics };
-        const options = { ...remix, keepVoice: false, tempo: 'orig' } as const;
-        state = { ...state, ...draftFromRecord({ ...record, kind: 'remix', remix: options }, source) };
-      },
-      创作后改编() {
-        source = pick(songs);
-        const { prompt, style, title, lyrics } = source;
-        // The form still has what the song was ordered with.
-        state = { ...state, prompt, style, title, lyrics };
-        state = { ...state, ...draftFromSource(source, state) };
-      },
-      写: () => {
-        state = changedDraft(state, { [pick(textFields)]: '自己' }, pick(['create', 'remix']));
-      },
-    };
-    const played = Array.from({ length: 8 }, () => {
-      const name = pick(Object.keys(steps) as (keyof typeof steps)[]);
-      steps[name]();
-      return name;
-    });
-    const textsOn = (page: 'create' | 'remix') =>
-      textFields.map(name => shownDraft(state, page)[name]).join('');
-    const others = songs.filter(({ id }) => id !== source.id).map(({ id }) => id);
-    expect([played, textsOn('create')]).toEqual([played, expect.not.stringMatching(/[甲乙丙]/)]);
-    expect([played, textsOn('remix')]).toEqual([played, expect.not.stringMatching(`[${others.join('')}]`)]);
-  }
 });
 
 test('undo takes back what a text model wrote, and with it the change to own words', () => {

@@ -1,4 +1,4 @@
-import { needsWrittenLyrics, planRemix } from '../../model/chains';
+import { needsWrittenLyrics, planRemix, shortestCoverLyrics } from '../../model/chains';
 import { lyricsLength, lyricsLimit, referenceProblem } from '../../model/engines';
 import type { CreateSongInput, MusicWork, RemixSongInput } from '../../model/musicWork';
 import type { RemixView } from './remixView';
@@ -55,6 +55,8 @@ function lyricsProblem(run: Run): string | undefined {
   const limit = lyricsLimit(isRemix ? view.engine : draft.model);
   if (isSung && lyricsLength(draft.lyrics.trim()) > limit) return `歌词超出 ${limit} 字上限`;
   if (!isWritten) return undefined;
+  // Only an empty field leaves the words to a text model.
+  if (isSung && draft.lyrics.trim()) return `按新歌词改编需要至少 ${shortestCoverLyrics} 字歌词`;
   if (isRemix && view.keepLyrics && !source?.lyrics.trim())
     return '参考音乐没有歌词记录，请在歌词框中填写歌词';
   return textModelId ? undefined : '没有可用的文本模型，请先填写歌词';

@@ -4,9 +4,9 @@ import { RadioGroup } from '@/kit/controls/RadioGroup';
 import { Select } from '@/kit/overlays/Select';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { remixPromptRoom } from '../../jobs/requests';
-import { lyricsLimit, promptLimit } from '../../model/engines';
+import { lyricsLimit } from '../../model/engines';
 import type { MusicWork } from '../../model/musicWork';
-import { remixModes, remixWords } from '../../model/remixRules';
+import { remixModes } from '../../model/remixRules';
 import { tempoOptions } from '../../model/tempoRules';
 import { type RemixView, tempoHint } from '../draft/remixView';
 import { needsDescription } from '../draft/requests';
@@ -43,8 +43,7 @@ export function RemixForm({ source, view, reference, ...form }: RemixFormProps) 
   const { draft, patch, errors } = form;
   const hint = tempoHint(view, source);
   const isFree = view.engine === 'mureka-v9';
-  const words = remixWords({ ...view, instrumental: view.inst });
-  const room = remixPromptRoom({ mode: view.mode, style: draft.style, words }, promptLimit(view.engine));
+  const room = remixPromptRoom({ ...view, style: draft.style, instrumental: view.inst }, view.engine);
   return (
     <>
       <FormSection label="参考音乐" required hint="我的音乐、当前画布或资产库" error={errors.ref}>
