@@ -74,13 +74,13 @@ it.each([
 ])('reads the bare answer %s', (answer, url) => expect(normalizeImageUrl(answer)).toMatch(url));
 
 const standard = { klingMode: 'std' } as GenerationConfig;
-const frames: Given = { taskType: 'FIRST_LAST_FRAME', firstFrameIndex: 3, lastFrameIndex: 1 };
+const frames: Given = { taskType: 'FIRST_LAST_FRAME' };
 const shots = [3, 4].map(seconds => ({ foreground: '猫', duration: String(seconds) }));
 
 it.each<[string, Given, object]>([
   ['sora-2', { aspectRatio: '1:1', resolvedImages: [] }, { size: '1280x720', seconds: '4' }],
-  ['kling-v2-5-turbo', { ...frames, config: standard }, { image: '3', image_tail: undefined, duration: '5' }],
-  ['kling-v3', { ...frames, duration: 20 }, { image: '3', image_tail: '1', duration: '15' }],
+  ['kling-v2-5-turbo', { ...frames, config: standard }, { image: '0', image_tail: undefined, duration: '5' }],
+  ['kling-v3', { ...frames, duration: 20 }, { image: '0', image_tail: '1', duration: '15' }],
   ['kling-video-o1', { duration: 12, omniStoryboardShots: shots }, { duration: '7', multi_shot: true }],
   ['MiniMax-Hailuo-02', { duration: 7, videoSize: '512P' }, { duration: 10, resolution: '768P' }],
 ])('submits a video of %s', async (model, given, expected) => {
@@ -97,18 +97,7 @@ it.each<[string, Given, Given]>([
   [
     'parlo-seedance-2-0',
     { ...frames, duration: 2, referenceNames: [...'abcde'] },
-    { duration: 4, referenceImages: ['3', '1'], referenceNames: ['d', 'b'] },
-  ],
-  [
-    'parlo-seedance-2-0',
-    {
-      ...frames,
-      firstFrameIndex: 1,
-      lastFrameIndex: 0,
-      prompt: '@图片1 走向@图片2',
-      referenceNames: ['侦探', '图片2'],
-    },
-    { referenceImages: ['1', '0'], prompt: '@图片2 走向@图片1', referenceNames: ['图片1', '侦探'] },
+    { duration: 4, referenceImages: ['0', '1'], referenceNames: ['a', 'b'] },
   ],
   [
     'parlo-kling-pro',

@@ -85,15 +85,12 @@ interface RunFields {
   prompt: string;
   negativePrompt?: string;
   taskType?: TaskType;
-  /** The reference images in the order of the reference strip; empty when there are none. */
+  /** The reference images in the order in which they are sent: the first frame, then the last. */
   resolvedImages: string[];
   /** The display name of each reference image, by index. */
   referenceNames?: string[];
   referenceVideos?: string[];
   referenceAudios?: string[];
-  /** Indexes into `resolvedImages`. */
-  firstFrameIndex?: number;
-  lastFrameIndex?: number;
   /** The console's storyboard, whose record the console owns. */
   omniStoryboardShots?: readonly object[];
   audioSourceUrls?: string[];

@@ -22,7 +22,7 @@ const commonFields = (params: GenerationParams, duration = params.duration) => (
 });
 
 export async function generateKlingVideo(params: GenerationParams): Promise<string> {
-  const { model, config, resolvedImages: images, firstFrameIndex = 0, lastFrameIndex = 1 } = params;
+  const { model, config, resolvedImages: images } = params;
   const request = {
     ...commonFields(params),
     negativePrompt: config?.klingNegativePrompt,
@@ -37,8 +37,8 @@ export async function generateKlingVideo(params: GenerationParams): Promise<stri
   if (images.length === 0) throw new Error('Kling 图生视频需要选择一张参考图');
   const taskId = await apiService.startKlingImage2VideoTask({
     ...request,
-    image: images[firstFrameIndex] ?? images[0],
-    imageTail: taskType === 'FIRST_LAST_FRAME' && images.length > 1 ? images[lastFrameIndex] : undefined,
+    image: images[0],
+    imageTail: taskType === 'FIRST_LAST_FRAME' && images.length > 1 ? images[1] : undefined,
     voiceIds: config?.klingVoiceIds,
   });
   return awaitVideoTask(params, taskId, 'kling-image2video', taskType);

@@ -48,8 +48,6 @@ function videoParams(request: DispatchRequest, config: GenerationConfig): Genera
     negativePrompt: data.negativePrompt || undefined,
     referenceVideos: data.apiRefVideos ?? data.refVideos,
     referenceAudios: data.apiRefAudios ?? data.refAudios,
-    firstFrameIndex: data.firstFrameIndex ?? 0,
-    lastFrameIndex: data.lastFrameIndex ?? 1,
     omniStoryboardShots: data.omniStoryboardShots,
     lipSync: data.lipSync,
   };

@@ -166,6 +166,20 @@ describe('the references of a rerun', () => {
     expect(plan.record.prompt).toBe(prompt);
   });
 
+  test('the film of an earlier version begins with the frame with which it began', () => {
+    const references = ['a', 'b'].map(id => reference(id));
+    const turned = {
+      taskType: 'FIRST_LAST_FRAME',
+      references,
+      firstFrameIndex: 1,
+      lastFrameIndex: 0,
+    } as const;
+    const recipe: RunNodeData = { mode: 'VIDEO', apiModel: 'veo3.1', prompt: '海', ...turned };
+    const nodes = [picture('a'), picture('b'), node('t', { ...recipe })];
+    const { plan } = planRerun({ nodeId: 't', recipe, nodes, connections: feeding('a', 'b') });
+    expect(plan.record).toMatchObject({ refImages: ['b.png', 'a.png'], firstFrameIndex: undefined });
+  });
+
   test('a cut clip is not joined by the video that it came from', () => {
     const { videos } = rerun(
       { taskType: 'VIDEO_EXTEND', refVideos: ['clip.mp4'] },

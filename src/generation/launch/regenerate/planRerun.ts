@@ -121,6 +121,9 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
     prompt,
     promptSourceNodeIds,
     lipSync: lipSync.choice,
+    // Earlier versions kept the order of the frames beside the references, which now stand in it.
+    firstFrameIndex: undefined,
+    lastFrameIndex: undefined,
     cardCrops: sentRegions(images, card.focusCrops),
   };
   const record = { ...draft, taskType: taskTypeFor(draft) };
