@@ -7,7 +7,7 @@ import { askSite, clearBalanceCache, getTavrelCredits } from '@/account/wallet/b
 import type { CanvasUndoRouter, UndoNeighbours } from '@/canvas/model/history/undoRouter';
 import { type ReferenceWiringOptions, startReferenceWiring } from '@/canvas/model/hub/referenceWiring';
 import { mapList } from '@/canvas/model/lists';
-import { workbenchTaskFields } from '@/canvas/model/newNodeData';
+import { fieldsOf } from '@/canvas/model/nodeFields';
 import { undoRouter } from '@/canvas/model/openHistory';
 import type { CanvasNode, CanvasNodeData, Point } from '@/canvas/model/records';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
@@ -161,7 +161,7 @@ export function createLaunchNodeData(
   { configNode, ...baseData }: CanvasNodeData,
   { multiImageCount = 1 }: { multiImageCount?: number } = {},
 ): CanvasNodeData {
-  const task = workbenchTaskFields.filter(field => configData[field] !== undefined);
+  const task = fieldsOf('task').filter(field => configData[field] !== undefined);
   return {
     ...baseData,
     workbenchHost: true,

@@ -1,20 +1,6 @@
 import { isUsableText } from '@/common/texts';
 import type { CanvasNodeData, NodeMode } from './records';
 
-/** The fields that describe a workbench task. A launcher takes them over from its config node. */
-export const workbenchTaskFields = [
-  'workbenchTaskType',
-  'reshootSourceVideo',
-  'reshootSourceNodeId',
-  'reshootClip',
-  'reshootClipRange',
-  'extendSourceVideo',
-  'extendSourceNodeId',
-  'extendSourceName',
-  'extendClip',
-  'extendClipRange',
-] as const;
-
 /** Tasks that work on a video that is there already. */
 export function isSourceEditTask(taskType: string | undefined): boolean {
   return taskType === 'VIDEO_EXTEND' || taskType === 'VIDEO_EDIT';

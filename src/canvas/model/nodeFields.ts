@@ -23,29 +23,43 @@ export type FieldType =
 const table = {
   /** The node's own medium. The first one that moves into a file also gives the node its `localFilePath` and `hash`. */
   own: { medium: 'image video audio' },
+  /** What else comes with a medium or a text, and goes when another one takes its place. */
+  result: {
+    text: 'localFilePath hash assetId audioTrackId',
+    number: 'selectedImageIndex',
+    medium: 'thumbnail sourceUrl audioCover',
+    media: 'images otherAudioUrls',
+    words: 'audioTitle audioLyrics audioTaskId',
+    other: `audioUrl audioDuration mediaBox mediaMissing mediaUnstored midjourney markdown sentPrompt
+      originality mktSubmission`,
+  },
   node: {
     text: `prompt originalPrompt negativePrompt name autoName fileName label modelName workbenchModel
-      workbenchTaskType aspectRatio imageSize quality videoSize extendSeedVideoSize seedConfigAspectRatio
-      taskType reshootSourceNodeId extendSourceNodeId extendSourceName sourceNodeId sourceType duplicateOf
-      copyOf foldedInto foldGroupOf toolboxId templateId templateAuthor audioTrackId localFilePath hash
-      assetId textOrigin apiModel viewModeName layout`,
-    number: 'progress loadingStartedAt selectedImageIndex colorIndex',
+      aspectRatio imageSize quality videoSize extendSeedVideoSize seedConfigAspectRatio taskType sourceNodeId
+      sourceType duplicateOf copyOf toolboxId templateId templateAuthor textOrigin apiModel viewModeName
+      layout`,
+    number: 'progress loadingStartedAt colorIndex',
     texts: `refNodeIds refVideoNodeIds refAudioNodeIds promptSourceNodeIds audioSourceNodeIds
       audioSourceTrackIds imageSourceNodeIds`,
-    record: 'workbenchParams meta foldStack foldGroup',
+    record: 'workbenchParams meta',
     records: 'references mentionedAssets',
-    medium: `thumbnail assetUrl url sourceUrl refImage reshootSourceVideo reshootClip extendSourceVideo
-      extendClip audioCover panoramaReferenceImage director3dBackground comfyuiInputImage kouboCoverImage
-      kouboFinalVideo`,
+    medium: `assetUrl url refImage panoramaReferenceImage director3dBackground comfyuiInputImage
+      kouboCoverImage kouboFinalVideo`,
+    media: 'refImages refVideos refAudios audioSourceUrls imageSourceUrls',
     json: 'directorDeskProject promptReverse promptReverseCheckpoint',
-    media: 'images refImages refVideos refAudios audioSourceUrls otherAudioUrls imageSourceUrls',
     // Also those within its records.
-    words: `audioLyrics audioTaskId audioTitle camera cfgScale classType comfyuiClientId
-      comfyuiConnectionMessage comfyuiCustomWorkflows comfyuiExtraTextValues comfyuiNegativePromptText
-      comfyuiPromptId comfyuiPromptText comfyuiWorkflowJson comfyuiWorkflowName displayName duration fieldName
-      filmFilter filmFilterName id inputName languageType mktTemplateIds mode nodeId panoramaReferenceName
-      prefixPrompt referenceName resolution source style styleName suffixPrompt tags thoughtProcess type
-      username viewMode voiceId voiceName`,
+    words: `camera cfgScale classType comfyuiClientId comfyuiConnectionMessage comfyuiCustomWorkflows
+      comfyuiExtraTextValues comfyuiNegativePromptText comfyuiPromptId comfyuiPromptText comfyuiWorkflowJson
+      comfyuiWorkflowName displayName duration fieldName filmFilter filmFilterName id inputName languageType
+      mktTemplateIds mode nodeId panoramaReferenceName prefixPrompt referenceName resolution source style
+      styleName suffixPrompt tags thoughtProcess type username viewMode voiceId voiceName`,
+  },
+  fold: { text: 'foldedInto foldGroupOf', record: 'foldStack foldGroup' },
+  /** The task of a node that a workbench has prepared: a film that is made again, or goes on. */
+  task: {
+    text: 'workbenchTaskType reshootSourceNodeId extendSourceNodeId extendSourceName',
+    medium: 'reshootSourceVideo reshootClip extendSourceVideo extendClip',
+    other: 'reshootClipRange extendClipRange',
   },
   /** The references as they were sent with the last run. They belong to the channel that they name. */
   sent: {

@@ -1,5 +1,6 @@
 import { shifted } from '../geometry';
 import { withoutUndefined } from '../nodeData';
+import { fieldsOf } from '../nodeFields';
 import { resolveNodeOriginality } from '../originality/nodeOriginality';
 import { beforeRerun } from '../previousResult';
 import type { CanvasConnection, CanvasNode, CanvasNodeData, Point } from '../records';
@@ -16,10 +17,7 @@ const ownFields = new Set([
   'importProgress',
   'copyOf',
   'retouchDraftOf',
-  'foldStack',
-  'foldedInto',
-  'foldGroup',
-  'foldGroupOf',
+  ...fieldsOf('fold'),
 ]);
 
 /** The data of a node's copy, free and at rest, with the record of where its media came from. */

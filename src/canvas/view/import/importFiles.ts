@@ -2,7 +2,7 @@ import { addToCanvas, buildContentNode } from '@/canvas/model/commands/addNodes'
 import { boundsOfBlock, placePastedNodes } from '@/canvas/model/copies/clipboard';
 import { leftImportProject } from '@/canvas/model/leftImports';
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { fieldsOf } from '@/canvas/model/nodeFields';
+import { clearedFields } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
@@ -31,23 +31,15 @@ const log = createLog('canvas');
 const inTurn = createLimiter(3);
 
 /** A patch that clears all fields about the medium that a node held before. */
-const formerMedium = Object.fromEntries(
-  [
-    ...['image', 'images', 'selectedImageIndex', 'isMultiImageExpanded', 'video', 'audio', 'audioTrackId'],
-    ...[
-      'thumbnail',
-      'sourceUrl',
-      'mediaMissing',
-      'mediaBox',
-      'imageOverlay',
-      'elementEdit',
-      'configNode',
-      'apiModel',
-      'modelName',
-    ],
-    ...fieldsOf('error'),
-  ].map(field => [field, undefined]),
-);
+const formerMedium = {
+  ...clearedFields('own', 'result', 'error'),
+  isMultiImageExpanded: undefined,
+  imageOverlay: undefined,
+  elementEdit: undefined,
+  configNode: undefined,
+  apiModel: undefined,
+  modelName: undefined,
+};
 
 const importing = (): CanvasNodeData => ({
   status: 'loading',

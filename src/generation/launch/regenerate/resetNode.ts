@@ -1,5 +1,4 @@
 import { mapList } from '@/canvas/model/lists';
-import { workbenchTaskFields } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { fieldsOf } from '@/canvas/model/nodeFields';
@@ -9,52 +8,12 @@ import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/
 import type { RunNodeData } from '../../records';
 import { loadingFields } from '../generateBatch';
 
-const resultFields = [
-  'image',
-  'images',
-  'selectedImageIndex',
-  'thumbnail',
-  'assetId',
-  'hash',
-  'localFilePath',
-  'sourceUrl',
-  'mediaMissing',
-  'mediaUnstored',
-  'mediaBox',
-  'originality',
-  'mktSubmission',
-  'markdown',
-  'sentPrompt',
-  'midjourney',
-  'video',
-  'audio',
-  'audioUrl',
-  'otherAudioUrls',
-  'audioTitle',
-  'audioCover',
-  'audioDuration',
-  'audioLyrics',
-  'audioTrackId',
-  'audioTaskId',
-];
-
-/** The fields of a stored task. If they stayed, a restart would deliver the old video as the new one. */
-const taskFields = [
-  'taskId',
-  'generationTask',
-  'generationTasks',
-  'loadingBudgetMs',
-  'lowCostFallbackReason',
-  'slotsPending',
-];
-
-const launcherFields = ['configNode', 'workbenchHost', ...workbenchTaskFields];
-
 const removedFields = new Set([
-  ...resultFields,
-  ...taskFields,
-  ...launcherFields,
-  ...fieldsOf('picture', 'error'),
+  ...fieldsOf('own', 'result', 'picture', 'task', 'error'),
+  // If they stayed, a restart would deliver the old video as the new one.
+  ...fieldsOf('order'),
+  ...['generationTask', 'loadingBudgetMs', 'lowCostFallbackReason'],
+  ...['configNode', 'workbenchHost'],
   // The draft's words have become those of the run.
   'draftPrompt',
   // Those of the run's references count from now on.

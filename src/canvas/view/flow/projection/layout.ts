@@ -1,5 +1,6 @@
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { type Box, nodeAbsoluteBox, parentsOf } from '@/canvas/model/geometry';
+import { fieldsOf } from '@/canvas/model/nodeFields';
 import { type CanvasConnection, type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
 import { boxAround, holdsPoint } from '../boxes';
 import { remapFoldedConnections } from './remapFoldedConnections';
@@ -63,7 +64,7 @@ const frameFields = [
   'zIndex',
   'dragHandle',
 ] as const;
-const foldFields = ['foldStack', 'foldedInto', 'foldGroup', 'foldGroupOf'] as const;
+const foldFields = fieldsOf('fold');
 
 /** A node without a size of its own is larger once it has a picture. */
 const hasPicture = ({ data }: CanvasNode) => Boolean(data.image || data.video);
