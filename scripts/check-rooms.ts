@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, posix, relative, sep } from 'node:path';
-import { calledFromOutside, refusal, roomOf, startsByItself, workbenchRefusal } from './rooms';
+import { oneSidedEvents, type Source, uncalledNames } from './loose-ends';
+import { refusal, roomOf, startsByItself, workbenchRefusal } from './rooms';
 
 const source = join(import.meta.dirname, '..', 'src');
 const importPattern =
@@ -16,9 +17,7 @@ const faults: string[] = [];
 /** Without their endings. Workers and pages are named in other ways than by imports. */
 const named = new Set<string>();
 const needed: string[] = [];
-/** How often each word stands in the code, and what each file offers to others. */
-const uses = new Map<string, number>();
-const offered: { file: string; name: string }[] = [];
+const sources: Source[] = [];
 const withoutEnding = (file: string) => file.replace(/\.tsx?$/, '');
 
 for (const entry of readdirSync(source, { recursive: true, withFileTypes: true })) {
@@ -34,10 +33,7 @@ for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }
   if (!/\.(test|d)\.tsx?$/.test(file)) {
     for (const [, specifier = ''] of text.matchAll(/['"]((?:@|\.{1,2})\/[^'"?]+)/g))
       named.add(withoutEnding(pathInSource(file, specifier) ?? ''));
-    const code = text.replace(/\/\*.*?\*\/|(?<![:'"`])\/\/[^\n]*/gs, '');
-    for (const [word] of code.matchAll(/[\w$]+/g)) uses.set(word, (uses.get(word) ?? 0) + 1);
-    for (const [, name = ''] of code.matchAll(/^export (?:async )?(?:function\*?|class|const) (\w+)/gm))
-      offered.push({ file, name });
+    sources.push({ file, text, code: text.replace(/\/\*.*?\*\/|(?<![:'"`])\/\/[^\n]*/gs, '') });
     // What declares for others is there without an import.
     if (!startsByItself.includes(file) && !/^declare module /m.test(text)) needed.push(file);
   }
@@ -56,15 +52,10 @@ for (const file of needed) {
     faults.push(`src/${file}: nobody imports it. Is a line missing in the list or entry that it belongs to?`);
 }
 
-for (const { file, name } of offered) {
-  if (uses.get(name) === 1 && file !== 'app/outsideNames.ts' && !calledFromOutside.includes(name))
-    faults.push(
-      `src/${file}: nobody but tests calls ${name}. It can go, unless app/outsideNames.ts needs it`,
-    );
-}
+faults.push(...uncalledNames(sources), ...oneSidedEvents(sources));
 
 if (faults.length > 0) {
   console.error(faults.join('\n'));
   process.exit(1);
 }
-console.log('Every room imports only what stands before it.');
+console.log('Every room imports only what stands before it, and is needed.');

@@ -4,7 +4,7 @@ export type SettingsTab = 'api' | 'theme' | 'models' | 'storage' | 'update';
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    /** The user chose another API provider; `current_api_provider` holds it. */
+    /** The user chose another API provider; `current_api_provider` holds it. Heard outside the studio. */
     orvex_api_provider_changed: undefined;
     /** Somebody is logged in, and no gateway key could be got for them. */
     orvex_gateway_key_missing: undefined;

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
-import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmOptions } from '@/kit/dialogs/events';
 import { type AccountDataCounts, type AccountNeighbours, connectAccountNeighbours } from './neighbours';
 import { userService } from './userService';
@@ -40,8 +39,7 @@ beforeEach(() => {
   neighbours.wipeAccountData.mockResolvedValue();
   neighbours.countPendingUploads.mockResolvedValue(0);
   connectAccountNeighbours(neighbours);
-  markConfirmHostReady();
-  stopAnswering = onWindowEvent('global-confirm', ({ options, settle }) => {
+  stopAnswering = answerQuestions(({ options, settle }) => {
     asked.push(options);
     settle(choice);
   });

@@ -29,7 +29,7 @@ declare module '@/common/windowEvents' {
     orvex_chat_generate_node: { prompt: string };
 
     orvex_open_focus_editor: FocusEditorRequest;
-    /** The user has pressed something of a node's card. */
+    /** The user has pressed something of a node's card. Heard outside the studio. */
     orvex_workbench_interact: undefined;
 
     /** The user's favourites of the plaza have changed, or the plaza has come or gone. */

@@ -6,7 +6,7 @@ import { render } from 'vitest-browser-react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { codedError } from '@/common/errors';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { useOpenProject } from '@/projects/open/openProject';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
@@ -96,8 +96,7 @@ test('what was ticked in one category is neither counted nor deleted in another'
   vi.mocked(libraryManager.getNonSoraLibraryAssets).mockResolvedValue([picture, street]);
   const remove = vi.spyOn(libraryManager, 'batchDeleteFromLibrary').mockResolvedValue();
   await refreshAssets();
-  markConfirmHostReady();
-  onTestFinished(onWindowEvent('global-confirm', ({ settle }) => settle('confirm')));
+  onTestFinished(answerQuestions(({ settle }) => settle('confirm')));
   const openCategory = (name: string) =>
     page.getByRole('navigation', { name: '分类' }).getByRole('button', { name }).click();
   sendWindowEvent('orvex_open_asset_library');

@@ -4,7 +4,7 @@ import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { readSetting, settingsKeys, settingsPrefixes, writeSetting } from '@/common/settings';
 import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { drafts } from '@/kit/drafts';
 import { platformHost } from '@/platform/platformHost';
 import type { TrashedProject } from '@/storage/projects/records';
@@ -62,7 +62,6 @@ Object.assign(platformHost.media, {
 
 const told: string[] = [];
 onWindowEvent('global-toast', ({ message }) => void told.push(message));
-markConfirmHostReady();
 
 const logIn = (apiId: number) => {
   localStorage.setItem(settingsKeys.accountId, String(apiId));
@@ -327,7 +326,7 @@ test('a newer version in the cloud: the user decides, and what arrives meanwhile
   connectProjectNeighbours({ reloadAfterSaveConflict: reload });
   cloud.code = 'REV_CONFLICT';
   const question = new Promise<(choice: 'confirm' | 'cancel') => void>(resolve => {
-    const stop = onWindowEvent('global-confirm', ({ settle }) => {
+    const stop = answerQuestions(({ settle }) => {
       stop();
       resolve(settle);
     });

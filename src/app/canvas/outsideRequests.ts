@@ -20,6 +20,11 @@ import { clearBackupPool, setAside } from '@/console/references/pool/actions';
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { reconnectTask } from '@/generation/services';
 import { type NodePatch, patchNode, renameNode } from '@/projects/nodePatches';
+import { editAudio, joinAudio } from '@/workbenches/mediaTasks/tasks/start';
+import { insertOnCanvas } from '@/workbenches/music/handOn/insert/insertOnCanvas';
+import { insertDraft, insertImage } from '@/workbenches/pictureRuns/insertResult';
+import type { RetouchRequest } from '@/workbenches/pictureRuns/records';
+import { startPictureRun } from '@/workbenches/pictureRuns/start';
 import { switchImage } from './focus/focusMode';
 
 interface OfNode {
@@ -70,6 +75,12 @@ const commandRequests = {
   orvex_switch_focus_image: switchImage,
   orvex_add_backup_candidate: ({ nodeId }: OfNode) => setAside([nodeId]),
   orvex_clear_candidate_pool: clearBackupPool,
+  orvex_retouch_request: (request: RetouchRequest) => startPictureRun('retouch', request),
+  orvex_retouch_insert_draft: insertDraft,
+  orvex_retouch_insert_image: insertImage,
+  'audio-edit-task': editAudio,
+  'audio-concat-task': joinAudio,
+  'music-media-insert': insertOnCanvas,
   orvex_history_undo: () => runAction('undo'),
   orvex_history_redo: () => runAction('redo'),
 };

@@ -7,7 +7,7 @@ import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
 import { onWindowEvent } from '@/common/windowEvents';
-import { connectCommandNeighbours as connectAgentCommands } from '@/generation/commands/neighbours';
+import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { foldCommands } from './commands';
 import { clearDeckViews } from './deckViewStore';
 import {
@@ -67,7 +67,7 @@ export function startFolds(): () => void {
     onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => turnTo(nodeId)),
     connectViewNeighbours({ resolveDeckFaceNode, deleteDeckCard }),
     connectCommandNeighbours({ foldBy: foldStack.foldBy }),
-    connectAgentCommands({ deckCards }),
+    connectAgentNeighbours({ deckCards }),
     () => closeStrip({ atOnce: true }),
     () => recollapseStore.setState({ records: [] }),
     clearDeckViews,

@@ -46,9 +46,13 @@ declare module '@/common/windowEvents' {
     };
     orvex_chat_send_to_canvas: { text?: string; prompt?: string; sourceNodeIds?: string[]; origin?: string };
 
-    /** With "connect" the new reference feeds the target; with "select" it joins the selection. */
+    /**
+     * With "connect" the new reference feeds the target; with "select" it joins the selection. Sent from outside the studio.
+     */
     orvex_add_reference_node: { file: File; mode: 'connect' | 'select'; targetNodeId?: string };
+    /** Sent from outside the studio. */
     orvex_connect_reference: { sourceNodeId: string; targetNodeId: string };
+    /** Sent from outside the studio. */
     orvex_disconnect_reference: { sourceNodeId: string; targetNodeId: string };
     orvex_upload_into_node: { nodeId: string; file: File };
 
@@ -74,10 +78,11 @@ declare module '@/common/windowEvents' {
     /** … and takes these requests. */
     orvex_control_history_undo: undefined;
     orvex_control_history_redo: undefined;
+    /** Sent from outside the studio. */
     orvex_control_history_clear: undefined;
     /** The user changed the layers of this node, which have a history of their own, or took a step in that. */
     orvex_layer_history_focus: { nodeId: string; action?: 'undo' | 'redo' };
-    /** Taken on by a layers node that is on screen: it performs the step itself. */
+    /** Heard outside the studio, where a script may answer true: it has taken the step itself. */
     orvex_layer_history: { nodeId: string; type: 'undo' | 'redo' };
   }
 }

@@ -10,7 +10,7 @@ import type { DesktopBridge } from '@/common/bridge/api';
 import type { CanvasCommand } from '@/common/canvasCommands';
 import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { serverManagedMarker } from '@/platform/credentials';
 import { setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { defaultFeatureConfigs } from '@/platform/features/defaults';
@@ -23,7 +23,7 @@ import {
 } from './canvasPermission';
 import { runCanvasCommand } from './dispatcher';
 import { startCanvasCommands } from './listen';
-import { connectCommandNeighbours } from './neighbours';
+import { connectAgentNeighbours } from './neighbours';
 
 const command = (name: string, args: unknown): CanvasCommand => ({
   type: 'canvas.command',
@@ -109,10 +109,9 @@ test('a switch that can not be stored holds for the page', () => {
 
 test('without a login the user is asked for it once, whatever the agent tries', async () => {
   useAuthState.setState({ isAuthenticated: false });
-  markConfirmHostReady();
   const asked: string[] = [];
   onTestFinished(
-    onWindowEvent('global-confirm', ({ options, settle }) => {
+    answerQuestions(({ options, settle }) => {
       asked.push(`${options.message} ${options.confirmLabel}`);
       setTimeout(() => settle('cancel'));
     }),
@@ -278,7 +277,7 @@ test('an expression whose frame is missing is asked for in words', async () => {
       `${preset.text} ${output.width}`,
     cropEmotionFrame: () => Promise.reject(new Error('表情图集加载失败')),
   };
-  onTestFinished(connectCommandNeighbours({ loadImageTools: async () => tools }));
+  onTestFinished(connectAgentNeighbours({ loadImageTools: async () => tools }));
   onTestFinished(
     onWindowEvent('orvex_emotion_request', request => requests.push(request, addResultOf(picture))),
   );

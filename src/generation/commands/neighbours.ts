@@ -38,7 +38,7 @@ export interface CommandNeighbours {
   deckCards(nodeId: string): string[];
 }
 
-export const { neighbours, connect: connectCommandNeighbours } = createSeams<CommandNeighbours>(
+export const { neighbours, connect: connectAgentNeighbours } = createSeams<CommandNeighbours>(
   'generation/commands',
   {
     loadImageTools: async () => undefined,

@@ -12,7 +12,7 @@ import { createCanvasContext } from './canvasContext';
 import { createCrashMarkerStore } from './crashMarkerStore';
 import { createCrashRecorder } from './crashRecorder';
 import { parseTdrEventTime } from './driverResets';
-import type { WindowEvents } from './records';
+import type { MainWindowEvents } from './records';
 import { decideRendererRecovery, watchRendererProcess } from './rendererRecovery';
 
 afterEach(() => vi.useRealTimers());
@@ -28,7 +28,7 @@ function setUp() {
     isEnding: () => state.isEnding,
   });
   const window = {
-    events: new EventEmitter<WindowEvents>(),
+    events: new EventEmitter<MainWindowEvents>(),
     reload: vi.fn(),
     lastGpu: () => ({
       featureStatus: { gpu_compositing: 'disabled_software' },

@@ -52,7 +52,7 @@ export interface ConsoleMessage {
   line: number;
 }
 
-export interface WindowEvents {
+export interface MainWindowEvents {
   loadStarted: [];
   /** The main frame shows another document. */
   navigated: [];
@@ -67,7 +67,7 @@ export interface WindowEvents {
 
 /** The main window as the diagnostics need it. `host/shell` knows how. Nothing here waits long for a dead page. */
 export interface WatchedWindow {
-  events: EventEmitter<WindowEvents>;
+  events: EventEmitter<MainWindowEvents>;
   /** Past the cache, whether the page runs, hangs or is dead. */
   reload(): void;
   /** From its first call on, the end of the graphics process is noticed too. */

@@ -1,16 +1,13 @@
 import { type MouseEvent, useEffect, useState } from 'react';
-import { onWindowEvent } from '@/common/windowEvents';
 import { Button } from '../controls/Button';
 import { Modal } from '../overlays/Modal';
 import { zLayers } from '../zLayers';
-import { markConfirmHostReady } from './confirmDialog';
-import type { ConfirmOptions, ConfirmResult } from './events';
+import { answerQuestions, type Question } from './confirmDialog';
+import type { ConfirmResult } from './events';
 import './confirm.css';
 
-interface Question {
+interface ShownQuestion extends Question {
   id: number;
-  options: ConfirmOptions;
-  settle: (result: ConfirmResult) => void;
 }
 
 let lastId = 0;
@@ -23,21 +20,19 @@ function overOpenDialogs(): number {
 
 /** The page's one dialog for questions, mounted once at the root. Questions asked together wait for their turn. */
 export function GlobalConfirmHost() {
-  const [waiting, setWaiting] = useState<readonly Question[]>([]);
+  const [waiting, setWaiting] = useState<readonly ShownQuestion[]>([]);
   /** The answered question is still drawn while its dialog leaves. */
-  const [answered, setAnswered] = useState<Question>();
+  const [answered, setAnswered] = useState<ShownQuestion>();
 
-  useEffect(() => {
-    const stop = onWindowEvent('global-confirm', request => {
-      if (!request?.options || typeof request.settle !== 'function') return;
-      const { options, settle } = request;
-      const zIndex = Math.max(options.zIndex ?? 0, overOpenDialogs());
-      const question = { options: { ...options, zIndex }, settle, id: ++lastId };
-      setWaiting(questions => [...questions, question]);
-    });
-    markConfirmHostReady();
-    return stop;
-  }, []);
+  useEffect(
+    () =>
+      answerQuestions(({ options, settle }) => {
+        const zIndex = Math.max(options.zIndex ?? 0, overOpenDialogs());
+        const question = { options: { ...options, zIndex }, settle, id: ++lastId };
+        setWaiting(questions => [...questions, question]);
+      }),
+    [],
+  );
 
   const question = waiting[0] ?? answered;
   if (!question) return null;

@@ -42,7 +42,5 @@ declare module '@/common/windowEvents' {
   interface WindowEvents {
     /** Shows a message in the one toast of the page. */
     'global-toast': ToastRequest;
-    /** Asks in the one confirm dialog; `settle` gets the button that was pressed. */
-    'global-confirm': { options: ConfirmOptions; settle: (result: ConfirmResult) => void };
   }
 }

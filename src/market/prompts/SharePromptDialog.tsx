@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
@@ -9,6 +8,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import form from '@/library/form.module.css';
 import type { PromptEntry } from '@/storage/library/promptLibrary';
+import { marketChanges } from '../changes';
 import { topicLimits, useMktClientConfig } from '../clientConfig';
 import { TopicChips } from '../publish/topics/TopicChips';
 import { TopicEditor } from '../publish/topics/TopicEditor';
@@ -46,7 +46,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
         intro: intro.trim(),
       });
       toast.success(status === 'approved' ? '已通过审核并上架' : '已提交审核');
-      sendWindowEvent('orvex_market_changed');
+      marketChanges.call();
       onClose();
     } catch (failure) {
       setError(errorMessage(failure, isAgain ? '重新提交失败，请重试' : '分享失败，请重试'));

@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { capsuleText, expandCapsules } from '@/canvas/model/mentions/capsules';
-import { onWindowEvent } from '@/common/windowEvents';
 import { insertIntoPrompt } from '@/console/fill';
 import {
   loadFreeWorkStatuses,
@@ -11,7 +10,7 @@ import type { PlazaFavorite, PlazaWork } from '@/console/options/plaza';
 import { useConsole } from '@/console/store';
 import { marketplaceCapsulePrefix } from '@/generation/prompt/templateIds';
 import { type PromptEntry, promptLibraryManager } from '@/storage/library/promptLibrary';
-import '../events';
+import { marketChanges } from '../changes';
 import { plazaClient } from '../publish/plazaClient';
 
 const follow = (listener: () => void) => promptLibraryManager.subscribe(listener);
@@ -72,7 +71,7 @@ export function useShareStatuses(isEnabled: boolean) {
   useEffect(reload, [reload]);
   useEffect(
     () =>
-      onWindowEvent('orvex_market_changed', () => {
+      marketChanges.add(() => {
         // A prompt that was just shared isn't in the old list, and would pass for deleted.
         setWorks(undefined);
         reload();

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
 import { errorCode } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { chooseDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { followFetchedMedia } from '../chain/chainMedia';
 import type { RecipeChain } from '../chain/records';
+import { marketChanges } from '../changes';
 import { PLAZA_PROMPT, trackPlazaUpload } from '../plaza/plazaTelemetry';
 import { type CreatedWork, createTemplate } from '../requests/publish';
 import { plazaClient } from './plazaClient';
@@ -95,7 +95,7 @@ export function useSubmission(published: PublishedWork, onAccepted: () => void) 
       onAccepted();
       if (work.id) published.onSubmitted(submissionOf(work, form, contentHash, Date.now()));
       trackPlazaUpload({ ...report, status: 'success' });
-      sendWindowEvent('orvex_market_changed');
+      marketChanges.call();
       setCreated(work);
       if (!isShown.current) toast.success(`「${form.title.trim()}」已提交到创作广场`);
     } catch (failure) {

@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
-import { onWindowEvent } from '@/common/windowEvents';
+import { referralChanges } from '../changes';
 import type { PageRange, Rows } from './referralClient';
-import './events';
 
 /** Reads anew after each change. What was read last stays while that fails. */
 export function useReferralData<Data>(load: () => Promise<Data>) {
@@ -11,7 +10,7 @@ export function useReferralData<Data>(load: () => Promise<Data>) {
   const [last, setLast] = useState<{ data: Data }>();
   if (data !== undefined && data !== last?.data) setLast({ data });
   const readAgain = useEffectEvent(reload);
-  useEffect(() => onWindowEvent('orvex_referral_changed', () => readAgain()), []);
+  useEffect(() => referralChanges.add(() => readAgain()), []);
   return {
     data: data ?? last?.data,
     loading,

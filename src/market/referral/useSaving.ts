@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import './events';
+import { referralChanges } from '../changes';
 
 /** One write at a time, which says how it went. Answers whether it went well. */
 export function useSaving() {
@@ -22,7 +21,7 @@ export function useSaving() {
       isRunning.current = false;
       setSaving(false);
       // Sent also after a failure: the site may have saved it, and only its answer got lost.
-      sendWindowEvent('orvex_referral_changed');
+      referralChanges.call();
     }
   }
   return { isSaving, save };

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import { errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
+import { marketChanges } from '../changes';
 import { formatFen, modeLabels } from '../formats';
 import { hasMktPaymentHandler, payWithMktHandler } from '../payment/handlers';
 import type { TradePanelProps } from '../plaza/detail/slots';
@@ -68,7 +68,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
     setPhase('rereading');
     await refresh();
     await readOrder().catch(() => {});
-    sendWindowEvent('orvex_market_changed');
+    marketChanges.call();
     setPhase('idle');
   }
 

@@ -1,8 +1,7 @@
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { removeSetting, settingsPrefixes, writeSetting } from '@/common/settings';
-import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { indexMirror } from '../lists/indexMirror';
 import { readProjectsList, refreshProjectLists } from '../lists/projectLists';
 import { useOpenProject } from '../open/openProject';
@@ -152,8 +151,7 @@ test('an emptied cut is carried on like any other', async () => {
 async function prepareWithoutFiles(answer: 'confirm' | 'cancel') {
   const files = [...disk.files];
   disk.files.clear();
-  markConfirmHostReady();
-  const stopAnswers = onWindowEvent('global-confirm', ({ settle }) => settle(answer));
+  const stopAnswers = answerQuestions(({ settle }) => settle(answer));
   const opens = await prepareCut();
   stopAnswers();
   for (const [path, file] of files) disk.files.set(path, file);

@@ -1,7 +1,7 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { ToolbarActionHandler } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolPanel, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
-import { connectCommandNeighbours } from '@/generation/commands/neighbours';
+import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
@@ -29,7 +29,7 @@ const opens = (subject: string): ToolbarActionHandler => ({
 function startCanvas(): () => void {
   const stops = [
     startPictureRuns(),
-    connectCommandNeighbours({
+    connectAgentNeighbours({
       loadImageTools: async () => (await import('./agentPrompts')).agentPrompts,
     }),
     registerNodeParts({

@@ -1,9 +1,5 @@
-import type { AudioConcatTaskRequest, AudioEditTaskRequest } from './records';
-
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    'audio-edit-task': AudioEditTaskRequest;
-    'audio-concat-task': AudioConcatTaskRequest;
     /** Sent whenever a task from `orvex_submit_video_tools_task` ends, also when it was refused. */
     orvex_video_tools_settled: {
       sourceNodeId: string;

@@ -1,12 +1,10 @@
 import { Music } from 'lucide-react';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
-import { onWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { orderBook } from '@/orders/services';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 import './events';
-import { insertOnCanvas } from './handOn/insert/insertOnCanvas';
 import { resumeSongs } from './jobs/resumeSongs';
 
 const Card = latePart(async () => (await import('./handOn/card/MusicNodeCard')).MusicNodeCard);
@@ -35,7 +33,6 @@ export const musicEntry: WorkbenchEntry = {
         bodies: { music: Card },
         newNodes: { music: { label: '音乐工作台', icon: Music, feature: 'music.enabled' } },
       }),
-      onWindowEvent('music-media-insert', insertOnCanvas),
       // Songs that were paid for go on without the workbench.
       resumeSongs(),
     ];

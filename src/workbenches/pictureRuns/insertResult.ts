@@ -8,17 +8,15 @@ import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { contentNode } from '@/canvas/view/results/besideSource';
-import { addDerivedImageResult } from '@/canvas/view/results/derivedImages';
-import type { WindowEvents } from '@/common/windowEvents';
+import { addDerivedImageResult, type ResultImage } from '@/canvas/view/results/derivedImages';
 import { toast } from '@/kit/dialogs/toast';
-import './events';
 import { imageTools } from './records';
 
 const insertedText = '已插入画布';
 const failedText = '插入画布失败，请重试';
 
 /** Shows a draft beside its photo, as one undo step. */
-export function insertDraft({ nodeId, sourceNodeId }: WindowEvents['orvex_retouch_insert_draft']): void {
+export function insertDraft({ nodeId, sourceNodeId }: { nodeId: string; sourceNodeId: string }): void {
   if (peekCanvasReadonly()) return;
   const [source, draft] = [contentNode(sourceNodeId), contentNode(nodeId)];
   if (!source || !draft) {
@@ -45,7 +43,7 @@ export function insertDraft({ nodeId, sourceNodeId }: WindowEvents['orvex_retouc
 }
 
 /** Adds a node for a picture that the panel has drawn itself. */
-export function insertImage({ sourceNodeId, image }: WindowEvents['orvex_retouch_insert_image']): void {
+export function insertImage({ sourceNodeId, image }: { sourceNodeId: string; image: ResultImage }): void {
   if (peekCanvasReadonly()) return;
   if (!contentNode(sourceNodeId)) {
     toast.error('源节点已不存在，无法插入画布');

@@ -4,7 +4,6 @@ import { onWindowEvents } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
 import './events';
 import { repeatImageToolRun, startImageToolRun } from './imageToolRun';
-import { insertDraft, insertImage } from './insertResult';
 import { type ImageTool, imageTools, type ToolPicture } from './records';
 
 const labels = Object.values(imageTools).map(({ label }) => label);
@@ -31,9 +30,6 @@ export function startPictureRuns(): () => void {
       orvex_relight_request: request => startPictureRun('relight', request),
       orvex_multi_angle_request: request => startPictureRun('multiAngle', request),
       orvex_emotion_request: request => startPictureRun('emotion', request),
-      orvex_retouch_request: request => startPictureRun('retouch', request),
-      orvex_retouch_insert_draft: insertDraft,
-      orvex_retouch_insert_image: insertImage,
     }),
     registerNodeParts({
       retries: {

@@ -3,9 +3,9 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { editedTextStore } from '@/canvas/nodes/text/editedText';
-import { connectCommandNeighbours as connectCanvasCommands } from '@/canvas/view/commands/neighbours';
+import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { onWindowEvents } from '@/common/windowEvents';
-import { connectCommandNeighbours as connectAgentCommands } from '@/generation/commands/neighbours';
+import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { latePart } from '@/kit/late/latePart';
 import { orderBook } from '@/orders/services';
@@ -59,8 +59,8 @@ const isFailedReadapt = ({ promptReverseReadaptOf, status }: CanvasNodeData) =>
 function startCanvas(): () => void {
   const stops = [
     onWindowEvents({ 'prompt-reverse-start': startAsked }),
-    connectAgentCommands({ findResumableReverseNode }),
-    connectCanvasCommands({ promptReverse: { readVideo: readReversedVideo, sendReverseResultToVideo } }),
+    connectAgentNeighbours({ findResumableReverseNode }),
+    connectCommandNeighbours({ promptReverse: { readVideo: readReversedVideo, sendReverseResultToVideo } }),
     registerNodeParts({
       toolbarActions: { promptReverse: { Menu } },
       toolbars: {

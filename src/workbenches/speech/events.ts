@@ -17,11 +17,11 @@ export interface ApplyHistoryRequest {
 
 declare module '@/common/windowEvents' {
   interface WindowEvents {
-    /** An entry of the speech history was added, changed or removed. */
+    /** An entry of the speech history was added, changed or removed. Heard outside the studio. */
     'tts-history-changed': undefined;
     /** The page on screen is to show a speech of the history, or make it again. */
     'tts-apply-history': ApplyHistoryRequest;
-    /** Names the next change of that page for its undo. */
+    /** Names the next change of that page for its undo. Sent from outside the studio. */
     'tts-undo-step': { page: TtsPageId; label: string };
     /** Shows a script over that of the page on screen, which stays as it is; nothing ends that. */
     'tts-preview-script': { text: string | null };

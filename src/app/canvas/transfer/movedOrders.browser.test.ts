@@ -4,8 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { untilAborted } from '@/common/async';
-import { onWindowEvent, type WindowEvents } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions, type Question } from '@/kit/dialogs/confirmDialog';
 import { orderBook } from '@/orders/services';
 import { startNodeWork } from '@/projects/nodeWork';
 import { projectActions, projectManager } from '@/projects/services';
@@ -15,10 +14,9 @@ import { confirmTransfer } from './confirmTransfer';
 /** A project and its copy, whose node has the same id. The first one is open. */
 async function openCopied({ staysHere = false } = {}) {
   onTestFinished(enterDesktopWithDisk().leave);
-  markConfirmHostReady();
-  const answer = ({ options, settle }: WindowEvents['global-confirm']) =>
+  const answer = ({ options, settle }: Question) =>
     settle(staysHere && options.title === '移动成功' ? 'cancel' : 'confirm');
-  onTestFinished(onWindowEvent('global-confirm', answer));
+  onTestFinished(answerQuestions(answer));
   async function createProject(projectName: string) {
     const id = (await projectActions.handleCreateProject(projectName)) ?? '';
     await projectManager.saveProject(id, { nodes: [node('n')], connections: [], projectName });

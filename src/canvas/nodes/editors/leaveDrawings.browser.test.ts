@@ -4,8 +4,7 @@ import { switchNodeCaches } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
-import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmResult } from '@/kit/dialogs/events';
 import { drafts } from '@/kit/drafts';
 import { leaveWorkbenches, workbenchesHoldUnsaved } from '@/projects/leaving/leaveGuards';
@@ -19,10 +18,9 @@ test('marks that nobody has saved go only when the user says so', async () => {
   onTestFinished(startNodes());
   switchNodeCaches('p');
   installCanvas({ nodes: [node('node')] });
-  markConfirmHostReady();
   let answer: ConfirmResult = 'cancel';
   let asked = 0;
-  const stop = onWindowEvent('global-confirm', ({ settle }) => {
+  const stop = answerQuestions(({ settle }) => {
     asked++;
     settle(answer);
   });

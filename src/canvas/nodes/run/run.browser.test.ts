@@ -1,7 +1,6 @@
 import { connect, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { onWindowEvents } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { describeUnknownOutcome } from '@/models/transport/failure';
 import { orderBook } from '@/orders/services';
 import {
@@ -126,8 +125,7 @@ test('credit is offered where it can be bought, and a retry where there is a rec
 
 test('the book of orders asks by itself only for a run that its node takes: one beside it is asked about here', async () => {
   const question = vi.fn(({ settle }) => settle('cancel'));
-  markConfirmHostReady();
-  onTestFinished(onWindowEvents({ 'global-confirm': question }));
+  onTestFinished(answerQuestions(question));
   const { signal } = new AbortController();
   const lost = orderBook.during({ id: 'n' }, { signal, isOwnKey: true }, run =>
     run.order<never, string>(

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { withTimeout } from '@/common/async';
 import { redactUrl } from '@/common/redact';
-import type { WatchedWindow, WindowEvents } from '../../diagnostics/records';
+import type { WatchedWindow, MainWindowEvents } from '../../diagnostics/records';
 import type { BrowserPage } from '../browser/browserPage';
 import type { RunningBrowser } from '../browser/browserProcess';
 import { watchGpu } from '../browser/gpuWatch';
@@ -49,7 +49,7 @@ function announcePageEvents({ on, send, targetId }: BrowserPage, events: Events)
 /** Tells the diagnostics what happens to the main window's page and to the browser's processes. */
 export function watchWindow(browser: RunningBrowser, page: Promise<BrowserPage>): WatchedWindow {
   const { pipe } = browser;
-  const events = new EventEmitter<WindowEvents>();
+  const events = new EventEmitter<MainWindowEvents>();
   const tellPage = (method: string, params?: Record<string, unknown>) =>
     void page.then(({ send }) => send(method, params)).catch(() => {});
   const askPage = <Answer>(method: string, params?: Record<string, unknown>) =>

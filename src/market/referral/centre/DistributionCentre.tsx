@@ -1,10 +1,10 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Tabs } from '@/kit/controls/Tabs';
 import { prefersReducedMotion } from '@/kit/reducedMotion';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
+import { referralChanges } from '../../changes';
 import { useQuotaMoney } from '../figures';
 import { InviteeTable } from '../invitees/InviteeTable';
 import { RelationPoolEditor } from '../invitees/RelationPoolEditor';
@@ -35,7 +35,7 @@ export function DistributionCentre() {
 
   function goTo(next: Tab) {
     // Somebody may have paid meanwhile, and figures and log must not disagree.
-    sendWindowEvent('orvex_referral_changed');
+    referralChanges.call();
     setTab(next);
   }
 

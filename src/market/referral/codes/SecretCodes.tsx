@@ -3,11 +3,11 @@ import { type FormEvent, useState } from 'react';
 import { type SecretCode, secretCodeApi } from '@/account/wallet/codes/secretCodeApi';
 import { useSecretCodeUnread } from '@/account/wallet/codes/secretCodeState';
 import { unixSeconds } from '@/account/wallet/dates';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { referralChanges } from '../../changes';
 import styles from '../referral.module.css';
 import { useReferralData } from '../useReferralData';
 import { LinkButton, LoadFailure, SectionCard, StatusTag } from '../widgets';
@@ -122,7 +122,7 @@ function ApplyBox() {
     } finally {
       setApplying(false);
       // Sent also after a failure: the site may have reserved the code, and only its answer got lost.
-      sendWindowEvent('orvex_referral_changed');
+      referralChanges.call();
     }
   }
   return (

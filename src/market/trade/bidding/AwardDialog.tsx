@@ -1,10 +1,10 @@
 import { useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { marketChanges } from '../../changes';
 import { formatFen, formatRemaining } from '../../formats';
 import type { MktBid } from '../../records';
 import { awardBid, listBids } from '../../requests/trade';
@@ -56,7 +56,7 @@ function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
     await awardBid(id, bidId).catch(error => setFailure(errorMessage(error, '选定失败，请重试')));
     // The answer may be lost although the sale stands.
     await readAgain();
-    sendWindowEvent('orvex_market_changed');
+    marketChanges.call();
     setAwardingId(undefined);
   }
 

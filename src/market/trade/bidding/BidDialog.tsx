@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { errorCode, errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { TextField } from '@/kit/controls/TextField';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { isComposingKey } from '@/kit/keys';
 import { Banner } from '@/kit/status/Banner';
+import { marketChanges } from '../../changes';
 import { bidWithdrawMs, useMktClientConfig } from '../../clientConfig';
 import { formatFen, formatRemaining, parseYuan } from '../../formats';
 import { useMktPaymentHost } from '../../payment/useMktPaymentHost';
@@ -62,7 +62,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
       if (errorCode(error) !== 'MKT_PAYMENT_CANCELLED') setFailed({ text: failureText(error), standing });
     });
     await refresh();
-    sendWindowEvent('orvex_market_changed');
+    marketChanges.call();
     setActing(undefined);
   }
 

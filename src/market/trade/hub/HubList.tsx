@@ -3,13 +3,13 @@ import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from
 import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
-import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { sendWindowEvent } from '@/common/windowEvents';
 import type { PlazaTab } from '@/console/events';
 import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
+import { marketChanges } from '../../changes';
 import type { Page } from '../../records';
-import '../../events';
 import styles from './hub.module.css';
 
 export const hubPageSize = 20;
@@ -18,7 +18,7 @@ export const hubPageSize = 20;
 export function useMarketLoader<Data>(load: () => Promise<Data>) {
   const loader = useLoader(load);
   const reload = useEffectEvent(loader.reload);
-  useEffect(() => onWindowEvent('orvex_market_changed', () => reload()), []);
+  useEffect(() => marketChanges.add(() => reload()), []);
   return loader;
 }
 

@@ -1,12 +1,12 @@
 import { useCallback, useState } from 'react';
 import { HubChips } from '@/account/hub/widgets/HubChips';
 import { errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Tabs } from '@/kit/controls/Tabs';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
 import { useOpenProject } from '@/projects/open/openProject';
+import { marketChanges } from '../../changes';
 import { formatFen, modeLabels } from '../../formats';
 import type { MktWork } from '../../records';
 import { deleteWork, listOwnWorks, publishWork, relistWork, unlistWork } from '../../requests/own';
@@ -89,7 +89,7 @@ export function MyWorksTab({ onClose }: { onClose(): void }) {
     await send(work.id).catch(error =>
       setFailed({ id: work.id, state, text: errorMessage(error, failureText) }),
     );
-    sendWindowEvent('orvex_market_changed');
+    marketChanges.call();
     setActingId(undefined);
   }
   async function unlist(work: MktWork) {

@@ -1,7 +1,6 @@
 import { useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
@@ -11,6 +10,7 @@ import { Select } from '@/kit/overlays/Select';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
+import { marketChanges } from '../../changes';
 import { topicLimits, useMktClientConfig } from '../../clientConfig';
 import { usePlazaCatalogue } from '../../plaza/browse/usePlazaCatalogue';
 import { CategoryField } from '../../publish/CategoryField';
@@ -96,13 +96,13 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
         resubmit_note: form.note.trim() || null,
         ...(isPrompt && { prompt: form.prompt.trim() }),
       });
-      sendWindowEvent('orvex_market_changed');
+      marketChanges.call();
       if (rejected.length === 0) return onClose();
       setRejectedTopics(rejected);
     } catch (error) {
       // If only the answer was lost, the work waits for its review already.
       const current = await fetchWorkDetail(detail.id).catch(() => undefined);
-      sendWindowEvent('orvex_market_changed');
+      marketChanges.call();
       if (current?.review_status === 'pending') return onClose();
       setFailure(errorMessage(error, '重新提交失败，请稍后重试'));
     }

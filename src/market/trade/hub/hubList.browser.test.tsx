@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { sendWindowEvent } from '@/common/windowEvents';
+import { marketChanges } from '../../changes';
 import { HubList, hubPageSize, useHubPages } from './HubList';
 
 const works = Array.from({ length: 2 * hubPageSize + 1 }, (_, index) => `作品 ${index + 1}`);
@@ -25,6 +25,6 @@ test('when the last row of the last page is taken away, the page before it shows
     await expect.element(page.getByText(name)).toBeVisible();
   }
   works.pop();
-  sendWindowEvent('orvex_market_changed');
+  marketChanges.call();
   await expect.element(page.getByText('作品 40')).toBeVisible();
 });

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import type { AvatarRecord } from '../records';
 import { PortraitStudioDialog, type PortraitStudioDialogProps } from './dialog/PortraitStudioDialog';
@@ -115,10 +114,9 @@ test('the history tells why a picture is missing, and a batch is ordered again n
   await expect.element(page.getByRole('group', { name: /还没取回/ })).toBeVisible();
   await button('删除').click();
   expect(props.onRemoveBatch).toHaveBeenCalledWith(id);
-  markConfirmHostReady();
   const answers = ['cancel', 'confirm'] as const;
   const asked: string[] = [];
-  const stop = onWindowEvent('global-confirm', ({ options, settle }) =>
+  const stop = answerQuestions(({ options, settle }) =>
     settle(answers[asked.push(options.message) - 1] ?? 'cancel'),
   );
   await button('再次生成').click();

@@ -1,8 +1,7 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { credentialNames } from '@/common/settings';
-import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { drafts } from '@/kit/drafts';
 import type { streamTextCompletion } from '@/models/text/streamTextCompletion';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
@@ -149,9 +148,8 @@ test('a failure leaves a notice; trying again keeps the old answer until the new
 });
 
 test('a question whose answer got lost is asked again only by who knows that it may have been charged', async () => {
-  markConfirmHostReady();
   const questions: string[] = [];
-  const stop = onWindowEvent('global-confirm', ({ options, settle }) => {
+  const stop = answerQuestions(({ options, settle }) => {
     settle(questions.push(options.message) === 1 ? 'cancel' : 'confirm');
   });
   void sendMessage('一');
@@ -189,10 +187,9 @@ test('what another tab has said meanwhile stays, and an answer that breaks off s
 });
 
 test('an edited question asks before later messages go', async () => {
-  markConfirmHostReady();
   const answers: ('cancel' | 'confirm')[] = ['cancel', 'confirm'];
   let questions = 0;
-  const stop = onWindowEvent('global-confirm', ({ settle }) => settle(answers[questions++] ?? 'cancel'));
+  const stop = answerQuestions(({ settle }) => settle(answers[questions++] ?? 'cancel'));
   await converse('一', '甲');
   await converse('二', '乙');
   expect([await resendMessage(keyAt(0), '改'), said()[0]]).toEqual([false, 'user: 一']);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { onWindowEvents } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { onWindowEvent } from '@/common/windowEvents';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import '../events';
 import type { LayerResplitRequest } from '../requests';
 import type { LayerStack } from '../stack/records';
@@ -15,17 +15,17 @@ const stack = (status: LayerStack['status']): LayerStack => ({
 });
 
 test('a failed split is asked for again as it was, and a finished one is split anew only after a question', async () => {
-  markConfirmHostReady();
   const answers = ['cancel', 'confirm'] as const;
   let asked = 0;
   const requests: (string | undefined)[] = [];
-  const stop = onWindowEvents({
-    'global-confirm': ({ settle }) => settle(answers[asked++] ?? 'cancel'),
-    orvex_layer_resplit_request: ({ entry }: LayerResplitRequest) => void requests.push(entry),
-  });
+  const stopAnswering = answerQuestions(({ settle }) => settle(answers[asked++] ?? 'cancel'));
+  const stop = onWindowEvent('orvex_layer_resplit_request', ({ entry }: LayerResplitRequest) =>
+    requests.push(entry),
+  );
   layersRetry.retry?.('n', layersNodeData(stack('error')));
   for (const _ of answers) layersRetry.retry?.('n', layersNodeData(stack('ready')));
   await expect.poll(() => requests).toEqual(['error-card', 'side-panel']);
   expect(asked).toBe(2);
+  stopAnswering();
   stop();
 });

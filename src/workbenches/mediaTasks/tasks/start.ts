@@ -52,8 +52,6 @@ export function startMediaTasks(): () => void {
         extracting.add(nodeId);
         void runExtractAudioTask(request).finally(() => extracting.delete(nodeId));
       },
-      'audio-edit-task': editAudio,
-      'audio-concat-task': joinAudio,
     }),
   ];
   return () => {

@@ -27,7 +27,7 @@ import type { Card } from './card';
 import { choicesPatch } from './choices';
 import { disconnect, endPicking } from './references';
 
-export const registerInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
+export const tellInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
 
 /**
  * Sets the typed prompt. Text from another card may mention references that aren't connected here; such mentions are
@@ -58,7 +58,7 @@ function warnOfIgnoredMedia({ refs }: CardState, model: CatalogModel): void {
 export function changeModel(card: Card, modelId: string): void {
   const model = getCatalogModel(modelId);
   if (!model) return;
-  registerInteraction();
+  tellInteraction();
   rememberLastModel(model.mode, model.id);
   warnOfIgnoredMedia(card.store.getState(), model);
   const shown = wishOfNode(card.nodeId, { ...card.data(), workbenchModel: model.id }, openDocument);
@@ -74,7 +74,7 @@ export function pickTaskType(card: Card, taskType: TaskType): void {
   const state = card.store.getState();
   const { refs, focusCrops, mode, pinnedTaskType, tabLocked } = state;
   if (pinnedTaskType) return;
-  registerInteraction();
+  tellInteraction();
   const takesReferences =
     mode === 'AUDIO' || taskType === 'LIP_SYNC' || areAssetMentionsAllowed({ ...state, taskType });
   const sourceIds = [
@@ -140,6 +140,6 @@ export function resetCard(card: Card): void {
     ...(!tabLocked && { pickedTask: undefined }),
     ...(model && keepSettings({}, { modelId, mode, chosenSettings })),
   });
-  registerInteraction();
+  tellInteraction();
   toast.success('已重置本节点配置');
 }

@@ -18,7 +18,7 @@ import { findMentionTrigger } from '@/console/prompt/text/triggers';
 import { useCandidates } from '@/console/references/store';
 import { getPromptMaxLength } from '@/generation/rules/promptLimit';
 import { isComposingKey } from '@/kit/keys';
-import { pickQuickFunction, registerInteraction, setChoices, typePrompt } from '../state/actions';
+import { pickQuickFunction, setChoices, tellInteraction, typePrompt } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
 import { admitLibraryImage, tokenizeCardPrompt } from '../state/references';
@@ -81,7 +81,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   }
 
   function admit(pick: MentionPick): boolean {
-    registerInteraction();
+    tellInteraction();
     return !('asset' in pick) || admitLibraryImage(card, pick.asset);
   }
 
@@ -152,7 +152,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         }
         onChange={typed => typePrompt(card, typed)}
         onCommand={({ id }) => {
-          registerInteraction();
+          tellInteraction();
           pickQuickFunction(card, id);
         }}
         onRemoveLeading={quickFunction && clearQuickFunction}

@@ -6,7 +6,7 @@ import { MediaFace } from '@/console/references/strip/MediaFace';
 import { LargePreview } from '@/console/references/strip/MediaTip';
 import thumbs from '@/console/references/strip/thumb.module.css';
 import { placesWhenSent } from '@/generation/prompt/referenceTokens';
-import { registerInteraction } from '../state/actions';
+import { tellInteraction } from '../state/actions';
 import type { Card } from '../state/card';
 import { clearExtension } from '../state/extension';
 import { disconnect, removeFocusCrop } from '../state/references';
@@ -21,7 +21,7 @@ function PickButton({ nodeId, disabledTitle }: { nodeId: string; disabledTitle: 
   function toggle() {
     if (disabledTitle) return;
     sendWindowEvent('orvex_close_focus_editor');
-    registerInteraction();
+    tellInteraction();
     startReferencePick(nodeId);
   }
   return (

@@ -1,15 +1,13 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { onWindowEvent } from '@/common/windowEvents';
-import { markConfirmHostReady } from '@/kit/dialogs/confirmDialog';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import { markOutcomeText } from '@/models/transport/failure';
 import { GenerationDetailsPanel, GenerationLine } from './GenerationDetailsPanel';
 
 test('a run that may have been charged starts again only after a question', async () => {
-  markConfirmHostReady();
   const questions: string[] = [];
-  const stop = onWindowEvent('global-confirm', ({ options, settle }) => {
+  const stop = answerQuestions(({ options, settle }) => {
     questions.push(options.title ?? '');
     settle('cancel');
   });

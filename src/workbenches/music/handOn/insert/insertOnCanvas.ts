@@ -11,22 +11,29 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
-import type { WindowEvents } from '@/common/windowEvents';
 import { persistAudioToNode } from '@/generation/services';
-import '../../events';
 
 const log = createLog('music/media');
 
 /** The size of the films that the host makes. */
 const filmSize = fitMediaNodeSize(1280, 720);
 
-function isRequest(detail: Partial<WindowEvents['music-media-insert']> | null): boolean {
+/** A song, a track or a film. */
+interface SongMedium {
+  anchorNodeId: string;
+  kind: 'audio' | 'video';
+  url: string;
+  name: string;
+  localFilePath?: string;
+}
+
+function isRequest(detail: Partial<SongMedium> | null): boolean {
   const isKnown = detail?.kind === 'audio' || detail?.kind === 'video';
   return isKnown && typeof detail.url === 'string' && detail.url !== '';
 }
 
 /** Puts a song or its film beside the node that asked for it. Answers whether there is a node now. */
-export function insertOnCanvas(detail: WindowEvents['music-media-insert'], nodeName?: string): boolean {
+export function insertOnCanvas(detail: SongMedium, nodeName?: string): boolean {
   if (!isRequest(detail) || isCanvasReadonly()) return false;
   const { anchorNodeId, kind, url, name: title = '', localFilePath } = detail;
   const id = createNewNodeId();
