@@ -147,7 +147,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
   function nextUndo() {
     for (let place = history.length - 1; place >= undoFloor; place--) {
       const entry = history[place] as HistoryEntry;
-      const { opposite, ...canvas } = takeStep(entry, document, 'undo');
+      const { opposite, ...canvas } = takeStep(entry, document);
       const { nodes, connections } = canvas;
       const byId = nodesById(document.nodes);
       const isSame =
@@ -249,7 +249,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       const entry = future.at(-1);
       if (!entry) return;
       future = future.slice(0, -1);
-      const { opposite, ...canvas } = takeStep(entry, document, 'redo');
+      const { opposite, ...canvas } = takeStep(entry, document);
       document.change(canvas);
       append(opposite);
       onChange();
@@ -265,7 +265,6 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
           afterConnections: [],
         }),
         document,
-        'undo',
       );
       record(opposite);
       document.change(canvas);
@@ -284,7 +283,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     forgetReturn(nodeId, read) {
       const shown = (node: CanvasNode) => ({ ...node, data: read(node.data) }) as CanvasNode;
       for (let place = history.length - 1; place >= undoFloor; place--) {
-        const { nodes, connections } = takeStep(history[place] as HistoryEntry, document, 'undo');
+        const { nodes, connections } = takeStep(history[place] as HistoryEntry, document);
         const before = nodesById(nodes);
         const changed = document.nodes.filter(node => before.get(node.id) !== node);
         const isAlone = connections === document.connections && changed.every(({ id }) => id === nodeId);

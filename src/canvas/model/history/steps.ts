@@ -24,13 +24,13 @@ export interface Step extends CanvasLists {
 
 export type Direction = 'undo' | 'redo';
 
-/** Takes an entry back, or, for an entry that undo has left behind, makes its change again. */
-export function takeStep(entry: HistoryEntry, canvas: CanvasLists, direction: Direction): Step {
+/** Takes an entry back. For one that undo has left behind, that makes its change again. */
+export function takeStep(entry: HistoryEntry, canvas: CanvasLists): Step {
   switch (entry.kind) {
     case 'node-mutation':
       return revertMutation(entry, canvas);
     case 'delete':
-      return direction === 'undo' ? undelete(entry, canvas) : deleteAgain(entry, canvas);
+      return revertMutation(asMutation(entry), canvas);
     case 'positions':
       return {
         nodes: applyPositionsEntry(canvas.nodes, entry),
@@ -219,7 +219,13 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
     }),
   );
   const afterNodes = entry.afterNodes.filter(({ id }) => !staying.has(id));
-  const goingConnections = afterConnections.filter(touchesNone(staying));
+  const staysWhole = touchesNone(new Set(afterNodes.flatMap(({ id }) => (before.has(id) ? [] : id))));
+  const isFree = touchesNone(staying);
+  const made = byIds(afterConnections);
+  // A tool may have connected its result since to a node that goes.
+  const goingConnections = connections.filter(
+    line => !staysWhole(line) || (made.has(line.id) && isFree(line)),
+  );
   return {
     nodes: exchangeNodes(nodes, afterNodes, beforeNodes, entry.nodeOrder),
     connections: exchangeConnections(connections, goingConnections, beforeConnections, entry.order),
@@ -227,6 +233,7 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
       kind: 'node-mutation',
       order: connections,
       nodeOrder: nodes.map(({ id }) => id),
+      selected: entry.selected,
       beforeNodes: asShown(afterNodes, nodes),
       afterNodes: beforeNodes,
       beforeConnections: goingConnections,
@@ -235,31 +242,17 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
   };
 }
 
-function undelete(entry: DeleteEntry, { nodes, connections }: CanvasLists): Step {
-  const before = entry.affectedNodes.map(affected => affected.before);
-  const after = entry.affectedNodes.map(affected => affected.after);
-  return {
-    nodes: exchangeNodes(nodes, after, [...before, ...entry.deletedNodes], entry.nodeOrder),
-    connections: exchangeConnections(connections, [], entry.deletedConnections, entry.order),
-    opposite: entry,
-  };
-}
-
-function deleteAgain(entry: DeleteEntry, { nodes, connections }: CanvasLists): Step {
-  const before = entry.affectedNodes.map(affected => affected.before);
-  const after = entry.affectedNodes.map(affected => affected.after);
-  const deleted = byIds(entry.deletedNodes);
-  const cut = byIds(entry.deletedConnections);
-  const isCut = ({ id, source, target }: CanvasConnection) =>
-    cut.has(id) || deleted.has(source) || deleted.has(target);
-  return {
-    nodes: exchangeNodes(nodes, [...before, ...entry.deletedNodes], after, entry.nodeOrder),
-    connections: filterList(connections, connection => !isCut(connection)),
-    // A tool may have connected its result since.
-    opposite: {
-      ...entry,
-      deletedNodes: asShown(entry.deletedNodes, nodes),
-      deletedConnections: connections.filter(isCut),
-    },
-  };
-}
+/** Nodes that return, and others that were changed because they had gone. */
+const asMutation = ({
+  affectedNodes,
+  deletedNodes,
+  deletedConnections,
+  ...entry
+}: DeleteEntry): NodeMutationEntry => ({
+  ...entry,
+  kind: 'node-mutation',
+  beforeNodes: [...affectedNodes.map(({ before }) => before), ...deletedNodes],
+  afterNodes: affectedNodes.map(({ after }) => after),
+  beforeConnections: deletedConnections,
+  afterConnections: [],
+});
