@@ -131,7 +131,11 @@ test('an edit answers the first picture that was sent, as transparent as it was'
     .png()
     .toBuffer();
   const form = new FormData();
-  for (const [name, value] of Object.entries({ model: 'gpt-image-2', prompt: '红一点', size: '256x256' }))
+  for (const [name, value] of Object.entries({
+    model: 'gpt-image-1.5-all',
+    prompt: '红一点',
+    size: '256x256',
+  }))
     form.set(name, value);
   form.append('image', new File([new Uint8Array(half)], 'a.png', { type: 'image/png' }));
   const { data } = await post('/v1/images/edits', form);

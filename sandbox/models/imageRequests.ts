@@ -23,10 +23,24 @@ const gptSettings = {
   moderation: z.enum(['auto', 'low']).optional(),
 };
 
-const gptRequest = z.strictObject({ ...gptSettings, n: z.number().int().min(1).max(10) });
-
 const pixelsIn = (size: string) => size.split('x').reduce((product, side) => product * Number(side), 1);
 const unknownSize = 'size: is not among those that the model makes';
+
+/** All but an older model take free sizes, within limits. */
+function isGptSize({ model, size = 'auto' }: { model: string; size?: string }): boolean {
+  if (size === 'auto' || !model.startsWith('gpt-image-2')) return true;
+  const [short = 0, long = 0] = size
+    .split('x')
+    .map(Number)
+    .sort((one, other) => one - other);
+  const isInSteps = short % 16 === 0 && long % 16 === 0;
+  const [least, most] = [655_360, 8_294_400];
+  return isInSteps && long <= Math.min(3840, 3 * short) && short * long >= least && short * long <= most;
+}
+
+const gptRequest = z
+  .strictObject({ ...gptSettings, n: z.number().int().min(1).max(10) })
+  .refine(isGptSize, unknownSize);
 
 /** The pixels that a picture may have in all: the latest model makes smaller ones than the others. */
 const seedreamPixels = (model: string): readonly [number, number] =>
@@ -120,7 +134,8 @@ export function editRequestOf(isForm: boolean) {
         image.every(({ type, bytes }) => /^image\/(png|jpeg|webp)$/.test(type) && isOfType(type, bytes)),
       'image: unsupported format',
     )
-    .refine(({ image = [] }) => image.length <= 16, 'image: there are more than 16');
+    .refine(({ image = [] }) => image.length <= 16, 'image: there are more than 16')
+    .refine(isGptSize, unknownSize);
   return z.preprocess(withPicturesOf, request);
 }
 

@@ -141,6 +141,12 @@ test.each<[string, path: string, refused: () => Body | Promise<Body>, taken: () 
     () => drawn('z-image-turbo', '2720x1536'),
   ],
   [
+    'a picture that is too long for the model',
+    images,
+    () => drawn('gpt-image-2', '320x2112', { n: 1 }),
+    () => drawn('gpt-image-2', '688x2048', { n: 1 }),
+  ],
+  [
     'fewer pixels than the model makes',
     ark,
     () => drawn('doubao-seedream-4-5-251128', '1024x1024', official),
