@@ -1,4 +1,4 @@
-import { isPause, noteOf, speechNotes, speechVoices } from './speech';
+import { type SpeechWish, speechNotes, speechVoices, syllableSeconds, syllablesOf } from './speech';
 
 /** A stretch of sound, in seconds. */
 interface Span {
@@ -18,25 +18,14 @@ interface Sound {
 
 const frameSeconds = 0.01;
 const audible = 300;
-/** A shorter silence lies between two syllables. */
-const pauseSeconds = 0.12;
 
-/** The pieces between silences of at least this length. What is quieter than a share of the loudest counts as silence. */
-function piecesOf({ samples, rate }: Sound, leastSilence: number, share = 0): Span[] {
+/** The pieces between silences of at least this length. */
+function piecesOf({ samples, rate }: Sound, leastSilence: number): Span[] {
   const step = Math.round(rate * frameSeconds);
-  const peaks: number[] = [];
-  for (let at = 0; at < samples.length; at += step) {
-    let peak = 0;
-    for (let sample = at; sample < Math.min(at + step, samples.length); sample++) {
-      peak = Math.max(peak, Math.abs(samples[sample] ?? 0));
-    }
-    peaks.push(peak);
-  }
-  const threshold = Math.max(audible, share * peaks.reduce((most, peak) => Math.max(most, peak), 0));
   const pieces: Span[] = [];
-  for (const [at, peak] of peaks.entries()) {
-    if (peak < threshold) continue;
-    const [start, end] = [at * frameSeconds, (at + 1) * frameSeconds];
+  for (let at = 0; at < samples.length; at += step) {
+    if (!samples.subarray(at, at + step).some(sample => Math.abs(sample) >= audible)) continue;
+    const [start, end] = [at / rate, (at + step) / rate];
     const last = pieces.at(-1);
     if (last && start - last.end < leastSilence) last.end = end;
     else pieces.push({ start, end });
@@ -44,36 +33,90 @@ function piecesOf({ samples, rate }: Sound, leastSilence: number, share = 0): Sp
   return pieces;
 }
 
-/** How much of a frequency is in a stretch of the sound (Goertzel's algorithm). */
-function strengthOf({ samples, rate }: Sound, { start, end }: Span, frequency: number): number {
-  const factor = 2 * Math.cos((2 * Math.PI * frequency) / rate);
+/** A sound is looked at this many times in a syllable, so that a text may begin anywhere. */
+const looks = 6;
+const lookSeconds = syllableSeconds / looks;
+/** Phrases that follow each other may seem to overlap by this. */
+const touch = 2 * lookSeconds;
+/** Of the sound's energy. A note with less is chance. */
+const leastShare = 0.15;
+
+/** How much of a tone is in some samples (Goertzel's algorithm). */
+function strengthOf(samples: Int16Array, turn: number): number {
+  const factor = 2 * Math.cos(turn);
   let [before, last] = [0, 0];
-  for (let at = Math.round(start * rate); at < Math.round(end * rate); at++) {
-    [before, last] = [last, (samples[at] ?? 0) + factor * last - before];
-  }
+  for (const sample of samples) [before, last] = [last, sample + factor * last - before];
   return before * before + last * last - factor * before * last;
 }
 
-/** The notes of a phrase, as one digit for each syllable: once for each voice that may have said it. */
-const readingsOf = (sound: Sound, syllables: readonly Span[]): string[] =>
-  speechVoices.map(({ pitch }) =>
-    syllables
-      .map(syllable => {
-        const strengths = speechNotes.map(note => strengthOf(sound, syllable, note * pitch));
-        return strengths.indexOf(Math.max(...strengths));
-      })
-      .join(''),
-  );
+/** The note that a voice of this pitch would be saying at each look; -1 for none. */
+function notesIn({ samples, rate }: Sound, pitch: number): Int8Array {
+  const turns = speechNotes.map(note => (2 * Math.PI * note * pitch) / rate);
+  const half = Math.round((rate * syllableSeconds) / 4);
+  return Int8Array.from({ length: samples.length / rate / lookSeconds }, (_, look) => {
+    const middle = Math.round(look * lookSeconds * rate);
+    const near = samples.subarray(Math.max(0, middle - half), middle + half);
+    const strengths = turns.map(turn => strengthOf(near, turn));
+    const most = Math.max(...strengths);
+    const energy = near.reduce((sum, sample) => sum + sample * sample, 0);
+    return most > leastShare * energy * half ? strengths.indexOf(most) : -1;
+  });
+}
 
-/** Phrases with the mark that ends them. */
-const phrasesOf = (text: string) =>
-  (text.trim().match(/[^\s\p{P}]+[\s\p{P}]?/gu) ?? []).map(phrase => ({
-    text: phrase.trim(),
-    notes: [...phrase]
-      .filter(character => !isPause(character))
-      .map(noteOf)
-      .join(''),
+/** Clips are slowed down and sped up, though most aren't. */
+const speeds = [1, 0.5, 0.6, 0.7, 0.8, 0.9, 1.1, 1.2, 1.3, 1.4, 1.5, 1.6, 1.7, 1.8, 1.9, 2];
+
+/** What is heard of a text that begins at one moment: the phrases, and how many syllables they have. */
+interface Reading {
+  phrases: Heard[];
+  count: number;
+}
+
+/** A text's phrases stand between pauses. */
+function phrasesOf(wish: SpeechWish) {
+  const syllables = syllablesOf(wish).map((syllable, place) => ({ ...syllable, place }));
+  const pauses = syllables.filter(({ note }) => note === undefined).map(({ place }) => place);
+  return [...pauses, syllables.length].flatMap((end, at) => {
+    const first = (pauses[at - 1] ?? -1) + 1;
+    const text = syllables.slice(first, end + 1).map(({ character }) => character);
+    return first < end ? { first, end, text: text.join('').trim(), said: syllables.slice(first, end) } : [];
+  });
+}
+
+/** All ways in which something of a text is heard. */
+function readingsOf(wish: SpeechWish, voices: readonly Int8Array[], speed: number): Reading[] {
+  const length = looks / speed;
+  const phrases = phrasesOf(wish).map(({ said, ...phrase }) => ({
+    ...phrase,
+    said: said.map(({ voice, note, place }) => ({
+      note,
+      notes: voices[voice],
+      look: Math.round((place + 0.5) * length),
+    })),
   }));
+  const readings: Reading[] = [];
+  const last = voices[0]?.length ?? 0;
+  for (let start = -Math.ceil((phrases.at(-1)?.end ?? 0) * length); start < last; start++) {
+    const heard = phrases.filter(({ said }) => {
+      // Music may drown some.
+      let missing = Math.floor(said.length / 5);
+      return said.every(({ note, notes, look }) => notes?.[start + look] === note || missing-- > 0);
+    });
+    if (heard.length === 0) continue;
+    readings.push({
+      count: heard.reduce((sum, { said }) => sum + said.length, 0),
+      phrases: heard.map(({ first, end, text }) => ({
+        text,
+        start: Math.max(0, start + first * length) * lookSeconds,
+        end: (start + end * length) * lookSeconds,
+      })),
+    });
+  }
+  return readings;
+}
+
+/** So many syllables of one text aren't heard by chance, as fewer are in music. */
+const enough = 10;
 
 /** The practice voice pauses at each blank. People don't: a line goes on until a sign ends it. */
 function inLines(heard: readonly Heard[]): Heard[] {
@@ -88,37 +131,26 @@ function inLines(heard: readonly Heard[]): Heard[] {
 }
 
 /**
- * Finds the words of the practice voice in a sound, cut at the pauses. Each of the voice's syllables has a pitch, by
- * which a phrase is found among the texts that were spoken here, the newest first. Nothing for any other sound.
+ * Finds the words of the practice voices in a sound, also where several speak or music plays. Each syllable has a pitch,
+ * by which all texts are looked for that were spoken here.
  */
-function recognise(sound: Sound, spoken: readonly string[]): Heard[] | undefined {
-  const phrases: Span[][] = [];
-  for (const syllable of piecesOf(sound, frameSeconds / 2, 0.25)) {
-    const phrase = phrases.at(-1);
-    if (phrase && syllable.start - (phrase.at(-1)?.end ?? 0) < pauseSeconds) phrase.push(syllable);
-    else phrases.push([syllable]);
+function recognise(sound: Sound, spoken: readonly SpeechWish[]): Heard[] {
+  const voices = speechVoices.map(({ pitch }) => notesIn(sound, pitch));
+  const pieces = piecesOf(sound, 0.12);
+  const isNear = (one: number, other: number) => Math.abs(one - other) < syllableSeconds / 2;
+  const isAlone = ({ start, end }: Span) =>
+    pieces.some(piece => isNear(piece.start, start) && isNear(piece.end, end));
+  const heard: Heard[] = [];
+  const readings = speeds.flatMap(speed => spoken.flatMap(wish => readingsOf(wish, voices, speed)));
+  for (const { phrases, count } of readings.sort((one, other) => other.count - one.count)) {
+    for (const phrase of phrases) {
+      const isFree = heard.every(
+        ({ start, end }) => phrase.start > end - touch || phrase.end < start + touch,
+      );
+      if (isFree && (count >= enough || isAlone(phrase))) heard.push(phrase);
+    }
   }
-  const heard = phrases.map(phrase => readingsOf(sound, phrase));
-  let best: { count: number; texts: string[] } = { count: 0, texts: [] };
-  for (const text of spoken) {
-    const known = phrasesOf(text);
-    let next = 0;
-    const texts = heard.map(readings => {
-      const at = known.findIndex((phrase, place) => place >= next && readings.includes(phrase.notes));
-      if (at >= 0) next = at + 1;
-      return known[at]?.text ?? '';
-    });
-    const count = texts.filter(Boolean).length;
-    if (count > best.count) best = { count, texts };
-  }
-  if (best.count < heard.length / 2 || best.count === 0) return undefined;
-  const known = phrases.flatMap((syllables, at) => {
-    const first = syllables[0];
-    const last = syllables.at(-1);
-    const text = best.texts[at];
-    return first && last && text ? [{ start: first.start, end: last.end, text }] : [];
-  });
-  return inLines(known);
+  return inLines(heard.sort((one, other) => one.start - other.start));
 }
 
 /** Tells the user that the real service would hear the words of any voice. */
@@ -135,12 +167,11 @@ function sentencesIn({ start, end }: Span): Span[] {
   }));
 }
 
-/** The words in a sound. Music over a voice, and any other sound, gets a sentence that says so for each stretch of it. */
-export function listenTo(sound: Sound, spoken: readonly string[]): Heard[] {
-  return (
-    recognise(sound, spoken) ??
-    piecesOf(sound, 0.5)
-      .flatMap(sentencesIn)
-      .map(span => ({ ...span, text: unheard }))
-  );
+/** The words in a sound. Any other sound gets a sentence that says so for each stretch of it. */
+export function listenTo(sound: Sound, spoken: readonly SpeechWish[]): Heard[] {
+  const heard = recognise(sound, spoken);
+  if (heard.length > 0) return heard;
+  return piecesOf(sound, 0.5)
+    .flatMap(sentencesIn)
+    .map(span => ({ ...span, text: unheard }));
 }

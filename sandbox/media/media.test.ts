@@ -8,7 +8,9 @@ import { expect, it } from 'vitest';
 import { makeClip } from './clip';
 import { runFfmpeg } from './ffmpeg';
 import { frameOf } from './frame';
+import { listenTo } from './listening';
 import { makePicture } from './picture';
+import { makeSong } from './song';
 import { makeSpeech } from './speech';
 
 async function probe(bytes: Uint8Array) {
@@ -70,4 +72,30 @@ it('speech is as long as its text', async () => {
     ['你好', '你好，今天天气很好。'].map(text => makeSpeech(text).then(probe)),
   );
   expect(long?.seconds).toBeGreaterThan((short?.seconds ?? 0) * 3);
+});
+
+it('every voice is heard, also over music and in a clip that was sped up; music has no words', async () => {
+  const spoken = [
+    { text: '大家好，欢迎来到今天的节目。', voice: '旁白' },
+    { text: '是的，我每天早上都用它。', voice: '主播' },
+    { text: '谢谢' },
+  ];
+  const [narrator, presenter] = await Promise.all(spoken.map(makeSpeech));
+  const files = {
+    'narrator.mp3': new Uint8Array(narrator ?? []),
+    'presenter.mp3': new Uint8Array(presenter ?? []),
+    'song.mp3': new Uint8Array(await makeSong({ prompt: '广告', index: 0, instrumental: true })),
+  };
+  const inputs = Object.keys(files).flatMap(name => ['-i', name]);
+  async function hear(graph: string) {
+    const form = ['-ac', '1', '-ar', '16000', '-f', 's16le'];
+    const sound = await runFfmpeg([...inputs, '-filter_complex', graph, ...form], 'mix.raw', files);
+    const samples = new Int16Array(new Uint8Array(sound).buffer);
+    return listenTo({ samples, rate: 16_000 }, spoken).map(({ text }) => text);
+  }
+  const said = ['大家好，', '欢迎来到今天的节目。', '是的，', '我每天早上都用它。'];
+  const voices = '[1]atempo=1.25[fast];[0][fast]concat=v=0:a=1';
+  expect(await hear(voices)).toEqual(said);
+  expect(await hear(`${voices}[voices];[voices][2]amix=normalize=0`)).toEqual(said);
+  expect((await hear('[2]anull')).every(text => text.startsWith('这里是练习服务'))).toBe(true);
 });

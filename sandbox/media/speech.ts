@@ -22,21 +22,31 @@ export const speechVoices = [
 export const syllableSeconds = 0.18;
 const samplesPerSyllable = Math.round(speechRate * syllableSeconds);
 
-const syllablesOf = (text: string) => [...text.trim()];
 export const isPause = (character: string) => /[\s\p{P}]/u.test(character);
-export const noteOf = (character: string) => (character.codePointAt(0) ?? 0) % speechNotes.length;
 
 export const speechSeconds = (text: string) =>
-  Number((Math.max(1, syllablesOf(text).length) * syllableSeconds).toFixed(2));
+  Number((Math.max(1, [...text.trim()].length) * syllableSeconds).toFixed(2));
 
-function voiceOf(name = '') {
+/** The number of the voice. */
+function voiceOf(name = ''): number {
   let sum = 0;
   for (const character of name) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 9973;
-  return speechVoices[sum % speechVoices.length] ?? { pitch: 1, overtones: [1] };
+  return sum % speechVoices.length;
 }
 
-function humsOf(voiceName?: string): Int16Array[] {
-  const { pitch, overtones } = voiceOf(voiceName);
+/** What is heard for each character of a text: a note of its line's voice, or a pause. */
+export function syllablesOf({ text, voice }: SpeechWish) {
+  const voices = [voice].flat().map(voiceOf);
+  let line = 0;
+  return [...text.trim()].map(character => {
+    if (character === '\n') line++;
+    const note = isPause(character) ? undefined : (character.codePointAt(0) ?? 0) % speechNotes.length;
+    return { character, note, voice: voices[Math.min(line, voices.length - 1)] ?? 0 };
+  });
+}
+
+function humsOf(voice: number): Int16Array[] {
+  const { pitch = 1, overtones = [] } = speechVoices[voice] ?? {};
   return speechNotes.map(note =>
     Int16Array.from({ length: samplesPerSyllable }, (_, sample) => {
       const angle = (2 * Math.PI * note * pitch * sample) / speechRate;
@@ -47,18 +57,16 @@ function humsOf(voiceName?: string): Int16Array[] {
   );
 }
 
+/** The notes of each voice that has spoken. */
+const hums: Int16Array[][] = [];
+
 /** Speaks a text as one short hum for each character, with pauses at the punctuation. Mono, 16 bit. */
 export function speechSamples(text: string, voice?: SpeechWish['voice']): Int16Array {
-  const voices = typeof voice === 'object' ? voice : [voice];
-  const humsByVoice = new Map([...new Set(voices)].map(name => [name, humsOf(name)]));
-  let line = 0;
-  const syllables = syllablesOf(text);
+  const syllables = syllablesOf({ text, voice });
   const samples = new Int16Array(Math.max(1, syllables.length) * samplesPerSyllable);
-  for (const [place, syllable] of syllables.entries()) {
-    if (syllable === '\n') line++;
-    const hums = humsByVoice.get(voices[Math.min(line, voices.length - 1)]);
-    const hum = isPause(syllable) ? undefined : hums?.[noteOf(syllable)];
-    if (hum) samples.set(hum, place * samplesPerSyllable);
+  for (const [place, { note = -1, voice }] of syllables.entries()) {
+    hums[voice] ??= humsOf(voice);
+    samples.set(hums[voice][note] ?? [], place * samplesPerSyllable);
   }
   return samples;
 }

@@ -40,8 +40,7 @@ export function addTranscriptionRoutes({ media, addSubmission }: SandboxContext)
     async answer({ file: [file] }) {
       const { duration, ...sound } = readWav(file.bytes);
       if (duration > 140) throw new Refusal('file: is longer than 140 s');
-      const spoken = media.wishesOf('speech').map(({ text }) => text);
-      return json({ duration, segments: asRecognised(listenTo(sound, spoken)) });
+      return json({ duration, segments: asRecognised(listenTo(sound, media.wishesOf('speech'))) });
     },
   });
 }

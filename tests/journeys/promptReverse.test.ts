@@ -91,8 +91,8 @@ test('a talking film becomes the prompt that would make it, and goes back into g
 });
 
 test('a killed run goes on where it was, and pays for nothing twice', async () => {
-  // The groups of pictures follow each other, and the question about motion goes beside the first.
-  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4, times: 3 });
+  // Two groups of pictures, one after the other, and beside them the questions about movement and acting.
+  await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4, times: 4 });
   await setFault(studio, { kind: 'hang', path: '/v1beta' });
   await reverseFilm('中断', quickShots('red', 'lime', 'blue', 'yellow', 'black', 'white', 'purple'));
   await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(2);
@@ -106,6 +106,7 @@ test('a killed run goes on where it was, and pays for nothing twice', async () =
   expect((await resultNow())?.errorMessage).toContain(`画面 ${done}/3 组`);
   const paid = (await questions('window')).slice(0, done).map(({ text }) => text);
   await clearFaults(studio);
+  await nodeOnCanvas(studio, await resultId()).click({ position: { x: 20, y: 20 } });
   await button(studio, '重试').click();
   // Nobody knows whether the question that was under way is charged.
   await button(studio, '重新提交').click();

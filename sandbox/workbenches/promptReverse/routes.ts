@@ -19,7 +19,7 @@ export function addPromptReverseRoutes({ router, texts, media, taskSeconds }: Sa
   router.on('GET /_sandbox/questions', () => json(questions));
 
   function answerTo(kind: QuestionKind, asked: Asked, { text, attachments }: Question): unknown {
-    const spoken = () => media.wishesOf('speech').map(({ text }) => text);
+    const spoken = () => media.wishesOf('speech');
     const [sent] = attachments;
     switch (kind) {
       case 'image-prompt':

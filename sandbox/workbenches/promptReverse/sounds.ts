@@ -1,4 +1,5 @@
 import { type Heard, listenTo } from '../../media/listening';
+import type { SpeechWish } from '../../media/speech';
 import type { Attachment } from '../../models/textAnswer';
 import { readWav } from '../../models/transcriptions';
 import { bytesOf } from './colours';
@@ -9,7 +10,7 @@ const toMs = (seconds: number) => Math.round(seconds * 1000);
 const heardMs = (seconds: number) => Math.round(seconds * 10) * 100;
 
 /** The sentences in a sound, just as the transcription service hears them. */
-function sentencesIn(sound: Attachment, spoken: readonly string[]) {
+function sentencesIn(sound: Attachment, spoken: readonly SpeechWish[]) {
   const { duration, ...heard } = readWav(bytesOf(sound));
   const sentences = listenTo(heard, spoken).map(({ start, end, text }: Heard) => ({
     type: 'dialogue',
@@ -24,12 +25,12 @@ function sentencesIn(sound: Attachment, spoken: readonly string[]) {
   return { sentences, durationMs: toMs(duration) };
 }
 
-export const transcribe = (sound: Attachment, spoken: readonly string[]) => ({
+export const transcribe = (sound: Attachment, spoken: readonly SpeechWish[]) => ({
   segments: sentencesIn(sound, spoken).sentences,
 });
 
 /** `told` is the question, which says how long the film is: its sound may be a little longer. */
-export function reviewSound(sound: Attachment, spoken: readonly string[], told: string) {
+export function reviewSound(sound: Attachment, spoken: readonly SpeechWish[], told: string) {
   const { sentences, durationMs } = sentencesIn(sound, spoken);
   const end = Math.min(durationMs, Number(/音轨总长 (\d+)ms/.exec(told)?.[1] ?? durationMs));
   return {
