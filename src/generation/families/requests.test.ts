@@ -79,6 +79,7 @@ const shots = [3, 4].map(seconds => ({ foreground: '猫', duration: String(secon
 
 it.each<[string, Given, object]>([
   ['sora-2', { aspectRatio: '1:1', resolvedImages: [] }, { size: '1280x720', seconds: '4' }],
+  ['veo_3_1', { aspectRatio: 'auto', resolvedImages: [] }, { size: '16x9', seconds: '8' }],
   ['kling-v2-5-turbo', { ...frames, config: standard }, { image: '0', image_tail: undefined, duration: '5' }],
   ['kling-v3', { ...frames, duration: 20 }, { image: '0', image_tail: '1', duration: '15' }],
   ['kling-video-o1', { duration: 12, omniStoryboardShots: shots }, { duration: '7', multi_shot: true }],
@@ -102,7 +103,7 @@ it.each<[string, Given, Given]>([
   [
     'parlo-kling-pro',
     { taskType: 'VIDEO_EDIT', aspectRatio: 'auto' },
-    { referenceImages: images.slice(0, 4), size: '16x9', seconds: '8' },
+    { referenceImages: images.slice(0, 4) },
   ],
 ])('shapes the request for a video of %s', (model, given, expected) =>
   expect(buildVideoTaskRequest(run(model, given))).toMatchObject(expected),

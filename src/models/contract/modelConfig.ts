@@ -71,8 +71,8 @@ export interface PricedInput {
 
 /** The fields that every video model has to state, since they have no default. */
 export interface VideoModelConfig extends ModelConfig {
-  /** The fields that the model's requests carry. No other field is ever sent. */
-  sends: readonly VideoField[];
+  /** The fields that the model's requests carry: no other is ever sent. Without a list, its adapter chooses them. */
+  sends: readonly VideoField[] | undefined;
   promptMax: number | undefined;
   onePictureTask: TaskType | undefined;
   pricedInput: PricedInput | undefined;

@@ -14,8 +14,8 @@ import {
 const video = (model: Omit<VideoModelConfig, 'mode' | 'providers' | 'promptMax' | 'pricedInput'>) =>
   videosOf('tavrel')({ ...model, promptMax: undefined, pricedInput: undefined });
 
-/** For models whose requests have a builder of their own. */
-const ownRequest = [] as const;
+/** For models whose adapters choose among all fields. */
+const ownRequest = undefined;
 
 const landscapeOrPortrait = { supportedRatios: ['16:9', '9:16'], defaultRatio: '16:9' };
 const lengths = (supportedDurations: number[], defaultDuration = supportedDurations[0]) => ({

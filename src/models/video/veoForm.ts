@@ -12,7 +12,7 @@ export function submitVeoForm(request: GenerationParams, scope: string): Promise
   const { model, videoSize, aspectRatio = '', duration, seconds } = request;
   return submitVideoForm(request, scope, {
     model: (videoSize === '4K' && veoFormModels[model]) || model,
-    seconds: String(duration ?? (seconds || 8)),
+    seconds: String(duration || seconds || 8),
     size: ['9:16', '9x16'].includes(aspectRatio) ? '9x16' : '16x9',
     references: referencesOf(request).images.slice(0, 2),
   });

@@ -60,17 +60,17 @@ function optionalFields(params: GenerationParams) {
   };
 }
 
-/** The request of most video models. It has no side effects: prices are asked for with the same request. */
+/** A video's request, in words that all adapters share. It has no side effects: prices are asked for with the same one. */
 export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
-  const { model, duration, aspectRatio, resolvedImages, referenceNames = [] } = params;
+  const { resolvedImages, referenceNames = [] } = params;
   const cap = referenceCap(params);
+  const { sends } = getModelConfig(params.model) ?? {};
+  const optional = optionalFields(params);
   return {
     ...videoRoute(params),
     ...pick(params, 'videoSize', 'aspectRatio'),
-    seconds: String(duration || 8),
-    size: aspectRatio === '9:16' ? '9x16' : '16x9',
     referenceImages: nonEmpty(resolvedImages, cap),
     referenceNames: nonEmpty(referenceNames, cap),
-    ...pick(optionalFields(params), ...(getModelConfig(model)?.sends ?? [])),
+    ...(sends ? pick(optional, ...sends) : optional),
   };
 }

@@ -20,11 +20,12 @@ export const hailuo: VideoAdapter = {
   taskScopes: [scope],
   async callApi(request) {
     const { model, taskType, apiEndpoint, onPhase } = request;
-    const { images } = referencesOf(request);
+    const hasBothFrames = taskType === 'FIRST_LAST_FRAME';
+    const images = referencesOf(request).images.slice(0, hasBothFrames ? 2 : 1);
     if (taskType === 'IMG2VID') required(images[0], 'MiniMax Hailuo 图生视频需要选择一张参考图');
     const duration = request.duration && request.duration <= 6 ? 6 : 10;
-    const size = request.videoSize || request.imageSize || '768P';
-    const isLargeOnly = duration === 10 || (taskType === 'FIRST_LAST_FRAME' && size === '512P');
+    const size = request.videoSize || '768P';
+    const isLargeOnly = duration === 10 || (hasBothFrames && size === '512P');
     const [first, last] = await hostReferenceMedia(images, { kind: 'image', onPhase });
     const body = {
       model: upstreamName(model),

@@ -29,11 +29,11 @@ export const wanRelay: VideoAdapter = {
       model: upstreamName(request.model),
       input: { prompt, negative_prompt: negativePrompt, img_url, audio_url: audioUrl, template },
       parameters: {
-        resolution: request.videoSize || request.imageSize || '720P',
+        resolution: request.videoSize || '720P',
         duration: Number.parseInt(String(request.duration), 10) || 5,
         prompt_extend: true,
         watermark: request.watermark ?? false,
-        audio: request.config?.klingSound === 'on',
+        audio: request.audio === true,
         seed: request.seed ?? -1,
       },
     };
