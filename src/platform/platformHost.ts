@@ -83,3 +83,9 @@ export function getPlatformHost(): PlatformHost {
 export const platformHost = new Proxy({} as PlatformHost, {
   get: (_, member) => Reflect.get(getPlatformHost(), member),
 });
+
+/** Whether the user has a Mac's keys, also in the browser edition. */
+export function isMacPlatform(): boolean {
+  const { platform } = platformHost.shell;
+  return platform === 'web' ? /Mac/.test(globalThis.navigator?.userAgent ?? '') : platform === 'darwin';
+}

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Button, type ButtonProps } from '../controls/Button';
 import { Checkbox } from '../controls/Checkbox';
 import { Chip } from '../controls/Chip';
+import { HubChips } from '../controls/HubChips';
 import { IconButton } from '../controls/IconButton';
 import { RadioGroup } from '../controls/RadioGroup';
 import { SegmentedControl } from '../controls/SegmentedControl';
@@ -99,6 +100,9 @@ export function ButtonSpecimens() {
             {value}
           </TogglePill>
         ))}
+      </Specimen>
+      <Specimen name="HubChips">
+        <HubChips items={ratios.map(id => ({ id, label: id }))} value={ratio} onChange={setRatio} />
       </Specimen>
       <Specimen name="Chip">
         <Chip selected={isOn} onSelect={() => setOn(!isOn)}>

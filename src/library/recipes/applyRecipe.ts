@@ -2,8 +2,7 @@ import { errorCode, errorMessage } from '@/common/errors';
 import { getPromptOnlyTemplatePrompt } from '@/generation/launch/reuse/templatePrompt';
 import { toast } from '@/kit/dialogs/toast';
 import { trackEvent } from '@/platform/telemetry/trackEvent';
-import { hasLeftProject } from '@/projects/open/hasLeftProject';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, hasLeftProject } from '@/projects/open/openProject';
 import { isLocalRecipe, type Recipe, type RecipeChain, type RecipeServices } from './records';
 
 export type LoadedRecipe =

@@ -1,8 +1,8 @@
 import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
+import { yieldToPage } from '@/common/yieldToPage';
 import type { DatabaseManager } from '@/storage/database/databaseManager';
 import type { StudioProject } from '../records';
-import { yieldToPage } from '../yieldToPage';
 import type { BodyReply, BodyRequest, BodyTask, NumberedItems } from './bodyMessages';
 import { putProject } from './putProject';
 

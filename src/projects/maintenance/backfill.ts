@@ -1,12 +1,12 @@
 import { createLog } from '@/common/log';
 import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { yieldToPage } from '@/common/yieldToPage';
 import { platformHost } from '@/platform/platformHost';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { ProjectMirror } from '../bodies/projectMirror';
 import type { StoredProjects } from '../lists/storedProjects';
 import type { ProjectLoader } from '../loadProject';
-import { yieldToPage } from '../yieldToPage';
 
 const log = createLog('backfill');
 const done = 'done';

@@ -1,7 +1,7 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { expect, test, vi } from 'vitest';
 import { backfillProjectsToDisk } from './backfill';
-import { createBootMaintenance } from './bootMaintenance';
+import { createBootMaintenance } from './startMaintenance';
 
 test('both jobs run once when the page is idle; who leaves before is not kept', async () => {
   const calls: string[] = [];

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import type { SavedBy } from '@/common/projectVersions';
+import { toast } from '@/kit/dialogs/toast';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 
 export type SaveStatus = 'idle' | 'saving' | 'saved' | 'error';
@@ -45,6 +46,16 @@ export const currentProject = (): ProjectListEntry | null => useOpenProject.getS
 
 /** For work that took its time: what it has made belongs to no other project than the one that it began in. */
 export const leftOriginProject = (originId: string | undefined) => currentProject()?.id !== originId;
+
+/**
+ * Whether the user has left the project that something was made for. Tells him what he misses there, in place of the toast
+ * with this id if there is one.
+ */
+export function hasLeftProject(originId: string | undefined, label: string, toastId?: string): boolean {
+  const hasLeft = leftOriginProject(originId);
+  if (hasLeft) toast.warning(`已离开原项目，${label}没有插入画布`, { id: toastId });
+  return hasLeft;
+}
 
 /** Changes what the screens know of the open project, if it is this one. */
 export function patchOpenProject(projectId: string, patch: Partial<ProjectListEntry>): void {

@@ -3,8 +3,8 @@ import { originalityAfterPersist } from '@/canvas/model/originality/nodeOriginal
 import type { CanvasConnection, CanvasNode, CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { mapWithLimit } from '@/common/async';
 import { createLog } from '@/common/log';
+import { mapInSlices } from '@/common/yieldToPage';
 import { estimateProjectSize, type LargeField } from '@/storage/projects/sizeEstimate';
-import { mapInSlices } from '../yieldToPage';
 import { cleanForStorage, type FileOfMedium, isEmbeddedMedia } from './cleanValue';
 import type { PersistEmbeddedMedia, PersistedMedia } from './embeddedMedia';
 

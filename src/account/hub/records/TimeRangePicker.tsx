@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
+import { HubChips } from '@/kit/controls/HubChips';
 import { TextField } from '@/kit/controls/TextField';
 import { formatUnixTime } from '../../wallet/dates';
-import { HubChips } from '../widgets/HubChips';
 import styles from './records.module.css';
 import { customRange, rangeForPreset, type TimeRange } from './timeRange';
 

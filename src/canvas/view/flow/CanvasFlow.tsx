@@ -10,7 +10,7 @@ import { type MouseEvent, useEffect } from 'react';
 import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { isTypingTarget } from '@/kit/keys';
-import { isMacPlatform } from '../commands/keys/chords';
+import { isMacPlatform } from '@/platform/platformHost';
 import { openNodeMenu, openPaneMenu, openQuickMenu } from '../menus/openMenu';
 import { CanvasEdge } from './edges/CanvasEdge';
 import { onConnect, onConnectEnd, onConnectStart } from './edges/connectionHandlers';

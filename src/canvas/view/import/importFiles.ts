@@ -23,7 +23,7 @@ import { selectsItself } from '../results/besideSource';
 import { discardNode, reportImportProgress, settleNode } from '../results/pendingNodes';
 import { importGridCell } from './importPlaces';
 import { inspectFile, type MediaSource } from './inspectFile';
-import { storeFile } from './storeFile';
+import { keepFile } from './keepFile';
 
 const log = createLog('canvas');
 
@@ -53,7 +53,7 @@ const described = ({ file, kind }: MediaSource): CanvasNodeData => ({
 });
 
 async function importedData(nodeId: string, source: MediaSource, channel: OriginalityChannel) {
-  const stored = await inTurn(() => storeFile(source, percent => reportImportProgress(nodeId, percent)));
+  const stored = await inTurn(() => keepFile(source, percent => reportImportProgress(nodeId, percent)));
   return tagOriginalityChannel(channel, { ...described(source), ...stored, status: 'success' });
 }
 

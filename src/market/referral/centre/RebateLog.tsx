@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { HubChips } from '@/account/hub/widgets/HubChips';
+import { HubChips } from '@/kit/controls/HubChips';
 import { type Column, Table } from '@/kit/lists/Table';
 import { formatRatio, useQuotaMoney } from '../figures';
 import styles from '../referral.module.css';

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
-import { HubChips } from '@/account/hub/widgets/HubChips';
 import { useSecretCodeEnabled, useSecretCodeUnread } from '@/account/wallet/codes/secretCodeState';
+import { HubChips } from '@/kit/controls/HubChips';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { SecretCodes } from '../codes/SecretCodes';
 import styles from '../referral.module.css';

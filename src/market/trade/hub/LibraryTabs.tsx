@@ -1,6 +1,5 @@
 import { FileText } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { HubChips } from '@/account/hub/widgets/HubChips';
 import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
@@ -8,6 +7,7 @@ import { isRecord } from '@/common/isRecord';
 import { onWindowEvent } from '@/common/windowEvents';
 import { dockModuleOfSlug, moduleLabels } from '@/console/options/dock/modules';
 import { Button } from '@/kit/controls/Button';
+import { HubChips } from '@/kit/controls/HubChips';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { formatFen } from '../../formats';
 import { promptTypeLabels } from '../../plaza/cards/cardTexts';

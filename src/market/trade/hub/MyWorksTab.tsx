@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
-import { HubChips } from '@/account/hub/widgets/HubChips';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
+import { HubChips } from '@/kit/controls/HubChips';
 import { Tabs } from '@/kit/controls/Tabs';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';

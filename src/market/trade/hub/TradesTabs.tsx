@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { HubChips } from '@/account/hub/widgets/HubChips';
+import { HubChips } from '@/kit/controls/HubChips';
 import { AwardDialog } from '../bidding/AwardDialog';
 import { BidDialog } from '../bidding/BidDialog';
 import { HoldingsTab } from './HoldingsTab';

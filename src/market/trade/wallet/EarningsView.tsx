@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { HubCard } from '@/account/hub/widgets/HubCard';
-import { HubChips } from '@/account/hub/widgets/HubChips';
 import { withdrawalPage } from '@/account/site';
 import { formatUnixTime } from '@/account/wallet/dates';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
+import { HubChips } from '@/kit/controls/HubChips';
 import { Banner } from '@/kit/status/Banner';
 import { openWebLink } from '@/platform/openLink';
 import { formatFen } from '../../formats';

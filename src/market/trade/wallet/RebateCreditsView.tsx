@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { CreditsAmount } from '@/account/credits/CreditsAmount';
 import { HubCard } from '@/account/hub/widgets/HubCard';
-import { HubChips } from '@/account/hub/widgets/HubChips';
 import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
 import { formatCount, formatYuan } from '@/account/wallet/currency';
 import { formatUnixTime } from '@/account/wallet/dates';
@@ -10,6 +9,7 @@ import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
 import { quotaPerUnit } from '@/common/quota';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
+import { HubChips } from '@/kit/controls/HubChips';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { hubPageSize } from '../hub/HubList';

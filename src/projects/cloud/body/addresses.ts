@@ -3,8 +3,8 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mapTexts } from '@/canvas/model/workbenchFields';
 import { assetHashOf } from '@/common/assetUrl';
 import { mediaKindOf } from '@/common/mediaTypes';
+import { mapInSlices } from '@/common/yieldToPage';
 import type { StudioProject } from '../../records';
-import { mapInSlices } from '../../yieldToPage';
 
 /** Media are found by the look of their addresses, so that no workbench's field can be forgotten. */
 export async function mapProjectTexts(

@@ -1,9 +1,9 @@
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
 import { sha256Hex } from '@/common/contentHash';
 import { sortedFields } from '@/common/sortedFields';
+import { yieldToPage } from '@/common/yieldToPage';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../../records';
-import { yieldToPage } from '../../yieldToPage';
 import type { ProjectCloudLink } from '../records';
 import type { CloudEncoder, EncodedBody, EncodeOptions } from './encode';
 import { encodeItems, joinBytes } from './jsonBytes';

@@ -3,11 +3,11 @@ import type { CanvasNode } from '@/canvas/model/records';
 import { assetHashOf, toAssetUrl } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
 import { createLog } from '@/common/log';
+import { mapInSlices } from '@/common/yieldToPage';
 import { type CloudRef, isRowLocalError } from '@/storage/sync/media/cloudRefs';
 import type { StudioProject } from '../../records';
 import { isEmbeddedMedia } from '../../saving/cleanValue';
 import type { PersistEmbeddedMedia } from '../../saving/embeddedMedia';
-import { mapInSlices } from '../../yieldToPage';
 import { collectTexts, hashesOf, mapProjectTexts, ownFileOf } from './addresses';
 
 const log = createLog('projectCloudSync');

@@ -1,5 +1,5 @@
+import { yieldToPage } from '@/common/yieldToPage';
 import type { StudioProject } from '../../records';
-import { yieldToPage } from '../../yieldToPage';
 
 const sliceLength = 200;
 const encoder = new TextEncoder();

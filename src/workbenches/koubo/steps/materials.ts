@@ -1,5 +1,5 @@
 import { inspectFile } from '@/canvas/view/import/inspectFile';
-import { storeFile } from '@/canvas/view/import/storeFile';
+import { keepFile } from '@/canvas/view/import/keepFile';
 import { toAssetUrl } from '@/common/assetUrl';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
 import { measureVideoSize, probeMediaSeconds } from '@/models/media/probes';
@@ -15,7 +15,7 @@ export async function storeMaterial(file: File, kind: MaterialKind): Promise<str
   // A film may be taken for its sound alone.
   if ((source.kind === 'image') !== (kind === 'image'))
     throw new Error(`「${file.name}」${kind === 'image' ? '不是' : '是'}图片，请换一个文件`);
-  const stored = await storeFile({ ...source, kind }, () => {});
+  const stored = await keepFile({ ...source, kind }, () => {});
   const address = stored[kind];
   if (typeof address !== 'string') throw new Error('素材保存失败，请重试');
   return address;

@@ -2,8 +2,7 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { addCaptures, type CapturesOfScene } from '@/canvas/view/results/captures';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
-import { hasLeftProject } from '@/projects/open/hasLeftProject';
-import { currentProject } from '@/projects/open/openProject';
+import { currentProject, hasLeftProject } from '@/projects/open/openProject';
 import type { PanoramaMode } from '../records';
 import type { CaptureFrame, PanoramaViewerState } from './records';
 import type { Capture } from './stage';

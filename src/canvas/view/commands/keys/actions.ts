@@ -1,4 +1,5 @@
-import { isMacPlatform, type ShortcutChord } from './chords';
+import { isMacPlatform } from '@/platform/platformHost';
+import type { ShortcutChord } from './chords';
 
 /** The columns of the shortcut window, with their groups. */
 export const shortcutColumns = [['编辑'], ['视图', '分组']] as const;

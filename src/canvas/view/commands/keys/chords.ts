@@ -1,4 +1,4 @@
-import { platformHost } from '@/platform/platformHost';
+import { isMacPlatform } from '@/platform/platformHost';
 
 /** A key by its place on the keyboard, so that neither Caps Lock nor an input method changes it. */
 export interface ShortcutChord {
@@ -7,11 +7,6 @@ export interface ShortcutChord {
   meta: boolean;
   shift: boolean;
   alt: boolean;
-}
-
-export function isMacPlatform(): boolean {
-  const { platform } = platformHost.shell;
-  return platform === 'web' ? /Mac/.test(globalThis.navigator?.userAgent ?? '') : platform === 'darwin';
 }
 
 export const modifierKeyLabel = () => (isMacPlatform() ? '⌘' : 'Ctrl');

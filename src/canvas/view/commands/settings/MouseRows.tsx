@@ -1,7 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { isMacPlatform } from '@/platform/platformHost';
 import { marqueeModifierStore } from '../../modes/marqueeModifier';
-import { isMacPlatform, modifierKeyLabel } from '../keys/chords';
+import { modifierKeyLabel } from '../keys/chords';
 import styles from './settings.module.css';
 
 const marqueeNotes = {

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import { Chip } from '@/kit/controls/Chip';
-import styles from './widgets.module.css';
+import { Chip } from './Chip';
 
 interface HubChipsProps<Id extends string> {
   items: readonly { id: Id; label: string }[];
@@ -12,13 +11,13 @@ interface HubChipsProps<Id extends string> {
 
 export function HubChips<Id extends string>({ items, value, onChange, trailing }: HubChipsProps<Id>) {
   return (
-    <div className={styles.chips}>
+    <div className="cx-chips">
       {items.map(({ id, label }) => (
         <Chip key={id} selected={id === value} onSelect={() => onChange(id)}>
           {label}
         </Chip>
       ))}
-      {trailing && <span className={styles.trailing}>{trailing}</span>}
+      {trailing && <span>{trailing}</span>}
     </div>
   );
 }

@@ -5,7 +5,7 @@ import { createLog } from '@/common/log';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import { storeAssetBytes } from '@/storage/assets/persistMedia';
-import { storeFile as storeInPieces } from '@/storage/assets/storeFile';
+import { storeFile } from '@/storage/assets/storeFile';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
 import { assetManager, thumbnailManager } from '@/storage/services';
 import { resolveStorageRoot } from '@/storage/storageRoot';
@@ -62,7 +62,7 @@ async function storeBytes(
   onProgress: (percent: number) => void,
 ): Promise<StoredFile> {
   if (platformHost.capabilities.localFiles && file.size > largestMessage) {
-    const { url, localPath } = await storeInPieces(file, extension, sent =>
+    const { url, localPath } = await storeFile(file, extension, sent =>
       onProgress(Math.round((99 * sent) / file.size)),
     );
     return { url, hash: assetHashOf(url), path: localPath };
@@ -90,7 +90,7 @@ async function register(
 }
 
 /** Gives the studio its own copy of a file. Answers the fields by which a node holds it. */
-export async function storeFile(
+export async function keepFile(
   source: MediaSource,
   onProgress: (percent: number) => void,
 ): Promise<CanvasNodeData> {
