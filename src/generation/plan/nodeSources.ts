@@ -75,17 +75,6 @@ export const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
     source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
   );
 
-/** A region goes with the line to its picture, whichever way that runs. */
-const isFedTo =
-  (nodeId: string, connections: readonly CanvasConnection[]) =>
-  ({ sourceNodeId }: FocusCrop) =>
-    !sourceNodeId ||
-    sourceNodeId === nodeId ||
-    connections.some(
-      ({ source, target }) =>
-        (source === sourceNodeId && target === nodeId) || (source === nodeId && target === sourceNodeId),
-    );
-
 export function readSources(
   nodeId: string,
   data: CanvasNodeData,
@@ -99,6 +88,14 @@ export function readSources(
     skipSourceNodeId: clip?.sourceNodeId,
     foldStacks: { maxImages: model?.config.maxReferenceImages },
   });
+  /** A region goes with the line to its picture, whichever way that runs, or to the group where that lies. */
+  const isFed = ({ sourceNodeId: id }: FocusCrop) =>
+    !id ||
+    id === nodeId ||
+    collected.references.some(picture => picture.nodeId === id) ||
+    connections.some(
+      ({ source, target }) => [source, target].includes(nodeId) && [source, target].includes(id),
+    );
   const refs: CollectedReferences = {
     ...collected,
     ...((clip || clips.length > 0) && { refVideos: clips, refVideoNodeIds: [], refVideoPosters: [] }),
@@ -107,6 +104,6 @@ export function readSources(
     clip,
     refs,
     assetRefs: assetsOf(run),
-    focusCrops: cropsOf(run).filter(isFedTo(nodeId, connections)),
+    focusCrops: cropsOf(run).filter(isFed),
   };
 }

@@ -1,4 +1,4 @@
-import { connect, node } from '@tests/builders/canvas';
+import { connect, group, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
@@ -163,6 +163,12 @@ test('a region is cut anew when its node shows another picture, also for a run t
   await renewRegions('n');
   const { lacks, references } = repeat(made);
   expect([lacks, await channelOf(references.images[1]?.imageUrl)]).toEqual([[], 1]);
+
+  openDocument.change({
+    nodes: [node('n', made), group('g'), node('a', { image: blue }, { parentId: 'g' })],
+    connections: [connect('g', 'n')],
+  });
+  expect(repeat(made).references.images).toHaveLength(2);
 
   open({ ...made, cardCrops: [region] }, node('a', { image: blue }));
   expect(repeat(made).lacks).toEqual([expect.stringContaining('现在显示另一张图')]);

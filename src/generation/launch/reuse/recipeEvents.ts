@@ -99,7 +99,7 @@ function fillOfRecipe(recipe: ReusedRecipe): ConsoleFill {
     activeQuickFunctionId: recipe.quickFunctionId ?? null,
     reusedTemplateIds: recipe.mktTemplateIds ?? [],
     omniStoryboardShots: (recipe.omniStoryboardShots ?? []).map(normalizeStoryboardShot),
-    focusCrops: cropsOf({ references: recipe.references }),
+    focusCrops: cropsOf(recipe),
   });
 }
 

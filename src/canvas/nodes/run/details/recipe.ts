@@ -77,6 +77,7 @@ const reusedFields = [
   'viewMode',
   'quickFunctionId',
   'omniStoryboardShots',
+  'cardCrops',
 ] as const;
 
 /** The recipe with which the console can make this result again. */
