@@ -67,15 +67,26 @@ function useSize(path: string, read: typeof measure, revision: unknown): number 
   return size;
 }
 
-/** Media stay where they were made, and projects go on using them there. */
+/** Media stay where they were made, and projects go on using them there. Its file bin is shown nowhere else. */
 function FormerRoot({ path, revision }: { path: string; revision: unknown }) {
-  const size = useSize(path, measureMedia, revision);
-  return size ? (
-    <Note>
-      旧文件夹 <code>{path}</code>：{formatBytes(size)}{' '}
-      素材仍在使用，请勿删除。要搬走，请先把其中的素材文件夹复制到新的存储路径
-    </Note>
-  ) : null;
+  const media = useSize(path, measureMedia, revision);
+  const bin = `${path}/.trash`;
+  const binSize = useSize(bin, measure, revision);
+  return (
+    <>
+      {!!media && (
+        <Note>
+          旧文件夹 <code>{path}</code>：{formatBytes(media)}{' '}
+          素材仍在使用，请勿删除。要搬走，请先把其中的素材文件夹复制到新的存储路径
+        </Note>
+      )}
+      {!!binSize && (
+        <Note>
+          旧文件夹的文件回收站 <code>{bin}</code>：{formatBytes(binSize)}，不再需要时可以直接删除
+        </Note>
+      )}
+    </>
+  );
 }
 
 function useFormerRoots(root: string): readonly string[] {
