@@ -75,7 +75,10 @@ export async function copyProjectsToNewRoot(): Promise<boolean> {
 }
 
 /** Browser edition: asks for the account's list again, which couldn't be read. */
-export const readListAgain = (): Promise<void> => heal({ isFirst: false });
+export function readListAgain(): Promise<void> {
+  useProjectLists.setState({ reading: 'waiting' });
+  return heal({ isFirst: false });
+}
 
 /** Keeps the list of projects and their copies on the disk whole, in the background. Answers how to stop. */
 export function startMaintenance(): () => void {
