@@ -84,6 +84,7 @@ test('a list that wasn’t read is no empty one', async () => {
   await expect.element(page.getByText('加载中…')).toBeVisible();
   useProjectLists.setState({ reading: 'failed' });
   await expect.element(page.getByText('项目列表暂时读取不到')).toBeVisible();
+  expect(page.getByText('0 个项目').elements()).toEqual([]);
   useProjectLists.setState({ reading: 'read' });
   await expect.element(page.getByText('还没有项目')).toBeVisible();
 });
