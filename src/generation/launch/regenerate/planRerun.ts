@@ -118,6 +118,7 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
   const draft: RunNodeData = {
     ...recipe,
     ...buildReferenceFields(references, modelId, nodes),
+    ...(isTyped && { originalPrompt: card.words, mentionedAssets: sent.mentionedAssets }),
     prompt,
     promptSourceNodeIds,
     lipSync: lipSync.choice,
