@@ -97,6 +97,17 @@ test.each([
   await expectOneStep(before);
 });
 
+test('captions that are selected together are pushed on together, and stay on their track', async () => {
+  const captions = ['one', 'two', 'three'].map((id, index) => textClip(id, { at: 1 + 2 * index, length: 2 }));
+  await fillCut(editor, { ...cut, overlay: [track('captions', captions)] });
+  const before = await tracks();
+  for (const { id } of captions) await panel.locator(block(id)).click({ modifiers: ['Control'] });
+  await pull(await middleOf(block('two')), second);
+  await mouse.up();
+  expect(overlays(await tracks())).toEqual([['one 2-4', 'two 4-6', 'three 6-8']]);
+  await expectOneStep(before);
+});
+
 test('a marquee and a split leave the locked track alone', async () => {
   await fillCut(editor, cut);
   const before = await tracks();

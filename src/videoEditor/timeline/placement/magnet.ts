@@ -119,7 +119,8 @@ function followBlock(before: TimelineTrack, edited: TimelineTrack, packed: Timel
   return (element: TimelineElement) => {
     const clip = findCarrier(moved, element) ?? moved[0];
     const by = clip ? (packedClips.get(clip.id)?.startTime ?? clip.startTime) - clip.startTime : 0;
-    return startAt(element, Math.max(0, element.startTime + by));
+    // Always another object: wherever it has come to lie on others, it gets out of their way.
+    return { ...element, startTime: Math.max(0, element.startTime + by) };
   };
 }
 

@@ -35,12 +35,11 @@ interface DropRequest extends Hover {
   startTime: MediaTime;
   mainTrackMagnet: boolean;
   verticalDragDirection?: VerticalDragDirection;
-  excludeElementId?: string;
   targetElementTypes?: readonly ElementType[];
 }
 
 export function computeDropTarget(request: DropRequest): DropTarget {
-  const { rows, point, tracks, elementType, startTime, excludeElementId, mainTrackMagnet } = request;
+  const { rows, point, tracks, elementType, startTime, mainTrackMagnet } = request;
   const hit = rowAtY(rows, point.y);
   if (hit && request.targetElementTypes && !hit.row.track.locked) {
     const time = pixelsToTime(point.x, request.zoomLevel);
@@ -55,7 +54,7 @@ export function computeDropTarget(request: DropRequest): DropTarget {
     tracks,
     elementType,
     mainTrackMagnet,
-    timeSpans: [{ startTime, duration: request.elementDuration, excludeElementId }],
+    timeSpans: [{ startTime, duration: request.elementDuration }],
     strategy: {
       type: 'preferIndex',
       trackIndex: hit?.trackIndex ?? (isAbove ? 0 : rows.length - 1),

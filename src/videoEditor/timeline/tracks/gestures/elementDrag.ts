@@ -4,6 +4,7 @@ import { type ElementRef, elementEnd } from '../../../model/elements';
 import { snapTimeToFrame } from '../../../model/frames';
 import type { MediaTime } from '../../../model/time';
 import type { SceneTracks } from '../../../model/tracks';
+import { removeElements } from '../../edits/elementRefs';
 import { followPointer, hasTravelled, type Pointer } from '../../view/followPointer';
 import { getTrackHeight, targetRowTop, trackRowTop } from '../../view/rows';
 import { timeToPixelPosition } from '../../view/scale';
@@ -27,6 +28,7 @@ function beginDrag(
   const others = group.members.map(({ element }) => element).filter(element => element !== anchor);
   const edges = [anchor, ...others].flatMap(element => [element.startTime, elementEnd(element)]);
   const snap = createEdgeSnapper(view, { tracks, excludeElementIds: group.ids, edges });
+  const staying = removeElements({ tracks, elements: group.members });
   let result: GroupMoveResult | null = null;
   let yByElementId = new Map<string, number>();
 
@@ -37,13 +39,12 @@ function beginDrag(
     const { delta, snapPoint } = snap(snapTimeToFrame({ time, fps: view.fps }) - anchor.startTime, pointer);
     const dropTarget = computeDropTarget({
       rows,
-      tracks,
+      tracks: staying,
       zoomLevel,
       mainTrackMagnet,
       point: view.contentPoint(pointer),
       elementType: anchor.type,
       elementDuration: anchor.duration,
-      excludeElementId: anchor.id,
       startTime: Math.max(group.earliestStart, anchor.startTime + delta),
       verticalDragDirection: pointer.clientY < press.clientY ? 'up' : 'down',
     });
@@ -66,7 +67,7 @@ function beginDrag(
       coarseShift: Math.round(x / WINDOW_STEP_PX) * WINDOW_STEP_PX,
       newTrackIndex: result ? (result.createTracks[0]?.index ?? null) : dropTarget.trackIndex,
     });
-    if (dropTarget.isMainTrackSeam) view.showSnapPoint(seamSnapPoint(start));
+    if (dropTarget.isMainTrackSeam) view.showSnapPoint(seamSnapPoint(start - group.lead));
     else view.showSnapPoint(start === anchor.startTime + delta ? snapPoint : null);
   }
 

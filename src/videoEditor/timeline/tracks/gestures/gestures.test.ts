@@ -39,6 +39,8 @@ test.each([
     7,
     ['t 4-6, s 7-9', 'u 9-11'],
   ],
+  ['clips of one track stay together', 'st', 0, 2, ['s 2-4, t 5-7']],
+  ['also on a new track', 'stu', 2, 20.5, ['s 20.5-22.5, t 23.5-25.5', 'u 22.5-24.5']],
   ['the earliest member stops at zero', 'us', 2, 0, ['s 0-2, t 4-6', 'u 2-4']],
   ['a member without room sends all to new tracks', 'us', 2, 5, ['s 3-5', 't 4-6', 'u 5-7']],
   ['sound and picture move together', 'uv', 2, 5, ['u 5-7', 'v 2-5']],
@@ -51,6 +53,30 @@ test.each([
   const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: false });
   if (result) editor.timeline.moveElements(result);
   expect(changedRows().sort()).toEqual(expected.toSorted());
+});
+
+test('shots that are dragged together join the film elsewhere, with the title of one of them', () => {
+  const editor = openCut({
+    overlay: [
+      track('titles', [textClip('first', { at: 1, length: 3 }), textClip('last', { at: 19, length: 3 })]),
+      track('texts', [textClip('text', { at: 1, length: 2 })]),
+    ],
+    main: ['a', 'b', 'c', 'd'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
+  });
+  const tracks = tracksOf(editor);
+  const selectedElements = listElements({ tracks }).filter(({ elementId }) =>
+    ['b', 'd', 'last'].includes(elementId),
+  );
+  const [anchorRef] = selectedElements.filter(({ elementId }) => elementId === 'd');
+  const group = anchorRef && buildMoveGroup({ tracks, anchorRef, selectedElements });
+  const dropTarget = { trackIndex: 2, isNewTrack: false, xPosition: 0, isMainTrackSeam: true };
+  const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
+  if (result) editor.timeline.moveElements(result);
+  expect(listTracks({ tracks: tracksOf(editor) }).map(each => spans(each).join(', '))).toEqual([
+    'last 7-10, first 13-16',
+    'text 13-15',
+    'b 0-6, d 6-12, a 12-18, c 18-24',
+  ]);
 });
 
 test.each([

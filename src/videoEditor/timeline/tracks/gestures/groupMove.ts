@@ -1,4 +1,4 @@
-import { type ElementRef, elementEnd } from '../../../model/elements';
+import type { ElementRef, TimelineElement } from '../../../model/elements';
 import { generateUUID } from '../../../model/ids';
 import { clamp } from '../../../model/numbers';
 import type { MediaTime } from '../../../model/time';
@@ -18,8 +18,6 @@ export interface MoveGroupMember extends ElementWithTrack {
   /** From the anchor's start to its own. */
   timeOffset: MediaTime;
   displayIndex: number;
-  /** The id of its track, should it need a new one. */
-  newTrackId: string;
 }
 
 export interface MoveGroup {
@@ -28,8 +26,12 @@ export interface MoveGroup {
   /** From the top down; the anchor is the first of its track. */
   members: MoveGroupMember[];
   ids: ReadonlySet<string>;
+  /** From the top down, the tracks of the members, each with the id of the new one that they may need. */
+  newTrackIds: ReadonlyMap<TimelineTrack, string>;
   /** With the anchor here, the earliest member starts at zero. */
   earliestStart: MediaTime;
+  /** From the first member on the anchor's track to the anchor. */
+  lead: MediaTime;
 }
 
 export interface GroupMoveResult {
@@ -57,15 +59,20 @@ export function buildMoveGroup({
     ...member,
     timeOffset: member.element.startTime - (found[0]?.element.startTime ?? 0),
     displayIndex: indexes.get(member.track) ?? 0,
-    newTrackId: generateUUID(),
   }));
   const [anchor] = members;
   if (anchor?.elementId !== anchorRef.elementId) return null;
+  members.sort((a, b) => a.displayIndex - b.displayIndex);
   return {
     anchor,
-    members: members.sort((a, b) => a.displayIndex - b.displayIndex),
+    members,
+    newTrackIds: new Map(members.map(({ track }) => [track, generateUUID()])),
     ids: new Set(members.map(({ elementId }) => elementId)),
-    earliestStart: members.reduce((floor, { timeOffset }) => Math.max(floor, -timeOffset), 0),
+    earliestStart: Math.max(0, ...members.map(({ timeOffset }) => -timeOffset)),
+    lead: Math.max(
+      0,
+      ...members.flatMap(({ track, timeOffset }) => (track === anchor.track ? -timeOffset : [])),
+    ),
   };
 }
 
@@ -76,28 +83,24 @@ interface MoveRequest {
   mainTrackMagnet: boolean;
 }
 
-interface Assignment {
-  member: MoveGroupMember;
-  track: TimelineTrack;
-  trackIndex: number;
-}
-
-/** Every member gets a track of its own, and they keep their order from top to bottom. */
-function assignTargetTracks({ group: { members, anchor }, tracks, dropTarget }: MoveRequest) {
+/** Where the members of each track go: together, and below those that lay above them. While the anchor stays, all do. */
+function assignTargetTracks({ group: { newTrackIds, anchor }, tracks, dropTarget }: MoveRequest) {
   const list = listTracks({ tracks });
-  function walk(walkers: MoveGroupMember[], step: 1 | -1): Assignment[] | null {
-    const assignments: Assignment[] = [];
-    for (let trackIndex = dropTarget.trackIndex; ; trackIndex += step) {
-      const [member, track] = [walkers[assignments.length], list[trackIndex]];
-      if (!member) return assignments;
+  const sources = [...newTrackIds.keys()];
+  if (list[dropTarget.trackIndex] === anchor.track) return new Map(sources.map(track => [track, track]));
+  function walk(walkers: TimelineTrack[], step: 1 | -1) {
+    const targets: [TimelineTrack, TimelineTrack][] = [];
+    for (let index = dropTarget.trackIndex; ; index += step) {
+      const [source, track] = [walkers[targets.length], list[index]];
+      if (!source) return targets;
       if (!track) return null;
-      if (track.type === member.track.type && !track.locked) assignments.push({ member, track, trackIndex });
+      if (track.type === source.type && !track.locked) targets.push([source, track]);
     }
   }
-  const position = members.indexOf(anchor);
-  const upwards = walk(members.slice(0, position + 1).reverse(), -1);
-  const downwards = walk(members.slice(position), 1);
-  return upwards && downwards && [...upwards.slice(1).reverse(), ...downwards];
+  const position = sources.indexOf(anchor.track);
+  const upwards = walk(sources.slice(0, position + 1).reverse(), -1);
+  const downwards = walk(sources.slice(position), 1);
+  return upwards && downwards && new Map([...upwards, ...downwards]);
 }
 
 const moveOf = (member: MoveGroupMember, targetTrackId: string, anchorStartTime: MediaTime): ElementMove => ({
@@ -109,62 +112,71 @@ const moveOf = (member: MoveGroupMember, targetTrackId: string, anchorStartTime:
 
 function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
   const { group, tracks, dropTarget, mainTrackMagnet } = request;
-  const assignments = assignTargetTracks(request);
-  if (!assignments) return null;
-  const staying = ({ elements }: TimelineTrack) => elements.filter(({ id }) => !group.ids.has(id));
+  const { members, ids, earliestStart, anchor } = group;
+  const targets = assignTargetTracks(request);
+  if (!targets) return null;
+  const targetOf = ({ track }: MoveGroupMember) => targets.get(track) ?? track;
+  const staying = ({ elements }: TimelineTrack) => elements.filter(({ id }) => !ids.has(id));
 
-  let start = Math.max(dropTarget.xPosition, group.earliestStart);
-  const onMain = assignments.find(({ track }) => track === tracks.main)?.member;
+  // A seam is where the first of several clips goes.
+  const lead = dropTarget.isMainTrackSeam ? group.lead : 0;
+  let start = Math.max(dropTarget.xPosition + lead, earliestStart);
+  const onMain = members.find(member => targetOf(member) === tracks.main);
   // A move never leaves a gap at the head of the main track.
   if (onMain && staying(tracks.main).every(({ startTime }) => start + onMain.timeOffset <= startTime))
-    start = Math.max(group.earliestStart, -onMain.timeOffset);
-  // The seam at a clip's own end is the place that it has.
-  const { element } = group.anchor;
-  if (
-    mainTrackMagnet &&
-    onMain === group.anchor &&
-    onMain.track === tracks.main &&
-    start === elementEnd(element)
-  )
-    start = element.startTime;
+    start = Math.max(earliestStart, -onMain.timeOffset);
+  // Between the same clips as before, it has its place.
+  const { startTime: before } = anchor.element;
+  const isBetween = ({ startTime }: TimelineElement) =>
+    startTime < Math.max(start, before) - lead && startTime >= Math.min(start, before) - lead;
+  if (dropTarget.isMainTrackSeam && anchor.track === tracks.main && !staying(tracks.main).some(isBetween))
+    start = before;
 
-  const fits = ({ member, track }: Assignment) =>
-    (mainTrackMagnet && track === tracks.main) ||
+  // With shots that are packed, all that lies beside them moves too, and finds room then.
+  const fits = ([source, target]: [TimelineTrack, TimelineTrack]) =>
+    dropTarget.isMainTrackSeam ||
+    (mainTrackMagnet && target === tracks.main) ||
     trackHasRoom({
-      track: { elements: staying(track) },
-      timeSpans: [{ startTime: start + member.timeOffset, duration: member.element.duration }],
+      track: { elements: staying(target) },
+      timeSpans: members
+        .filter(({ track }) => track === source)
+        .map(({ element, timeOffset }) => ({ startTime: start + timeOffset, duration: element.duration })),
     });
-  if (!assignments.every(fits)) return null;
+  if (![...targets].every(fits)) return null;
+  const list = listTracks({ tracks });
   return {
     anchorStartTime: start,
-    moves: assignments.map(({ member, track }) => moveOf(member, track.id, start)),
+    moves: members.map(member => moveOf(member, targetOf(member).id, start)),
     createTracks: [],
     rowsByElementId: new Map(
-      assignments.map(({ member, trackIndex }) => [member.elementId, { kind: 'track', trackIndex }]),
+      members.map(member => [
+        member.elementId,
+        { kind: 'track', trackIndex: list.indexOf(targetOf(member)) },
+      ]),
     ),
   };
 }
 
 function planGroupMoveToNewTracks({ group, tracks, dropTarget }: MoveRequest): GroupMoveResult | null {
-  const { members, anchor } = group;
+  const { members, anchor, newTrackIds } = group;
+  const sources = [...newTrackIds.keys()];
   const isSound = anchor.track.type === 'audio';
-  if (members.some(({ track }) => (track.type === 'audio') !== isSound)) return null;
+  if (sources.some(({ type }) => (type === 'audio') !== isSound)) return null;
   const start = Math.max(dropTarget.xPosition, group.earliestStart);
   const mainIndex = tracks.overlay.length;
-  const wanted = dropTarget.trackIndex - members.indexOf(anchor);
+  const wanted = dropTarget.trackIndex - sources.indexOf(anchor.track);
   const base = isSound
     ? clamp(wanted, mainIndex + 1, mainIndex + 1 + tracks.audio.length)
     : clamp(wanted, 0, mainIndex);
   return {
     anchorStartTime: start,
-    moves: members.map(member => moveOf(member, member.newTrackId, start)),
-    createTracks: members.map(({ newTrackId, track }, i) => ({
-      id: newTrackId,
-      type: track.type,
-      index: base + i,
-    })),
+    moves: members.map(member => moveOf(member, newTrackIds.get(member.track) ?? '', start)),
+    createTracks: [...newTrackIds].map(([{ type }, id], i) => ({ id, type, index: base + i })),
     rowsByElementId: new Map(
-      members.map(({ elementId }, i) => [elementId, { kind: 'newTrack', insertIndex: base + i }]),
+      members.map(({ elementId, track }) => [
+        elementId,
+        { kind: 'newTrack', insertIndex: base + sources.indexOf(track) },
+      ]),
     ),
   };
 }
