@@ -52,7 +52,6 @@ function preparationRequest(step: MusicStepName): MusicRequest[] {
 /** The paid requests that a remix would send. */
 export function planRemixRequests(input: Omit<RemixSongInput, 'textModelId'>): MusicRequest[] {
   const { source } = input;
-  if (source.status !== 'done' || !source.audio) throw new Error('参考音乐尚未完成');
   const { instrumental } = source;
   const options = normalizeRemix(input, instrumental);
   const steps = planRemix(input);

@@ -1,17 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
-import { createEngines, fitLyrics, musicModels } from '../model/engines';
-import { createPriceModels, remixPriceModels } from '../model/prices';
+import { fitLyrics, musicModels } from '../model/engines';
 import { remixModes } from '../model/remixRules';
-import { externalSong } from '../model/sources';
 import { extractUpstreamFileId } from './fileId';
-import { planCreateRequests, planRemixRequests } from './plannedRequests';
 import {
   buildCoverRequest,
   buildMusicGenerationRequest,
   buildRemixPrompt,
   buildStemsRequest,
-  type MusicRequest,
 } from './requests';
 import { plainLyrics, plainTitle } from './songTexts';
 
@@ -83,35 +79,10 @@ test('a title loses what models put around it', () => {
   expect(plainTitle('“Summer Rain”')).toBe('Summer Rain');
 });
 
-test.each(['', 'their-'])(
-  'the price list and the live price speak of the same models, under the names of the gateway: %s',
-  prefix => {
-    const upstreamNames = Object.fromEntries(Object.values(musicModels).map(name => [name, prefix + name]));
-    vi.stubGlobal('TavrelInstallation', { ...installationAddresses(), upstreamNames });
-    onTestFinished(() => void vi.unstubAllGlobals());
-    const called = (models: readonly string[]) => models.map(name => prefix + name);
-    expect(buildStemsRequest('u', '12').body.model).toBe(prefix + musicModels.stems);
-    const modelsOf = (requests: MusicRequest[]) => requests.map(({ body }) => body.model);
-    const audio = { assetUrl: 'asset://a.mp3' };
-    const both = [true, false];
-    for (const model of createEngines) {
-      for (const instrumental of both) {
-        for (const lyrics of ['', '词']) {
-          const traits = { model, instrumental, hasLyrics: lyrics !== '', hasVoice: false };
-          const input = { ...wish, prompt: '夜', model, instrumental, lyrics };
-          expect(modelsOf(planCreateRequests(input))).toEqual(called(createPriceModels(traits)));
-        }
-      }
-    }
-    for (const { id: mode } of remixModes) {
-      for (const instrumental of both) {
-        for (const [keepLyrics, keepVoice] of [both, [true, true], [false, false], [false, true]] as const) {
-          const options = { mode, keepLyrics, keepVoice };
-          const source = externalSong('external:a:1', 1, { title: '', lyrics: '', instrumental, audio });
-          const requests = planRemixRequests({ ...wish, ...options, tempo: 'orig', source });
-          expect(modelsOf(requests)).toEqual(called(remixPriceModels({ ...options, instrumental })));
-        }
-      }
-    }
-  },
-);
+test('a model has the gateway’s name in the request, and the studio’s in the price list', () => {
+  const upstreamNames = { [musicModels.stems]: 'their-name' };
+  vi.stubGlobal('TavrelInstallation', { ...installationAddresses(), upstreamNames });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { model, body } = buildStemsRequest('u', '12');
+  expect([model, body.model]).toEqual([musicModels.stems, 'their-name']);
+});

@@ -15,6 +15,8 @@ import type {
 /** The order of a step: a category of the gateway's task API, and the body of the request. */
 export interface MusicRequest {
   category: 'text-to-audio' | 'text-to-music' | 'video-to-audio';
+  /** As the price list knows it. The body has the gateway's own name. */
+  model: string;
   body: Record<string, unknown>;
 }
 
@@ -32,7 +34,7 @@ const music = (
   model: string,
   body: Record<string, unknown>,
   category: MusicRequest['category'] = 'text-to-music',
-): MusicRequest => ({ category, body: { model: upstreamName(model), ...body } });
+): MusicRequest => ({ category, model, body: { model: upstreamName(model), ...body } });
 
 export interface GenerationWish {
   model: CreateEngine;
@@ -95,17 +97,13 @@ const buildMurekaSongRequest = ({ lyrics, prompt, referenceId, vocalId }: Mureka
   });
 
 /** Orders a piece without a voice, after a description or an uploaded song. */
-const buildMurekaInstrumentalRequest = (
-  wish: { prompt: string } | { instrumentalId: string },
-): MusicRequest =>
-  'prompt' in wish
-    ? music(musicModels.murekaInstrumental, {
-        prompt: firstCharacters(wish.prompt, promptLimits['mureka-v9']),
-        extra: murekaExtra,
-      })
-    : music(musicModels.murekaInstrumental, {
-        extra: { ...murekaExtra, instrumentalId: wish.instrumentalId },
-      });
+const buildMurekaInstrumentalRequest = (wish: { prompt: string } | { instrumentalId: string }) =>
+  music(
+    musicModels.murekaInstrumental,
+    'prompt' in wish
+      ? { prompt: firstCharacters(wish.prompt, promptLimits['mureka-v9']), extra: murekaExtra }
+      : { extra: { ...murekaExtra, ...wish } },
+  );
 
 export type UploadPurpose = 'reference' | 'vocal' | 'instrumental';
 

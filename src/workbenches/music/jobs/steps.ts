@@ -131,11 +131,13 @@ async function buildSongRequest(run: SongRun): Promise<MusicRequest> {
   return buildMusicGenerationRequest({ ...song, model: engine, vocalId: resultOf('upload-vocal') });
 }
 
-/** The second song of an order becomes a work of its own. It has the same id however often the step is taken up. */
+/** The second song of an order becomes a work of its own: once, however often the step is taken up. */
 async function addSecond(run: SongRun, audio: MusicAudioRef): Promise<void> {
+  const id = `${run.id}_2`;
+  if (run.store.get(id)) return;
   const { job, phase, ...song } = checkpoint(run);
   const { durationSec, bpm } = await run.media.analyzeAudio(audio).catch((): SoundAnalysis => ({}));
-  const own = { id: `${run.id}_2`, createdAt: run.now(), cover: randomCover(run.rand) };
+  const own = { id, createdAt: run.now(), cover: randomCover(run.rand) };
   await run.store
     .put({ ...song, ...own, status: 'done', audio, durationSec, bpm })
     .catch(error => jobLog.warn('第二首歌未能写入磁盘', error));

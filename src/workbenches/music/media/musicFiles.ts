@@ -104,7 +104,7 @@ export const cropMusicAudio = (
 export const stretchAudio = (audio: MusicAudioRef, tempo: number, songId: string): Promise<MusicAudioRef> =>
   editMusicAudio(audio, { action: '变速', tempo, filenamePrefix: `music-${songId}` });
 
-/** The sound as an MP3; with `seconds`, no more than its beginning. Without a host that could make one, it stays as it is. */
+/** The sound as an MP3; with `seconds`, no more than its beginning. */
 export async function asMp3(
   audio: MusicAudioRef,
   durationSec = 0,
@@ -112,7 +112,7 @@ export async function asMp3(
   { edit = editMusicAudio } = {},
 ): Promise<MusicAudioRef> {
   const isTooLong = durationSec > seconds;
-  if (!platformHost.capabilities.ffmpeg || (songAudioExtension(audio) === 'mp3' && !isTooLong)) return audio;
+  if (songAudioExtension(audio) === 'mp3' && !isTooLong) return audio;
   return edit(audio, {
     action: '准备参考音频',
     ...(isTooLong && { segments: [{ start: 0, end: seconds }] }),

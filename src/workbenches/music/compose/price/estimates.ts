@@ -1,4 +1,3 @@
-import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { QuoteItem } from '@/generation/prices/quotes/records';
 import { gatewayTaskQuoteRequest } from '@/models/tasks/gatewayTask';
@@ -6,9 +5,15 @@ import { planCreateRequests, planRemixRequests } from '../../jobs/plannedRequest
 import type { MusicRequest } from '../../jobs/requests';
 import { planRemix } from '../../model/chains';
 import { engineName } from '../../model/engines';
-import type { CreateEngine, CreateSongInput, RemixOptions, RemixSongInput } from '../../model/musicWork';
-import { createPriceModels, remixPriceModels } from '../../model/prices';
+import {
+  type CreateEngine,
+  type CreateSongInput,
+  isPlayable,
+  type RemixOptions,
+  type RemixSongInput,
+} from '../../model/musicWork';
 import { remixEngine, remixPreparation } from '../../model/remixRules';
+import { externalSong } from '../../model/sources';
 
 const log = createLog('报价');
 
@@ -30,17 +35,19 @@ const quoteItem = ({ category, body }: MusicRequest): QuoteItem => ({
   unit: '次',
 });
 
+type SongWish = Omit<CreateSongInput, 'textModelId'> | Omit<RemixSongInput, 'textModelId'>;
+
+const requestsOf = (wish: SongWish) =>
+  'source' in wish ? planRemixRequests(wish) : planCreateRequests(wish);
+
 /** The price requests of a song that could be ordered as it stands; null when it couldn't. */
-export function buildQuoteRequests(
-  input: Omit<CreateSongInput, 'textModelId'> | Omit<RemixSongInput, 'textModelId'>,
-): QuoteItem[] | null {
-  try {
-    return ('source' in input ? planRemixRequests(input) : planCreateRequests(input)).map(quoteItem);
-  } catch (error) {
-    log.info('音乐报价请求构造失败', errorMessage(error));
-    return null;
-  }
+export function buildQuoteRequests(wish: SongWish): QuoteItem[] | null {
+  if (!('source' in wish) || isPlayable(wish.source)) return requestsOf(wish).map(quoteItem);
+  log.info('音乐报价请求构造失败', '参考音乐尚未完成');
+  return null;
 }
+
+const modelsOf = (wish: SongWish) => requestsOf(wish).map(({ model }) => model);
 
 type RunFacts =
   | { page: 'create'; model: CreateEngine }
@@ -63,39 +70,31 @@ export function describeRunNote(run: RunFacts): string {
     .join(' · ');
 }
 
-export function estimateCreation(input: Omit<CreateSongInput, 'textModelId'>): MusicPriceEstimate {
-  const { model, instrumental, lyrics, voiceRef } = input;
-  return {
-    modelIds: createPriceModels({
-      model,
-      instrumental,
-      hasLyrics: lyrics.trim() !== '',
-      hasVoice: Boolean(voiceRef),
-    }),
-    quotes: buildQuoteRequests(input),
-    note: describeRunNote({ page: 'create', model }),
-    noteWithoutPrice: true,
-  };
-}
+export const estimateCreation = (wish: Omit<CreateSongInput, 'textModelId'>): MusicPriceEstimate => ({
+  modelIds: modelsOf(wish),
+  quotes: buildQuoteRequests(wish),
+  note: describeRunNote({ page: 'create', model: wish.model }),
+  noteWithoutPrice: true,
+});
+
+/** Most references are sung. */
+const anySong = externalSong('', 0, { title: '', lyrics: '', instrumental: false });
 
 type RemixWish = Omit<RemixSongInput, 'textModelId' | 'source'> & {
   source: RemixSongInput['source'] | undefined;
 };
 
 /** The price of a remix that may still lack its reference. */
-export function estimateRemix({ source, ...wish }: RemixWish): MusicPriceEstimate {
-  const { mode, keepLyrics, keepVoice } = wish;
-  const options = { mode, keepLyrics, keepVoice };
-  const instrumental = source?.instrumental ?? false;
-  const input = source && { ...wish, source };
+export function estimateRemix({ source, ...options }: RemixWish): MusicPriceEstimate {
+  const wish = { ...options, source: source ?? anySong };
   return {
-    modelIds: remixPriceModels({ ...options, instrumental }),
-    quotes: input ? buildQuoteRequests(input) : null,
+    modelIds: modelsOf(wish),
+    quotes: source ? buildQuoteRequests(wish) : null,
     note: describeRunNote({
-      page: 'remix',
       ...options,
-      sourceInstrumental: instrumental,
-      stretch: input ? planRemix(input).includes('stretch') : false,
+      page: 'remix',
+      sourceInstrumental: wish.source.instrumental,
+      stretch: planRemix(wish).includes('stretch'),
     }),
     noteWithoutPrice: true,
   };

@@ -6,9 +6,9 @@ import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
 import { MusicPriceSlot } from '../../compose/price/MusicPriceSlot';
+import { musicModels } from '../../model/engines';
 import { songTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
-import { stemsPriceModels } from '../../model/prices';
 import { DialogTitle } from '../../view/DialogTitle';
 import { type OptionCard, OptionCards } from '../OptionCards';
 import { SongStemsSection } from './SongStemsSection';
@@ -27,7 +27,7 @@ const bannerTexts = {
   failed: undefined,
 };
 
-const price = { modelIds: stemsPriceModels, note: 'Mureka 分轨' };
+const price = { modelIds: [musicModels.stems], note: 'Mureka 分轨' };
 
 const splitAgain = {
   title: '重新分离音轨？',
