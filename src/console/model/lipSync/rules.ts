@@ -1,8 +1,7 @@
 import { isRecord } from '@/common/isRecord';
-import { facesLastMs } from '@/generation/launch/regenerate/lipSyncAgain';
 import { isMadeFrom } from '@/generation/results/isMadeFrom';
 import type { LipSyncSettings } from '@/models/contract/generationParams';
-import type { LipSyncFace } from '@/models/video/relays/klingLipSync';
+import { facesLastMs, type LipSyncFace } from '@/models/video/relays/klingLipSync';
 
 export const klingLipSyncModelId = 'kling-advanced-lip-sync';
 

@@ -1,9 +1,7 @@
+import { facesLastMs } from '@/models/video/relays/klingLipSync';
 import type { RunReferences } from '../../plan/record';
 import type { RunNodeData } from '../../records';
 import { isMadeFrom } from '../../results/isMadeFrom';
-
-/** The service knows the faces that it has found for a day. */
-export const facesLastMs = 23 * 60 * 60_000;
 
 /** The face and the cut of a run, for its film and sound as they are now. */
 export function lipSyncOf(

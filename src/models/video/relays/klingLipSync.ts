@@ -13,6 +13,9 @@ import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess, sendGatewayRequest, type TransportResponse } from '../../transport/sendRequest';
 import { asClientResult } from '../clientResult';
 
+/** The service knows for a day the faces that it has found. */
+export const facesLastMs = 23 * 60 * 60_000;
+
 const log = createLog('对口型');
 
 const tasksPath = '/kling/v1/videos/advanced-lip-sync';

@@ -1,11 +1,10 @@
+import { facesLastMs } from '@/models/video/relays/klingLipSync';
 import type { KouboFace, KouboFaces, KouboRoute, KouboState } from '../records';
 
 /** Seconds of voice that one lip-sync takes. */
 export const longestSegmentSec = 58;
 /** Eight lip-syncs: what users are told is 7 minutes. */
 export const longestVoiceSec = 464;
-/** The lip-sync knows for a day what it has found. */
-export const facesLastMs = 23 * 60 * 60 * 1000;
 /** A film may be this much shorter than its voice, three frames: its own sound as an MP3 is longer than the film. */
 const loopTolerance = 0.1;
 

@@ -1,8 +1,8 @@
 import { errorMessage } from '@/common/errors';
 import { wrapError } from '@/models/transport/wrapError';
+import { facesLastMs } from '@/models/video/relays/klingLipSync';
 import type { OrderKind } from '@/orders/records';
 import type { OrderRun } from '@/orders/run';
-import { facesLastMs } from '../../model/predicates';
 import type { LipSyncSession } from '../../records';
 import type { StageTask } from '../runner';
 import { cutVoice } from '../voiceSound';
