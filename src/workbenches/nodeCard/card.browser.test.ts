@@ -148,8 +148,17 @@ test('a region is cut anew when its node shows another picture, also for a run t
     { ...emptyImage, originalPrompt: '笑', cardCrops: [{ ...region, box }] },
     node('a', { image: red }),
   );
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  let canUndo = false;
+  const history = startCardHistory(card, available => {
+    canUndo = available.canUndo;
+  });
+  vi.advanceTimersByTime(600);
   show(blue);
   await vi.waitFor(() => expect(planOf(card).lacks).toEqual([]));
+  history.stop();
+  expect(canUndo).toBe(false);
+  vi.useRealTimers();
   const [whole, face] = urlsOf(card);
   expect([whole, await channelOf(face)]).toEqual([blue, 2]);
 

@@ -3,9 +3,10 @@ import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { undoRouter } from '@/canvas/model/openHistory';
+import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
-import type { WorkbenchSnapshot } from '../records';
+import type { CardState, WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
 import { connect, disconnect } from './references';
 
@@ -98,8 +99,13 @@ export function startCardHistory(
     onAvailability,
   });
   onAvailability({ canUndo: history.canUndo, canRedo: history.canRedo });
+  const cropIds = ({ focusCrops }: CardState) => focusCrops.map(({ id }) => id);
   const stops = [
-    card.store.subscribe(history.notice),
+    card.store.subscribe((now, before) => {
+      // A region that was cut anew is no step of the user's.
+      const isRenewed = now.focusCrops !== before.focusCrops && isEqual(cropIds(now), cropIds(before));
+      history[isRenewed ? 'adopt' : 'notice']();
+    }),
     listenToUndoKeys('[data-workbench-history-root]', history),
     history.stop,
   ];
