@@ -1,6 +1,7 @@
+import { characterCount } from '@/common/characters';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Select } from '@/kit/overlays/Select';
-import { createEngines, engineName, lyricsLimit } from '../../model/engines';
+import { createEngines, engineName, lyricsLimit, promptLimits } from '../../model/engines';
 import { DescriptionField } from '../fields/DescriptionField';
 import { FormSection } from '../fields/FormSection';
 import { LyricsField } from '../fields/LyricsField';
@@ -13,6 +14,9 @@ const models = createEngines.map(id => ({ value: id, label: engineName(id) }));
 /** A new song from a description. */
 export function CreateForm(form: SongForm) {
   const { draft, patch } = form;
+  const isShort = draft.model === 'suno-v5' && (draft.instrumental || !draft.lyrics.trim());
+  // Without lyrics, Suno takes style and description as one short text.
+  const room = promptLimits['suno-v5'] - characterCount(draft.style) - 1;
   return (
     <>
       <FormSection label="音乐模型">
@@ -23,7 +27,7 @@ export function CreateForm(form: SongForm) {
           onChange={model => patch({ model })}
         />
       </FormSection>
-      <DescriptionField {...form} />
+      <DescriptionField {...form} max={isShort ? room : undefined} />
       <FormSection label="类型">
         <SegmentedControl
           aria-label="类型"
