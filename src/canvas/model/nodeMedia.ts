@@ -10,20 +10,18 @@ export interface NodeMedia {
   image: string | null;
 }
 
-const isAddress = (value: unknown): value is string => typeof value === 'string' && value !== '';
-
 function shownImage(data: CanvasNodeData): string | undefined {
   const { images, selectedImageIndex, image, comicPages, panoramaSource } = data;
   const slots = Array.isArray(images) ? images : [];
   const pages: unknown[] = Array.isArray(comicPages) ? comicPages : [];
   const selected = slots[typeof selectedImageIndex === 'number' ? selectedImageIndex : 0];
-  return [selected, ...slots, image, ...pages, panoramaSource].find(isAddress);
+  return [selected, ...slots, image, ...pages, panoramaSource].find(isFilledText);
 }
 
 export function getNodeMedia(data: CanvasNodeData): NodeMedia {
   return {
-    video: isAddress(data.video) ? data.video : null,
-    audio: isAddress(data.audio) ? data.audio : null,
+    video: isFilledText(data.video) ? data.video : null,
+    audio: isFilledText(data.audio) ? data.audio : null,
     image: shownImage(data) ?? null,
   };
 }

@@ -1,5 +1,5 @@
 import { withCollapsedFoldHostSize } from '../folds/deckCard';
-import { isValidFoldDeck, isValidFoldMember } from '../folds/foldLinks';
+import { standInFor } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
@@ -55,25 +55,14 @@ function isPartlyInView(box: Box): boolean {
   return view !== null && overlaps(box, { x: view.left, y: view.top, ...view });
 }
 
-/** The node that the user sees in an anchor's place: its fold stack, or the multi-stack that holds it. */
-function visibleAnchor(nodes: readonly CanvasNode[], anchorId: string): CanvasNode | undefined {
-  const byId = nodesById(nodes);
-  let anchor = byId.get(anchorId);
-  for (let step = 0; step < 2 && anchor?.hidden; step++) {
-    const { foldedInto, foldGroupOf } = anchor.data;
-    if (foldedInto ? !isValidFoldMember(anchor, byId) : !isValidFoldDeck(anchor, byId)) break;
-    anchor = byId.get((foldedInto ?? foldGroupOf) as string);
-  }
-  return anchor;
-}
-
 /**
  * A free place for new nodes: next to an anchor, or in view without one. Work reads from left to right, so what is made
  * from an anchor goes to its right even where that is out of view, and the view follows.
  */
 export function placeNearAnchor(request: PlacementRequest): Placement {
   const nodes = withCollapsedFoldHostSize(request.nodes ?? openDocument.nodes);
-  const anchor = request.anchorId ? visibleAnchor(nodes, request.anchorId) : undefined;
+  const byId = nodesById(nodes);
+  const anchor = byId.get(standInFor(request.anchorId ?? '', byId));
   // The groups around the anchor are no obstacle: what belongs to it may stand beside it.
   const around = new Set(anchor && parentsOf(anchor, nodes));
   const { block, gap = defaultGap, anchorGap } = request;
