@@ -5,7 +5,8 @@ import { SearchInput } from '@/kit/controls/SearchInput';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { readProjectsList } from '@/projects/lists/projectLists';
+import { platformHost } from '@/platform/platformHost';
+import { useProjectLists } from '@/projects/lists/projectLists';
 import type { PlazaTarget } from '../plaza/plazaTarget';
 import styles from './using.module.css';
 
@@ -19,7 +20,9 @@ interface ProjectPickerProps {
 /** A project to fill something into, or the name of a new one. */
 export function ProjectPicker({ value, onChange }: ProjectPickerProps) {
   const [query, setQuery] = useState('');
-  const [projects] = useState(readProjectsList);
+  const { projects, reading } = useProjectLists();
+  // In the browser edition the account's list may still be on its way.
+  const isRead = platformHost.kind !== 'web' || reading === 'read';
   const asked = query.trim().toLowerCase();
   const found = projects.filter(({ name }) => name.toLowerCase().includes(asked));
   return (
@@ -53,7 +56,7 @@ export function ProjectPicker({ value, onChange }: ProjectPickerProps) {
       {found.length === 0 ? (
         <EmptyState
           size="sm"
-          title={projects.length === 0 ? '还没有任何项目' : '没有匹配的项目'}
+          title={projects.length > 0 ? '没有匹配的项目' : isRead ? '还没有任何项目' : '项目列表还没读取到'}
           hint={projects.length === 0 && '新建一个，内容会直接填进去并打开'}
         />
       ) : (
