@@ -155,7 +155,7 @@ export const settings = {
   recipeCategories: { key: 'orvex_recipe_categories', belongsTo: 'work' },
   recipeFolders: { key: 'orvex_recipe_folders', belongsTo: 'work' },
   recipes: { key: 'orvex_asset_recipes', belongsTo: 'work' },
-  rememberedUsername: { key: 'corvane_remember_username', belongsTo: 'everyone' },
+  rememberedUsername: { key: 'corvane_remember_username', belongsTo: 'account' },
   retouchImageSize: { key: 'image_editor_retouch_image_size', belongsTo: 'device' },
   retouchModel: { key: 'image_editor_retouch_model', belongsTo: 'device' },
   retouchTextModel: { key: 'image_editor_retouch_text_model', belongsTo: 'device' },

@@ -40,6 +40,7 @@ const record = (open: DatabaseOpener, store: string): Thing => ({
 const things: Record<string, Thing> = {
   login: setting(settingsKeys.login),
   balance: setting(settingsKeys.balance),
+  'login name': setting(settingsKeys.rememberedUsername),
   'project list': setting(settingsKeys.projectsIndex),
   project: {
     make: async () =>
@@ -78,7 +79,7 @@ const things: Record<string, Thing> = {
   'home view': setting(settingsKeys.homeView),
 };
 
-const account = ['project list', 'project', 'words in a console', 'prompts', 'own voices'];
+const account = ['login name', 'project list', 'project', 'words in a console', 'prompts', 'own voices'];
 const onlyHere = [
   ...['conversation', 'assistants', 'templates', 'recipes', 'presets', 'lyrics', 'desk scene', 'songs'],
   ...['speeches', 'digital humans', 'drawn portraits', 'kept portraits', 'films in the making'],
