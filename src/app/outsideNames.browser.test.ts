@@ -1,7 +1,9 @@
 import { node } from '@tests/builders/canvas';
 import { enterDesktop } from '@tests/builders/desktopBridge';
-import { expect, onTestFinished, test } from 'vitest';
+import { order } from '@tests/builders/paidOrder';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createVideoExtendNodeData } from '@/canvas/model/newNodeData';
+import { apiService } from '@/models/apiService/apiService';
 import { databaseManager } from '@/storage/services';
 import * as outside from './outsideNames';
 
@@ -18,6 +20,14 @@ test('what the account site says of invitations', async () => {
     rebateTarget: 'balance',
     ruleDescription: ['一', '二'],
   });
+});
+
+test('scripts name the frames of a film one by one', async () => {
+  const start = vi.spyOn(apiService, 'startTavrelVideoTask').mockResolvedValue('kling-image2video:7');
+  const film = { model: 'kling-v3', prompt: '猫', apiKey: 'k', order };
+  await outside.apiService.startKlingImage2VideoTask({ ...film, image: 'a.png', imageTail: 'b.png' });
+  const expected = { ...film, referenceImages: ['a.png', 'b.png'], taskType: 'FIRST_LAST_FRAME' };
+  expect(start).toHaveBeenCalledWith(expected);
 });
 
 test('media of earlier versions are found under both of their names', async () => {

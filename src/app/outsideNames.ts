@@ -27,7 +27,11 @@ import { apiService as modelCalls } from '@/models/apiService/apiService';
 import type { OnProgress } from '@/models/contract/generationParams';
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getModelConfig, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
+import type { GeminiImageAnswer } from '@/models/image/gemini/parseReply';
+import type { ImageRequest } from '@/models/image/imageRequest';
 import { isWebAddress } from '@/models/media/loadMedia';
+import type { MidjourneyAction } from '@/models/providers/midjourneyProvider';
+import { getProviderForModel, midjourneyProvider } from '@/models/providers/registry';
 import { awaitGatewaySpeech, orderGatewaySpeech } from '@/models/speech/gatewaySpeech';
 import { firstText, valueAt } from '@/models/tasks/readFields';
 import { platformHost } from '@/platform/platformHost';
@@ -100,8 +104,58 @@ export const storageService = {
   getAsset: (id: string) => getLegacyMedium(databaseManager, id),
 };
 
+/** Scripts name a film's frames, where the studio sends a list. */
+function startFilm({ image, imageTail, firstFrameImage, lastFrameImage, images, ...film }: FilmRequest) {
+  const frames = [image ?? firstFrameImage, imageTail ?? lastFrameImage].flat().filter(isFilledText);
+  const taskType = frames.length > 1 ? 'FIRST_LAST_FRAME' : undefined;
+  const referenceImages = frames.length > 0 ? frames : images;
+  return modelCalls.startTavrelVideoTask({ taskType, referenceImages, ...film });
+}
+type FilmRequest = ImageRequest & Partial<Record<'imageTail' | 'firstFrameImage' | 'lastFrameImage', string>>;
+
+const alsoCalled = <Call, Name extends string>(call: Call, ...names: Name[]) =>
+  Object.fromEntries(names.map(name => [name, call])) as Record<Name, Call>;
+
 export const apiService = {
   ...modelCalls,
+  ...alsoCalled(
+    modelCalls.generateImage,
+    'startNanoBananaTask',
+    'generateGeminiImage',
+    'startGeminiImageTask',
+  ),
+  ...alsoCalled(modelCalls.generateImage, 'generateQwenImage', 'startQwenImageEditTask'),
+  ...alsoCalled(modelCalls.generateImage, 'generateTavrelChatImage', 'startTavrelChatImageTask'),
+  ...alsoCalled(
+    startFilm,
+    'startTavrelVideoTask',
+    'generateVeoVideo',
+    'generateGrokVideo',
+    'generateWanVideo',
+  ),
+  ...alsoCalled(startFilm, 'generateMiniMaxHailuo', 'generateKlingLipSync', 'startKlingLipSyncTask'),
+  ...alsoCalled(
+    startFilm,
+    'generateKlingVideo',
+    'startKlingTask',
+    'startKlingImage2VideoTask',
+    'startKlingOmniTask',
+  ),
+  generateSoraVideo: (request: FilmRequest) => startFilm({ ...request, model: 'sora-2' }),
+  startKlingText2VideoTask: (request: FilmRequest) => startFilm({ ...request, taskType: 'TXT2VID' }),
+  ...alsoCalled(modelCalls.pollResult, 'pollTavrelVideoResult', 'pollGrokVideoResult'),
+  ...alsoCalled(
+    modelCalls.pollResult,
+    'pollKlingText2VideoResult',
+    'pollKlingImage2VideoResult',
+    'pollKlingOmniResult',
+  ),
+  submitMidjourneyAction: (action: MidjourneyAction) => midjourneyProvider.callAction(action),
+  async submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer> {
+    const provider = getProviderForModel(request.model, request.apiProvider);
+    const answer = await provider.submitGeminiImageTask?.(request);
+    return answer ?? { imageUrl: await modelCalls.generateImage(request) };
+  },
   getTavrelCredits,
   clearTavrelCreditsCache: clearBalanceCache,
 

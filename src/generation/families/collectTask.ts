@@ -1,3 +1,4 @@
+import { apiService } from '@/models/apiService/apiService';
 import { makerBase } from '@/models/contract/endpoints';
 import type { OnProgress, PollType } from '@/models/contract/generationParams';
 import { pollMjImagine } from '@/models/image/midjourney/mjImagine';
@@ -10,7 +11,6 @@ import { collectGatewaySound } from './audio/gatewaySound';
 import { collectSeparatedSounds, isSeparationModel } from './audio/separation';
 import { collectSunoLyrics, collectSunoSong } from './audio/suno';
 import { collectLipSync } from './video/lipSync';
-import { pollVideoTask, type VideoPollType } from './video/pollTask';
 
 interface Waiting {
   taskId: string;
@@ -41,17 +41,16 @@ const sound = (wait: (waiting: Waiting, taskId: string) => Promise<AudioResult>)
   mode: 'AUDIO',
   collect: async waiting => ({ sound: await wait(waiting, waiting.taskId) }),
 });
-const usualFilm = (pollType: VideoPollType) =>
-  film(({ taskId, apiKey, apiEndpoint, onProgress }) =>
-    pollVideoTask(pollType, taskId, apiKey, apiEndpoint, onProgress),
-  );
+const usualFilm = film(({ taskId, apiKey, apiEndpoint, onProgress }) =>
+  apiService.pollResult(taskId, apiKey, apiEndpoint, onProgress),
+);
 
 const roads: Record<PollType, Road> = {
-  'tavrel-video': usualFilm('tavrel-video'),
-  'grok-video': usualFilm('grok-video'),
-  'kling-text2video': usualFilm('kling-text2video'),
-  'kling-image2video': usualFilm('kling-image2video'),
-  'kling-omni-video': usualFilm('kling-omni-video'),
+  'tavrel-video': usualFilm,
+  'grok-video': usualFilm,
+  'kling-text2video': usualFilm,
+  'kling-image2video': usualFilm,
+  'kling-omni-video': usualFilm,
   'kling-lip-sync': film(collectLipSync),
   'gateway-image': picture(({ taskId, apiKey, apiEndpoint, onProgress }) =>
     pollGatewayTaskUrl(makerBase(apiEndpoint), apiKey, taskId, 'image', onProgress),

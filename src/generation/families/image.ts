@@ -57,15 +57,13 @@ export async function generateImage(
     const { url, taskId, buttons } = await apiService.generateMidjourneyImageWithButtons(request);
     return { url, midjourneyData: { taskId, buttons: buttons ?? [] } };
   }
-  if (model.startsWith('gemini-'))
-    return { url: await apiService.startGeminiImageTask(buildImageProviderRequest(params)) };
-  if (isPlainImageModel(model))
-    return { url: await apiService.startQwenImageEditTask(buildImageProviderRequest(params)) };
+  if (model.startsWith('gemini-') || isPlainImageModel(model))
+    return { url: await apiService.generateImage(buildImageProviderRequest(params)) };
   if (model.startsWith('grok-') && model.includes('image')) {
     const chat = { ...imageRoute(params), aspectRatio: params.aspectRatio, image: referenceImages?.[0] };
-    return { url: await apiService.startTavrelChatImageTask(chat) };
+    return { url: await apiService.generateImage(chat) };
   }
-  const answer = await apiService.startNanoBananaTask(buildImageProviderRequest(params));
+  const answer = await apiService.generateImage(buildImageProviderRequest(params));
   const url = isRunningHubImageModel(model) ? answer : normalizeImageUrl(answer);
   if (!url) throw new Error(`图片生成结果格式错误，未返回可用图片地址: ${answer.slice(0, 120)}`);
   return { url };

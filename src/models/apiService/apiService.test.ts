@@ -64,13 +64,9 @@ describe('text models', () => {
   });
 });
 
-it('a provider without a way of its own for Gemini answers the image of the plain call', async () => {
+it('a provider that makes one picture at a time says so', async () => {
   const request = { apiKey: gateways.key, order, model: 'midjourney-v6', prompt: '猫' };
-  expect(await apiService.submitGeminiImageTask(request)).toEqual({
-    imageUrl: expect.stringMatching(/^http/),
-  });
   await expect(apiService.startGptImageBatchTask(request)).rejects.toThrow('不支持原生批量出图');
-  await expect(apiService.startKlingOmniTask(request)).rejects.toThrow('请更换模型');
 });
 
 describe('Kling’s voices', () => {

@@ -53,12 +53,10 @@ async function goOverseas(): Promise<string> {
 
 describe('every model does what it offers, with the references in their order', () => {
   it.each(casesOf(videos))('%s on %s: %s', async (model, provider, type, turn, config) => {
-    const run = { ...modelRun(config, type, turn, provider), apiKey: gateways.key };
+    // In the simple mode, a model of Kling takes no last frame.
+    const run = { ...modelRun(config, type, turn, provider), apiKey: gateways.key, mode: 'pro' as const };
     // Its caller uploads the frames.
     if (model.startsWith('grok-')) run.referenceImages = await hostReferenceMedia(run.referenceImages ?? []);
-    // These take their frames by name.
-    const [first, last] = run.referenceImages ?? [];
-    if (/^kling-v[\d-]+(turbo)?$/.test(model)) Object.assign(run, { image: first, imageTail: last });
     if (model === 'volcengine-seedance-2-5') run.apiEndpoint = await goOverseas();
 
     const progress: number[] = [];

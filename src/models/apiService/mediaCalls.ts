@@ -1,74 +1,24 @@
-import type { GeminiImageAnswer } from '../image/gemini/parseReply';
+import type { OnProgress } from '../contract/generationParams';
 import type { ImageRequest } from '../image/imageRequest';
-import type { MidjourneyAction, MidjourneyTaskResult } from '../providers/midjourneyProvider';
-import {
-  getProviderForModel,
-  midjourneyProvider,
-  type ProviderOperations,
-  tavrelProvider,
-} from '../providers/registry';
+import type { MidjourneyTaskResult } from '../providers/midjourneyProvider';
+import { getProviderForModel, midjourneyProvider, tavrelProvider } from '../providers/registry';
 
-const refusals: Partial<Record<keyof ProviderOperations, string>> = {
-  callImageBatchApi: '当前 provider 不支持原生批量出图',
-};
-
-/** Hands the request to the provider that serves its model. */
-function forwardTo<Operation extends keyof ProviderOperations>(operation: Operation) {
-  type Answer = Awaited<ReturnType<ProviderOperations[Operation]>>;
-  return async (request: ImageRequest): Promise<Answer> => {
-    const provider = getProviderForModel(request.model, request.apiProvider);
-    const call = provider[operation] as ((request: ImageRequest) => Promise<Answer>) | undefined;
-    if (!call) throw new Error(refusals[operation] ?? `${provider.name} 不支持此操作，请更换模型`);
-    return call.call(provider, request);
-  };
-}
-
-const callApi = forwardTo('callApi');
-const startKlingTask = forwardTo('startKlingTask');
-
-async function submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer> {
-  const provider = getProviderForModel(request.model, request.apiProvider);
-  return (await provider.submitGeminiImageTask?.(request)) ?? { imageUrl: await callApi(request) };
-}
-
-type PollTask = typeof tavrelProvider.pollResult;
-
-const pollResult: PollTask = (...task) => tavrelProvider.pollResult(...task);
-
-/** Images and videos. A video's task is asked for by its id, which tells who made it. */
+/** Pictures and videos. A video's task is asked for by its id, which tells who made it. */
 export const mediaCalls = {
-  generateImage: callApi,
-  startNanoBananaTask: callApi,
-  startGptImageBatchTask: forwardTo('callImageBatchApi'),
-  generateGeminiImage: callApi,
-  startGeminiImageTask: callApi,
-  submitGeminiImageTask,
-  generateQwenImage: callApi,
-  startQwenImageEditTask: callApi,
-  generateTavrelChatImage: callApi,
-  startTavrelChatImageTask: callApi,
+  async generateImage(request: ImageRequest): Promise<string> {
+    const provider = getProviderForModel(request.model, request.apiProvider);
+    if (!provider.callApi) throw new Error(`${provider.name} 不支持此操作，请更换模型`);
+    return provider.callApi(request);
+  },
+  async startGptImageBatchTask(request: ImageRequest): Promise<string[]> {
+    const provider = getProviderForModel(request.model, request.apiProvider);
+    if (!provider.callImageBatchApi) throw new Error('当前 provider 不支持原生批量出图');
+    return provider.callImageBatchApi(request);
+  },
   generateMidjourneyImageWithButtons: (request: ImageRequest): Promise<MidjourneyTaskResult> =>
     midjourneyProvider.callApiWithButtons(request),
-  submitMidjourneyAction: (action: MidjourneyAction): Promise<string> =>
-    midjourneyProvider.callAction(action),
 
-  generateSoraVideo: (request: ImageRequest) => callApi({ ...request, model: 'sora-2' }),
   startTavrelVideoTask: (request: ImageRequest) => tavrelProvider.callVideo(request),
-  generateVeoVideo: callApi,
-  generateGrokVideo: callApi,
-  generateWanVideo: callApi,
-  generateMiniMaxHailuo: callApi,
-  generateKlingLipSync: callApi,
-  startKlingLipSyncTask: callApi,
-  generateKlingVideo: startKlingTask,
-  startKlingImage2VideoTask: startKlingTask,
-  startKlingText2VideoTask: forwardTo('startKlingText2VideoTask'),
-  startKlingOmniTask: forwardTo('startKlingOmniTask'),
-
-  pollResult,
-  pollTavrelVideoResult: pollResult,
-  pollGrokVideoResult: pollResult,
-  pollKlingText2VideoResult: tavrelProvider.pollKlingText2VideoResult,
-  pollKlingImage2VideoResult: tavrelProvider.pollKlingImage2VideoResult,
-  pollKlingOmniResult: tavrelProvider.pollKlingOmniResult,
+  pollResult: (taskId: string, apiKey: string, apiEndpoint?: string, onProgress?: OnProgress) =>
+    tavrelProvider.pollResult(taskId, apiKey, apiEndpoint, onProgress),
 };

@@ -131,29 +131,20 @@ interface ProviderFields {
   image?: string | string[];
   urls?: string[];
   images?: string[];
-  /** The last frame of a Kling image-to-video run. */
-  imageTail?: string;
-  firstFrameImage?: string;
-  lastFrameImage?: string;
-  referenceImage?: string;
-  resolution?: string;
-  /** Whether to make sound; Wan requests carry the raw "on" or "off". */
+  /** Whether to make sound. Scripts may also say it in words, here and in the next two. */
   audio?: boolean | 'on' | 'off';
-  /** "on" or "off" on Kling's own routes, a boolean on the gateway's. */
   sound?: boolean | 'on' | 'off';
+  keepOriginalSound?: boolean | 'yes' | 'no';
   voiceIds?: string[];
   lipSync?: LipSyncChoice;
   mode?: 'std' | 'pro';
   cfgScale?: number;
-  /** "yes" or "no" on Kling Omni, a boolean on the gateway's route. */
-  keepOriginalSound?: boolean | 'yes' | 'no';
   characterOrientation?: 'video' | 'image';
   referenceVideoType?: 'feature' | 'base';
-  multiShot?: boolean;
+  /** The shots of a storyboard, which go out one by one. */
   multiPrompt?: { index: number; prompt: string; duration: string }[];
   /** The references show a real person. */
   containsFace?: boolean;
-  promptOptimizer?: boolean;
   moderation?: string;
   n?: number;
   /** Total seconds of the reference videos. */

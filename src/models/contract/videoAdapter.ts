@@ -39,8 +39,4 @@ export interface VideoAdapter {
   callApi: SubmitVideo;
   /** Answers the video's address once it is finished. */
   pollResult?: PollVideo;
-  startImage2Video?: SubmitVideo;
-  startText2Video?: SubmitVideo;
-  pollText2Video?: PollVideo;
-  pollImage2Video?: PollVideo;
 }

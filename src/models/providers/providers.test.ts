@@ -56,7 +56,6 @@ describe('the product’s gateway', () => {
     await expect(drawing).rejects.toThrow(/返回了文本而不是图片\n\n返回内容：\n不{500}$/);
     await expect(tavrelProvider.callApi(wish('unknown'))).rejects.toThrow('不支持的模型: unknown');
     await expect(tavrelProvider.callVideo(wish('unknown'))).rejects.toThrow('未匹配任何 video adapter');
-    await expect(tavrelProvider.startKlingTask(wish('sora-2'))).rejects.toThrow('请更换模型');
   });
 });
 

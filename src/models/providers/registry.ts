@@ -20,9 +20,6 @@ export interface ProviderOperations {
   callApi(request: ImageRequest): Promise<string>;
   callImageBatchApi(request: ImageRequest): Promise<string[]>;
   submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer>;
-  startKlingTask(request: ImageRequest): Promise<string>;
-  startKlingText2VideoTask(request: ImageRequest): Promise<string>;
-  startKlingOmniTask(request: ImageRequest): Promise<string>;
 }
 
 export type ModelProvider = BaseProvider & Partial<ProviderOperations>;

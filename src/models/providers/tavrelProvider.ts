@@ -2,7 +2,6 @@ import { installationAddresses } from '@/common/installation';
 import { productBase } from '../contract/endpoints';
 import type { GenerationParams, OnProgress } from '../contract/generationParams';
 import { stripTaskScope } from '../contract/taskIds';
-import type { VideoAdapter } from '../contract/videoAdapter';
 import { canonicalModelId } from '../definitions/modelFamilies';
 import { generateGeminiImage, submitGeminiImageRequest } from '../image/gemini/geminiImage';
 import type { GeminiImageAnswer } from '../image/gemini/parseReply';
@@ -22,10 +21,6 @@ import { generatePlainImage } from './product/plainImage';
 const legacyScope = 'veo:';
 
 const gptImageModels = ['gpt-image-1.5-all', 'gpt-image-2', 'gpt-image-2-all'];
-
-type KlingStart = 'startImage2Video' | 'startText2Video';
-type KlingPoll = 'pollText2Video' | 'pollImage2Video' | 'pollResult';
-type PollVideo = NonNullable<VideoAdapter['pollResult']>;
 
 /** The product's own gateway, and the way to every video: a video's adapter knows which gateway serves it. */
 export class TavrelProvider extends BaseProvider {
@@ -81,25 +76,6 @@ export class TavrelProvider extends BaseProvider {
     throw new Error(`不支持的 Gemini 模型: ${params.model}`);
   }
 
-  startKlingTask(request: ImageRequest): Promise<string> {
-    return this.startKling(request, 'startImage2Video');
-  }
-
-  startKlingText2VideoTask(request: ImageRequest): Promise<string> {
-    return this.startKling(request, 'startText2Video');
-  }
-
-  startKlingOmniTask(request: ImageRequest): Promise<string> {
-    return this.startKling(request, 'startImage2Video');
-  }
-
-  private async startKling(request: ImageRequest, operation: KlingStart): Promise<string> {
-    const params = this.createBaseParams(request);
-    const start = getVideoAdapter(params.model)?.[operation];
-    if (!start) throw new Error(`当前版本无法使用模型 ${params.model}，请更换模型`);
-    return start({ ...params, model: request.model });
-  }
-
   /** Polls any task that a video or an image request has started, whoever started it. */
   override pollResult(
     taskId: string,
@@ -113,15 +89,5 @@ export class TavrelProvider extends BaseProvider {
       return pollLegacyVideo(stripTaskScope(taskId), apiKey, apiEndpoint, onProgress);
     }
     return pollImageTask(taskId, apiKey, apiEndpoint, { onProgress });
-  }
-
-  pollKlingText2VideoResult: PollVideo = (...task) => this.pollKling('pollText2Video', ...task);
-  pollKlingImage2VideoResult: PollVideo = (...task) => this.pollKling('pollImage2Video', ...task);
-  pollKlingOmniResult: PollVideo = (...task) => this.pollKling('pollResult', ...task);
-
-  private async pollKling(operation: KlingPoll, ...task: Parameters<PollVideo>): Promise<string> {
-    const poll = getAdapterForTask(task[0])?.[operation];
-    if (!poll) throw new Error('当前版本无法查询此任务，请重新生成');
-    return poll(...task);
   }
 }

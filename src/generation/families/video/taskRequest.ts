@@ -3,20 +3,9 @@ import { nonEmpty } from '@/models/contract/requestFields';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { ImageRequest } from '@/models/image/imageRequest';
 import { getReferenceLimits } from '../../rules/referenceLimits';
+import type { StoryboardShot } from '../../shots/records';
+import { buildShotPrompt, shotDurationSeconds, storyboardQualifies } from '../../shots/storyboard';
 import { pick } from '../pick';
-
-export const videoRoute = (params: GenerationParams) =>
-  pick(
-    params,
-    'apiKey',
-    'apiEndpoint',
-    'apiProvider',
-    'model',
-    'prompt',
-    'order',
-    'debugResultId',
-    'onPhase',
-  );
 
 const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test(model);
 
@@ -43,6 +32,17 @@ function resolveContainsFace(model: string, setting: boolean | undefined): boole
   return Boolean(getModelConfig(model)?.supportsRealPersonFace) && setting !== false;
 }
 
+/** The storyboard's shots, where they go out one by one. */
+function shotsOf({ omniStoryboardShots = [] }: GenerationParams) {
+  const shots: readonly Partial<StoryboardShot>[] = omniStoryboardShots;
+  if (!storyboardQualifies(shots)) return undefined;
+  return shots.map((shot, place) => ({
+    index: place + 1,
+    prompt: buildShotPrompt(shot),
+    duration: String(shotDurationSeconds(shot.duration)),
+  }));
+}
+
 /** The fields that only some models take, beside the common ones. */
 function optionalFields(params: GenerationParams) {
   const { config, model } = params;
@@ -57,6 +57,10 @@ function optionalFields(params: GenerationParams) {
     containsFace: resolveContainsFace(model, config?.seedanceContainsFace),
     keepOriginalSound: config?.klingKeepOriginalSound === 'yes',
     characterOrientation: config?.klingCharacterOrientation,
+    mode: config?.klingMode,
+    cfgScale: config?.klingCfgScale,
+    referenceVideoType: config?.klingReferenceVideoType,
+    multiPrompt: shotsOf(params),
   };
 }
 
@@ -67,8 +71,8 @@ export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
   const { sends } = getModelConfig(params.model) ?? {};
   const optional = optionalFields(params);
   return {
-    ...videoRoute(params),
-    ...pick(params, 'videoSize', 'aspectRatio'),
+    ...pick(params, 'apiKey', 'apiEndpoint', 'apiProvider', 'model', 'prompt', 'order', 'debugResultId'),
+    ...pick(params, 'onPhase', 'videoSize', 'aspectRatio'),
     referenceImages: nonEmpty(resolvedImages, cap),
     referenceNames: nonEmpty(referenceNames, cap),
     ...(sends ? pick(optional, ...sends) : optional),

@@ -15,7 +15,7 @@ import { encodeKlingFrames } from './klingFrames';
 const longestSeconds: Record<string, number> = { 'kling-v3': 15, 'kling-v3-omni': 15, 'kling-video-o1': 10 };
 
 /** The length that a model of Kling's own routes can make, next to the asked one. */
-export function klingDurationFor(model: string, duration: number | undefined): number {
+function klingDurationFor(model: string, duration: number | undefined): number {
   const longest = longestSeconds[model];
   if (longest) return durationWithin(duration || undefined, [3, longest]);
   return duration === 10 ? 10 : 5;
@@ -55,7 +55,7 @@ export const longestShotText = 512;
 export const withMarks = (text: string) =>
   text.replace(/@图片(\d+)/g, '<<<image_$1>>>').replace(/@视频(\d+)/g, '<<<video_$1>>>');
 
-const soundOf = ({ sound }: GenerationParams) => (sound === 'on' ? 'on' : 'off');
+const soundOf = ({ sound }: GenerationParams) => (sound === true || sound === 'on' ? 'on' : 'off');
 
 const wording = ({ model, prompt, negativePrompt = '', cfgScale }: GenerationParams) => ({
   prompt,
@@ -71,12 +71,14 @@ const startKlingText2Video = (request: GenerationParams) =>
   });
 
 async function startKlingImage2Video(request: GenerationParams): Promise<string> {
-  const { model, image, imageTail, voiceIds = [] } = request;
-  const first = required([image].flat()[0], 'Kling 图生视频需要选择一张参考图');
+  const { model, mode, taskType, voiceIds = [] } = request;
+  const [image, tail] = referencesOf(request).images;
+  const first = required(image, 'Kling 图生视频需要选择一张参考图');
+  const hasTail = taskType === 'FIRST_LAST_FRAME' && (model !== 'kling-v2-5-turbo' || mode === 'pro');
   const hasSound = model.includes('v2-6') || model === 'kling-v3';
   return submit('image2video', request, {
     ...wording(request),
-    ...(await encodeKlingFrames(first, imageTail)),
+    ...(await encodeKlingFrames(first, hasTail ? tail : undefined)),
     static_mask: '',
     ...(hasSound && {
       sound: soundOf(request),
@@ -88,14 +90,8 @@ async function startKlingImage2Video(request: GenerationParams): Promise<string>
 const silentModels = ['kling-video-o1'];
 
 async function startKlingOmni(request: GenerationParams): Promise<string> {
-  const {
-    prompt,
-    multiShot = false,
-    multiPrompt,
-    referenceVideoType = 'feature',
-    keepOriginalSound = 'no',
-  } = request;
-  const given = referencesOf({ ...request, referenceImages: request.referenceImages ?? request.images });
+  const { prompt, multiPrompt: shots, referenceVideoType = 'feature', keepOriginalSound } = request;
+  const given = referencesOf(request);
   const sent = {
     ...given,
     videos: referenceVideoType === 'base' ? given.videos.slice(0, 1) : given.videos,
@@ -106,41 +102,42 @@ async function startKlingOmni(request: GenerationParams): Promise<string> {
   const asReference = (video_url: string) => ({
     video_url,
     refer_type: referenceVideoType,
-    keep_original_sound: keepOriginalSound,
+    keep_original_sound: keepOriginalSound === true || keepOriginalSound === 'yes' ? 'yes' : 'no',
   });
-  return submit('omni-video', request, {
-    multi_shot: multiShot,
-    ...(multiShot && multiPrompt?.length
-      ? {
-          shot_type: 'customize',
-          multi_prompt: multiPrompt.map(shot => ({ ...shot, prompt: withMarks(shot.prompt) })),
-        }
-      : { prompt: withMarks(prompt) }),
-    // Beside a film, and with the model that makes none, the service refuses it.
-    sound:
-      request.sound === 'on' && videos.length === 0 && !silentModels.includes(request.model) ? 'on' : 'off',
-    aspect_ratio: ratioOf(request.aspectRatio),
-    image_list: nonEmpty(images.map(image_url => ({ image_url }))),
-    video_list: nonEmpty(videos.map(asReference)),
-  });
+  // The service refuses any other length than the sum of the shots.
+  const duration = shots?.reduce((sum, shot) => sum + Number(shot.duration), 0) ?? request.duration;
+  return submit(
+    'omni-video',
+    { ...request, duration },
+    {
+      multi_shot: Boolean(shots),
+      ...(shots
+        ? {
+            shot_type: 'customize',
+            multi_prompt: shots.map(shot => ({ ...shot, prompt: withMarks(shot.prompt) })),
+          }
+        : { prompt: withMarks(prompt) }),
+      // Beside a film, and with the model that makes none, the service refuses it.
+      sound: videos.length === 0 && !silentModels.includes(request.model) ? soundOf(request) : 'off',
+      aspect_ratio: ratioOf(request.aspectRatio),
+      image_list: nonEmpty(images.map(image_url => ({ image_url }))),
+      video_list: nonEmpty(videos.map(asReference)),
+    },
+  );
 }
 
 /** Kling's own routes, as the product's gateway relays them. */
 export const klingOfficial: VideoAdapter = {
   modelIds: klingOfficialModels,
   taskScopes: ['kling-text2video', 'kling-image2video'],
-  callApi: request => (request.image ? startKlingImage2Video : startKlingText2Video)(request),
-  startText2Video: startKlingText2Video,
-  startImage2Video: startKlingImage2Video,
+  callApi: request =>
+    (request.taskType === 'TXT2VID' ? startKlingText2Video : startKlingImage2Video)(request),
   pollResult: poll,
-  pollText2Video: poll,
-  pollImage2Video: poll,
 };
 
 export const klingOmni: VideoAdapter = {
   modelIds: klingOmniModels,
   taskScopes: ['kling-omni-video'],
   callApi: startKlingOmni,
-  startImage2Video: startKlingOmni,
   pollResult: poll,
 };

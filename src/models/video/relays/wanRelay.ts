@@ -33,7 +33,7 @@ export const wanRelay: VideoAdapter = {
         duration: Number.parseInt(String(request.duration), 10) || 5,
         prompt_extend: true,
         watermark: request.watermark ?? false,
-        audio: request.audio === true,
+        audio: request.audio === true || request.audio === 'on',
         seed: request.seed ?? -1,
       },
     };
