@@ -104,10 +104,10 @@ export const cropMusicAudio = (
 export const stretchAudio = (audio: MusicAudioRef, tempo: number, songId: string): Promise<MusicAudioRef> =>
   editMusicAudio(audio, { action: '变速', tempo, filenamePrefix: `music-${songId}` });
 
-/** The sound as an MP3; with `seconds`, no more than its beginning. */
+/** The sound as an MP3; with `seconds`, no more than its beginning. One that nobody has measured may be long. */
 export async function asMp3(
   audio: MusicAudioRef,
-  durationSec = 0,
+  durationSec = Infinity,
   seconds = Infinity,
   { edit = editMusicAudio } = {},
 ): Promise<MusicAudioRef> {
