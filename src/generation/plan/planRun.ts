@@ -8,6 +8,7 @@ import { builtInPromptTables } from '../prompt/builtInOptions';
 import { joinForModel, joinPromptParts } from '../prompt/joinPromptParts';
 import { composeStylePrompt, hasPromptDecorations } from '../prompt/stylePrompt';
 import { collectMarketplaceTemplateIds, distinctIds } from '../prompt/templateIds';
+import type { StoryboardShot } from '../shots/records';
 import {
   flattenShotMentions,
   resolveShots,
@@ -28,6 +29,22 @@ function shownLooks({ mode, looks = {} }: RunWish): Looks {
 }
 
 /**
+ * The storyboard of a run. Each shot is sent by itself, with the connected texts in the looks of the whole, and counts the
+ * pictures as the whole does.
+ */
+export function composeShots(
+  wish: RunWish,
+  { texts, mentionedAssets, references }: Omit<ReturnType<typeof sentReferences>, 'words' | 'sources'>,
+  withLooks: (text: string) => string,
+): StoryboardShot[] {
+  const media = (wish.library ?? []).filter(({ type }) => type !== 'text');
+  const nameInShot = (part: string) => nameReferences(part, references, mentionedAssets).text;
+  const written = texts.map(({ data }) => data.prompt).join(' ');
+  const looks = withLooks(flattenShotMentions(written, media, nameInShot));
+  return resolveShots(shotsOf(wish), media, nameInShot).map(shot => ({ ...shot, looks }));
+}
+
+/**
  * Plans the order of a run with these choices, or names what is missing. Changes nothing: every view of a run and every
  * way to start one asks here.
  */
@@ -39,24 +56,17 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
   const references = { ...shown, images: framesFirst(shown.images, wish) };
   const focusCrops = sentRegions(references.images, wish.focusCrops);
   const { text, lost } = nameReferences(words, references, mentionedAssets);
-  // Each shot is sent by itself, and counts the pictures as the whole does.
-  const nameInShot = (part: string) => nameReferences(part, references, mentionedAssets).text;
-  const media = library.filter(({ type }) => type !== 'text');
-  const shots = resolveShots(shotsOf(wish), media, nameInShot);
-  const connectedText = flattenShotMentions(
-    texts.map(({ data }) => data.prompt).join(' '),
-    media,
-    nameInShot,
-  );
-
-  // Sent one by one, they decide the length of the whole.
-  const settings = storyboardQualifies(shots)
-    ? { ...wish.settings, duration: storyboardDuration(shots) }
-    : wish.settings;
 
   const regions = (focusCrops && wish.regionHint) || describeRegions(references.images, focusCrops);
   const additionalPrompt = [composeStylePrompt({ ...looks, prompts }), regions].filter(Boolean).join(', ');
   const decorations = { ...looks.prefixSuffix, additionalPrompt };
+  const shots = composeShots(wish, { texts, mentionedAssets, references }, whole =>
+    joinPromptParts(whole, decorations),
+  );
+  // Sent one by one, they decide the length of the whole.
+  const settings = storyboardQualifies(shots)
+    ? { ...wish.settings, duration: storyboardDuration(shots) }
+    : wish.settings;
   const promptSourceNodeIds = texts.map(({ id }) => id);
   const entries = library.filter(({ type }) => type === 'text');
   const recordFor = (taskType: TaskType | null) =>
@@ -69,7 +79,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
         looks,
         prompts,
         prompt: joinForModel(wish.modelId, text, decorations),
-        shots: shots.map(shot => ({ ...shot, looks: joinPromptParts(connectedText, decorations) })),
+        shots,
         references,
         mentionedAssets,
         promptSourceNodeIds,

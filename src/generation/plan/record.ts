@@ -20,7 +20,7 @@ export interface RunReferences {
   audioSources: AudioSourceFields;
 }
 
-const filled = <Item>(list: readonly Item[] | undefined) => (list?.length ? [...list] : undefined);
+export const filled = <Item>(list: readonly Item[] | undefined) => (list?.length ? [...list] : undefined);
 
 /** A film goes from its first picture to its second one, whoever makes it again: their order is all that tells. */
 export const framesFirst = <Image>(images: readonly Image[], { taskType, isReversed }: RunWish) =>

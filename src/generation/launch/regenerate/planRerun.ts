@@ -8,7 +8,14 @@ import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { neighbours } from '../../neighbours';
 import { countReferences, inferTaskOf, listMissingInputs, settleTask } from '../../plan/lacks';
 import type { Canvas } from '../../plan/nodeSources';
-import { buildReferenceFields, framesFirst, type RunReferences, referencedNodeIds } from '../../plan/record';
+import { composeShots } from '../../plan/planRun';
+import {
+  buildReferenceFields,
+  filled,
+  framesFirst,
+  type RunReferences,
+  referencedNodeIds,
+} from '../../plan/record';
 import type { RunPlan } from '../../plan/records';
 import { describeStrayRegion, sentRegions } from '../../plan/regions';
 import { describeWaiting } from '../../plan/waiting';
@@ -88,8 +95,8 @@ function withPresentIds(recipe: RunNodeData, data: CanvasNodeData | undefined): 
       return next && next !== id && !is.includes(id) && !was.includes(next) ? [[id, next]] : [];
     });
   });
-  const { originalPrompt, mentionedNodes } = recipe as CanvasNodeData;
-  return withNodeIds({ originalPrompt, mentionedNodes }, new Map(moved));
+  const { originalPrompt, mentionedNodes, omniStoryboardShots } = recipe as CanvasNodeData;
+  return withNodeIds({ originalPrompt, mentionedNodes, omniStoryboardShots }, new Map(moved));
 }
 
 /** A run once more: with its settings and looks, and with the words and references that the node's card has now. */
@@ -111,14 +118,19 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
   const named = isTyped
     ? nameReferences(sent.words, references, sent.mentionedAssets)
     : renumberReferences(recipe.prompt, storedReferences(recipe), references);
-  const prompt = isTyped ? withLooksOf(recipe, named.text, originalPrompt, references) : named.text;
+  const inLooks = (text: string) => withLooksOf(recipe, text, originalPrompt ?? '', references);
+  const prompt = isTyped ? inLooks(named.text) : named.text;
   const promptSourceNodeIds = isTyped ? sent.texts.map(({ id }) => id) : recipe.promptSourceNodeIds;
 
   const lipSync = lipSyncOf(recipe, references);
   const draft: RunNodeData = {
     ...recipe,
     ...buildReferenceFields(references, modelId, nodes),
-    ...(isTyped && { originalPrompt: card.words, mentionedAssets: sent.mentionedAssets }),
+    ...(isTyped && {
+      originalPrompt: card.words,
+      mentionedAssets: filled(sent.mentionedAssets),
+      omniStoryboardShots: filled(composeShots(wish, { ...sent, references }, inLooks)),
+    }),
     prompt,
     promptSourceNodeIds,
     lipSync: lipSync.choice,
