@@ -1,9 +1,7 @@
 import { useEffect, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
-import { maskSecrets } from '@/common/redact';
 import type { WindowEvents } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
-import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { platformHost } from '@/platform/platformHost';
 import type { OverlayProps } from '../../frame/records';
@@ -26,9 +24,9 @@ import {
   downloadAvatar,
   importAvatar,
   mediumOf,
-  notify,
   placeOnCanvas,
   renameAvatar,
+  useMediumSaving,
 } from './avatarActions';
 import { useThisAvatar } from './cards/AvatarCard';
 import { AvatarDetailDialog } from './dialogs/AvatarDetailDialog';
@@ -93,23 +91,17 @@ export function AvatarLibraryHost({
   const goOn = (next: View) =>
     setViews(opened => [...opened.slice(0, -1).filter(({ kind }) => kind !== next.kind), next]);
 
-  const saving = useSaveToLibraryDialog({
-    onDone: ({ error }) =>
-      error === undefined
-        ? notify('已加入资产库', 'success')
-        : notify(`加入资产库失败：${maskSecrets(error)}`),
-  });
+  const saving = useMediumSaving();
   const portraits = usePortraitStudio({
     avatars,
     setView: kind => goOn({ kind }),
     onInsertImage: ({ url, name }) => placeOnCanvas('image', url, name),
     getCanvasNodes: () => openDocument.nodes,
     openCreateWithPreset: preset => open({ kind: 'create', preset }),
-    notify,
     onClose: back,
   });
   const films = useVideoAvatarStudio({ avatars, jobs });
-  const maker = useVideoMaker({ avatars, notify, onTabChange: setTab });
+  const maker = useVideoMaker({ avatars, onTabChange: setTab });
 
   function restyle(avatar: AvatarRecord) {
     open({ kind: 'restyle' });

@@ -3,6 +3,7 @@ import { insertMedium } from '@/canvas/view/results/insertMedium';
 import { errorMessage } from '@/common/errors';
 import { maskSecrets } from '@/common/redact';
 import { toast } from '@/kit/dialogs/toast';
+import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { confirmGivingUp } from '@/orders/confirmGivingUp';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
@@ -11,7 +12,27 @@ import type { AvatarRecord, PendingClip } from '../records';
 import { avatarLibrary, pendingClips } from '../services';
 
 export const notify = (text: string, kind?: 'success') => toast[kind ?? 'warning'](text);
-const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
+export const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
+
+/** The asset library's dialog for what is made here. */
+export const useMediumSaving = (verb = '加入') =>
+  useSaveToLibraryDialog({
+    onDone: ({ error }) =>
+      error === undefined
+        ? notify(`已${verb}资产库`, 'success')
+        : notify(`${verb}资产库失败：${maskSecrets(error)}`),
+  });
+
+/** Saves a medium where the user says. */
+export async function downloadMedium(url: string, fileName: string, title: string): Promise<void> {
+  const type = fileName.endsWith('.mp4') ? 'video/mp4' : 'image/png';
+  try {
+    const saved = await saveFileAs(fileName, () => readAddressBlob(url, type), { title });
+    if (saved === 'saved') notify('已保存到本地', 'success');
+  } catch (error) {
+    notify(`下载失败：${reasonOf(error)}`);
+  }
+}
 
 /** The clip that a digital human speaks in, or its portrait. */
 export const mediumOf = ({ videoUrl, imageUrl }: AvatarRecord) =>
@@ -39,17 +60,9 @@ export async function importAvatar(avatar: AvatarRecord) {
   }
 }
 
-export async function downloadAvatar(avatar: AvatarRecord) {
+export function downloadAvatar(avatar: AvatarRecord): Promise<void> {
   const { kind, url } = mediumOf(avatar);
-  const [extension, type] = kind === 'video' ? ['mp4', 'video/mp4'] : ['png', 'image/png'];
-  try {
-    const saved = await saveFileAs(`${avatar.name}.${extension}`, () => readAddressBlob(url, type), {
-      title: '保存数字人',
-    });
-    if (saved === 'saved') notify('已保存到本地', 'success');
-  } catch (error) {
-    notify(`下载失败：${reasonOf(error)}`);
-  }
+  return downloadMedium(url, `${avatar.name}.${kind === 'video' ? 'mp4' : 'png'}`, '保存数字人');
 }
 
 export async function renameAvatar({ id }: AvatarRecord, name: string): Promise<boolean> {

@@ -1,11 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
-import { errorMessage } from '@/common/errors';
-import { maskSecrets } from '@/common/redact';
 import { canvasImageChoices } from '@/library/picking/choices';
-import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { saveFileAs } from '@/storage/media/download/saveFileAs';
+import { downloadMedium, notify, reasonOf, useMediumSaving } from '../library/avatarActions';
 import { freeAvatarName, imageNameTaken, isImageNameTaken } from '../names';
 import type { AvatarRecord, RestyleKind } from '../records';
 import { restyleImageOf } from '../restyling';
@@ -53,11 +49,8 @@ interface PortraitStudioOptions {
   onInsertImage?(image: { url: string; name: string }): unknown;
   getCanvasNodes?(): readonly CanvasNode[];
   openCreateWithPreset(preset: AvatarPreset): void;
-  notify(text: string, kind?: 'success'): void;
   onClose(): void;
 }
-
-const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
 
 /** "小雅" in other clothes is "小雅·服装". */
 const restyledName = (
@@ -76,7 +69,7 @@ const restyledName = (
 
 /** All that the window needs for the work with portraits. */
 export function usePortraitStudio(options: PortraitStudioOptions) {
-  const { avatars, setView, onInsertImage, getCanvasNodes, openCreateWithPreset, notify, onClose } = options;
+  const { avatars, setView, onInsertImage, getCanvasNodes, openCreateWithPreset, onClose } = options;
   const [models] = useState(listStudioModels);
   const [opening, setOpening] = useState<Opening>({ key: 0, view: 'session', batchIds: [] });
   const [restyleTarget, setRestyleTarget] = useState<AvatarRecord>();
@@ -85,12 +78,7 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
   const [used, setUsed] = useState({ url: '', description: '' });
   useEffect(() => void openPortraits(), []);
 
-  const saving = useSaveToLibraryDialog({
-    onDone: ({ error }) =>
-      error === undefined
-        ? notify('已加入资产库', 'success')
-        : notify(`加入资产库失败：${maskSecrets(error)}`),
-  });
+  const saving = useMediumSaving();
 
   function run(request: PortraitRequest): StartOutcome {
     const message = studioRefusal(models);
@@ -164,16 +152,6 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
     }
   }
 
-  async function download(url: string, name = `人像图_${Date.now()}`) {
-    try {
-      const picture = () => readAddressBlob(url, 'image/png');
-      const saved = await saveFileAs(`${name}.png`, picture, { title: '保存人像图' });
-      if (saved === 'saved') notify('已保存到本地', 'success');
-    } catch (error) {
-      notify(`下载失败：${reasonOf(error)}`);
-    }
-  }
-
   async function remove(removal: Promise<void>, told = '') {
     try {
       await removal;
@@ -223,7 +201,8 @@ export function usePortraitStudio(options: PortraitStudioOptions) {
       onRemoveImage: (id: string) => remove(avatarStudioStore.removeImage(id), '已删除'),
       onRemoveBatch: (id: string) => remove(avatarStudioStore.removeBatch(id)),
       ...(onInsertImage && { onInsert: (url: string) => insertImage({ url, name: '人像图' }) }),
-      onDownload: download,
+      onDownload: (url: string, name = `人像图_${Date.now()}`) =>
+        downloadMedium(url, `${name}.png`, '保存人像图'),
       onClose,
     },
     openStudio,

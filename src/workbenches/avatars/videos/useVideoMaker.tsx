@@ -1,12 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { errorMessage } from '@/common/errors';
-import { maskSecrets } from '@/common/redact';
-import { useSaveToLibraryDialog } from '@/library/saving/useSaveToLibraryDialog';
 import { confirmGivingUp } from '@/orders/confirmGivingUp';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import type { KouboStage } from '../../koubo/records';
-import { placeOnCanvas } from '../library/avatarActions';
+import { downloadMedium, notify, placeOnCanvas, reasonOf, useMediumSaving } from '../library/avatarActions';
 import type { AvatarRecord } from '../records';
 import type { VideoJob, VideoJobAsset } from './jobs/records';
 import { useVideoAssets, useVideoJobs, videoAssets, videoJobRunner, videoJobs } from './jobs/services';
@@ -15,11 +10,8 @@ import { avatarVideoName, type ProductTab, VideoAssetPanel } from './panel/Video
 
 interface VideoMakerOptions {
   avatars: readonly AvatarRecord[];
-  notify(text: string, kind?: 'success'): void;
   onTabChange(tab: ProductTab): void;
 }
-
-const reasonOf = (error: unknown) => maskSecrets(errorMessage(error, '未知原因'));
 
 /** A product as the canvas and the library take it. */
 function mediumOf(asset: VideoJobAsset) {
@@ -40,16 +32,11 @@ const hasOrdered = ({ data: { koubo } }: VideoJob): boolean =>
   });
 
 /** Films of digital humans: what was made, what is being made, and the window that makes them. */
-export function useVideoMaker({ avatars, notify, onTabChange }: VideoMakerOptions) {
+export function useVideoMaker({ avatars, onTabChange }: VideoMakerOptions) {
   const jobs = useVideoJobs();
   const assets = useVideoAssets();
   const [open, setOpen] = useState<{ id: string; step: MakerStep }>();
-  const saving = useSaveToLibraryDialog({
-    onDone: ({ error }) =>
-      error === undefined
-        ? notify('已存到资产库', 'success')
-        : notify(`存到资产库失败：${maskSecrets(error)}`),
-  });
+  const saving = useMediumSaving('存到');
   useEffect(() => {
     void videoJobs.hydrate();
     void videoAssets.hydrate();
@@ -92,15 +79,9 @@ export function useVideoMaker({ avatars, notify, onTabChange }: VideoMakerOption
         onMakeFinal={({ id }) => openJob(videoJobRunner.createJobFromAvatarVideo(id), 'final')}
         onPlace={asset => void place(asset)}
         onSave={asset => saving.open(mediumOf(asset))}
-        onDownload={async ({ title, output }) => {
-          try {
-            const film = () => readAddressBlob(output.videoUrl, 'video/mp4');
-            const saved = await saveFileAs(`${title.trim() || '成片'}.mp4`, film, { title: '保存成片' });
-            if (saved === 'saved') notify('已保存到本地', 'success');
-          } catch (error) {
-            notify(`下载失败：${reasonOf(error)}`);
-          }
-        }}
+        onDownload={({ title, output }) =>
+          void downloadMedium(output.videoUrl, `${title.trim() || '成片'}.mp4`, '保存成片')
+        }
         onDelete={async ({ id }) => {
           if (!(await videoJobRunner.removeAsset(id))) notify('删除失败：本机存储写入被拒绝。');
         }}

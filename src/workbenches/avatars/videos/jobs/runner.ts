@@ -163,17 +163,16 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     return stateOf(id)?.stages[stage].status;
   }
 
-  function createJob(avatar: AvatarRecord, start = createKouboState()): VideoJob {
-    const state = changedKoubo(start, applyAvatarToKoubo(start, presenterOf(avatar)));
-    const job = {
-      id: newId('vj_'),
-      avatarId: avatar.id,
-      data: kouboFields(state),
-      createdAt: now(),
-      updatedAt: now(),
-    };
+  function startJob(avatarId: string, state: KouboState): VideoJob {
+    const time = now();
+    const job = { id: newId('vj_'), avatarId, data: kouboFields(state), createdAt: time, updatedAt: time };
     quietly(jobs.put(job));
     return job;
+  }
+
+  function createJob(avatar: AvatarRecord): VideoJob {
+    const empty = createKouboState();
+    return startJob(avatar.id, changedKoubo(empty, applyAvatarToKoubo(empty, presenterOf(avatar))));
   }
 
   function pickVoice(id: string, assetId: string): void {
@@ -310,7 +309,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
   }
 
   return {
-    createJob: (avatar: AvatarRecord) => createJob(avatar),
+    createJob,
     createJobFromVoice(assetId: string, avatar: AvatarRecord): VideoJob | undefined {
       if (assets.get(assetId)?.kind !== 'voice') return undefined;
       const { id } = createJob(avatar);
@@ -324,16 +323,8 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       // A subtitle that was recognised for this voice comes along.
       const stored = currentVoice(assets.list(), spoken);
       const subtitle = stored?.snapshot.subtitle ?? asset.voice.subtitle;
-      const state = withAvatarVideo(withVoiceSnapshot(spoken, { ...asset.voice, subtitle }), asset);
-      const job = {
-        id: newId('vj_'),
-        avatarId: asset.avatarId,
-        data: kouboFields(state),
-        createdAt: now(),
-        updatedAt: now(),
-      };
-      quietly(jobs.put(job));
-      return job;
+      const voiced = withVoiceSnapshot(spoken, { ...asset.voice, subtitle });
+      return startJob(asset.avatarId, withAvatarVideo(voiced, asset));
     },
     setOpen(id: string | undefined): void {
       if (id === openId) return;
