@@ -22,3 +22,12 @@ export function withoutCodeFence(answer: string): string {
   const text = answer.trim().replace(/^```(?:\w*\n|json)?\s*/i, '');
   return text.endsWith('```') ? text.slice(0, -3).trimEnd() : text;
 }
+
+/** A Mac's file names may spell "é" as two characters, which nobody types. */
+const searched = (text: string) => text.normalize('NFC').toLowerCase();
+
+/** Whether one of the texts holds the query, in any letter case. An empty one finds everything. */
+export function containsQuery(texts: readonly (string | null | undefined)[], query: string): boolean {
+  const wanted = searched(query.trim());
+  return wanted === '' || texts.some(text => text && searched(text).includes(wanted));
+}

@@ -1,5 +1,6 @@
 import { timeOfId } from '@/common/recordId';
 import { formatRelativeTime } from '@/common/relativeTime';
+import { containsQuery } from '@/common/texts';
 import type { ProjectSyncStatus } from '@/projects/cloud/records';
 import type { ProjectListEntry } from '@/storage/projects/records';
 
@@ -44,8 +45,7 @@ export function listProjects(
   query: string,
   { key, dir }: HomeSort,
 ): ProjectListEntry[] {
-  const wanted = query.trim().toLowerCase();
-  const found = wanted ? projects.filter(({ name }) => name.toLowerCase().includes(wanted)) : projects;
+  const found = projects.filter(({ name }) => containsQuery([name], query));
   const sign = dir === 'asc' ? 1 : -1;
   return found.toSorted((a, b) => sign * sortRules[key].compare(a, b));
 }

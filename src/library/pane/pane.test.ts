@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { containsQuery } from '@/storage/library/assetSearch';
+import { containsQuery } from '@/common/texts';
 import type { LibraryFolderRegistry } from '@/storage/library/folders/folderRegistry';
 import { readRegistry } from '../folders/registry';
 import { deletionQuestion } from './batchActions';

@@ -1,6 +1,6 @@
 import { Pencil, Play, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { containsQuery } from '@/storage/library/assetSearch';
+import { containsQuery } from '@/common/texts';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { NameDialog } from '../folders/NameDialog';

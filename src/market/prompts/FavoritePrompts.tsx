@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { reloadPlazaFavorites, usePlazaFavorites } from '@/console/options/favorites/plazaFavorites';
 import { isUsableFavorite } from '@/console/options/favorites/rules';
@@ -37,8 +38,7 @@ export function FavoritePrompts({ query, isWide, onInsert }: FavoritePromptsProp
   }
   if (!favorites) return isLoading ? <Spinner size={18} /> : null;
   const all = favorites.filter(isLibraryFavorite);
-  const asked = query.trim().toLowerCase();
-  const shown = all.filter(({ title, prompt }) => `${title}\n${prompt ?? ''}`.toLowerCase().includes(asked));
+  const shown = all.filter(({ title, prompt }) => containsQuery([title, prompt], query));
   if (all.length === 0) {
     return (
       <EmptyState

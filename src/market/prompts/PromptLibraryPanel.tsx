@@ -1,6 +1,7 @@
 import { Columns2, Plus, X } from 'lucide-react';
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
+import { containsQuery } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { withPresentWork } from '@/console/options/custom/share';
 import { usePlazaFavorites } from '@/console/options/favorites/plazaFavorites';
@@ -122,10 +123,8 @@ export function PromptLibraryPanel() {
   // After the rows, which go later, have saved what was just typed.
   useEffect(() => () => queueMicrotask(promptLibraryManager.removeBlank), []);
 
-  const asked = query.trim().toLowerCase();
   const found = prompts.filter(
-    ({ id, title, body }) =>
-      id === newId || id === writtenId || `${title}\n${body}`.toLowerCase().includes(asked),
+    ({ id, title, body }) => id === newId || id === writtenId || containsQuery([title, body], query),
   );
   const waiting = prompts.filter(isShareable).length;
   const shownTab = hasPlaza ? tab : 'own';

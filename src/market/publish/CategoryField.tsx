@@ -2,6 +2,7 @@ import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { isComposingKey } from '@/kit/keys';
@@ -71,13 +72,13 @@ interface CategoryTreeProps {
 function CategoryTree({ categories, chosen, onSelect }: CategoryTreeProps) {
   const [query, setQuery] = useState('');
   const [expanded, setExpanded] = useState(() => new Set(chosen.map(({ id }) => id)));
-  const asked = query.trim().toLowerCase();
   const childrenOf = (id: string) => categories.filter(({ parentId }) => parentId === id);
   /** A category that matches shows with all below it, and with whatever holds it. */
   const matching = new Set(
     categories
-      .filter(({ id }) => categoryPath(categories, id).some(({ name }) => name.toLowerCase().includes(asked)))
-      .flatMap(({ id }) => categoryPath(categories, id).map(one => one.id)),
+      .map(({ id }) => categoryPath(categories, id))
+      .filter(path => path.some(({ name }) => containsQuery([name], query)))
+      .flatMap(path => path.map(({ id }) => id)),
   );
 
   function toggle(id: string) {
@@ -89,7 +90,7 @@ function CategoryTree({ categories, chosen, onSelect }: CategoryTreeProps) {
   function row({ id, name }: CategoryRecord, depth: number) {
     if (!matching.has(id)) return null;
     const children = childrenOf(id);
-    const isExpanded = asked !== '' || expanded.has(id);
+    const isExpanded = query.trim() !== '' || expanded.has(id);
     return (
       <div key={id}>
         <button

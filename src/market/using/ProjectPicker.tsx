@@ -1,5 +1,6 @@
 import { Check, Plus, X } from 'lucide-react';
 import { useState } from 'react';
+import { containsQuery } from '@/common/texts';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { TextField } from '@/kit/controls/TextField';
@@ -23,8 +24,7 @@ export function ProjectPicker({ value, onChange }: ProjectPickerProps) {
   const { projects, reading } = useProjectLists();
   // In the browser edition the account's list may still be on its way.
   const isRead = platformHost.kind !== 'web' || reading === 'read';
-  const asked = query.trim().toLowerCase();
-  const found = projects.filter(({ name }) => name.toLowerCase().includes(asked));
+  const found = projects.filter(({ name }) => containsQuery([name], query));
   return (
     <div className={styles.picker}>
       <SearchInput value={query} onChange={setQuery} placeholder="搜索项目…" />

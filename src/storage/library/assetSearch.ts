@@ -1,15 +1,7 @@
 import { useEffect, useState } from 'react';
 import { LruMap } from '@/common/lruMap';
+import { containsQuery } from '@/common/texts';
 import type { LibraryItem } from './records';
-
-/** A Mac's file names may spell "é" as two characters, which nobody types. */
-const searched = (text: string) => text.normalize('NFC').toLowerCase();
-
-/** Whether one of the texts holds the query, in any letter case. */
-export function containsQuery(texts: readonly (string | null | undefined)[], query: string): boolean {
-  const wanted = searched(query.trim());
-  return texts.some(text => text && searched(text).includes(wanted));
-}
 
 type Spelling = (name: string) => string;
 
@@ -31,7 +23,6 @@ async function loadSpelling(): Promise<Spelling> {
 type Searched = Partial<Pick<LibraryItem, 'name' | 'pinyinPrefix' | 'prompt'>>;
 
 const matchesAsset = ({ name, pinyinPrefix, prompt }: Searched, query: string, spell?: Spelling) =>
-  query.trim() === '' ||
   containsQuery([name, pinyinPrefix, prompt], query) ||
   (/^\s*[a-z][a-z\d]*\s*$/i.test(query) && containsQuery([name && spell?.(name)], query));
 

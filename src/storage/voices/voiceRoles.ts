@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { containsQuery } from '@/common/texts';
 import { cloudSync } from '../cloudSync';
 import { readAllRecords } from '../database/readRecords';
 import type { VoiceRole } from '../database/schema';
@@ -49,12 +50,9 @@ export const voiceRoleService = {
   },
 
   async searchVoiceRoles(query: string): Promise<VoiceRole[]> {
-    const wanted = query.toLowerCase();
     return (await voiceRoleService.getAllVoiceRoles()).filter(
       ({ roleName, voiceId, roleNameEn, description, tags = [] }) =>
-        [roleName, voiceId, roleNameEn, description, ...tags].some(text =>
-          text?.toLowerCase().includes(wanted),
-        ),
+        containsQuery([roleName, voiceId, roleNameEn, description, ...tags], query),
     );
   },
 

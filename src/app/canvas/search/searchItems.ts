@@ -4,7 +4,7 @@ import { getNodeTitle, workbenchTitleOf } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
-import { trimmedText } from '@/common/texts';
+import { containsQuery, trimmedText } from '@/common/texts';
 import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
 
 export type SearchKind = 'image' | 'video' | 'audio' | 'text' | 'grp' | 'failed' | 'other';
@@ -48,9 +48,7 @@ export function listSearchItems(nodes: readonly CanvasNode[]): NodeSearchItem[] 
 }
 
 export function filterSearchItems(items: readonly NodeSearchItem[], kind: SearchKind | 'all', query: string) {
-  const wanted = query.trim().toLowerCase();
-  const holds = (text: string) => text.toLowerCase().includes(wanted);
   return items.filter(
-    item => (kind === 'all' || item.kind === kind) && (holds(item.name) || holds(item.prompt)),
+    item => (kind === 'all' || item.kind === kind) && containsQuery([item.name, item.prompt], query),
   );
 }

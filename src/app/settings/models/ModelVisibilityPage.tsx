@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { containsQuery } from '@/common/texts';
 import { apiProviderOptions, modeOptions } from '@/generation/catalogue/choices';
 import { getPatchHiddenModelIds } from '@/generation/catalogue/groups/currentGroups';
 import { subscribeModelVisibility, writeUserHiddenModelIds } from '@/generation/catalogue/groups/visibility';
@@ -47,10 +48,7 @@ export function ModelVisibilityPage() {
     writeUserHiddenModelIds([]);
     toast.success(done);
   };
-  const words = search.trim().toLowerCase();
-  const found = models.filter(model =>
-    [model.name, model.id, providerIds(model)].some(text => text.toLowerCase().includes(words)),
-  );
+  const found = models.filter(model => containsQuery([model.name, model.id, providerIds(model)], search));
 
   const title = (
     <>

@@ -2,6 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { containsQuery } from '@/common/texts';
 import { type ToolboxRecord, toolboxStore } from '@/storage/collections/toolboxStore';
 import type { PickableImage, ToolboxContent } from './records';
 
@@ -23,11 +24,9 @@ export function filterToolboxes(
   list: readonly ToolboxRecord[],
   filter: { text: string; tags: readonly string[] },
 ) {
-  const text = filter.text.trim().toLowerCase();
   return list.filter(
     ({ name, tags }) =>
-      [name, ...tags].some(word => word.toLowerCase().includes(text)) &&
-      filter.tags.every(tag => tags.includes(tag)),
+      containsQuery([name, ...tags], filter.text) && filter.tags.every(tag => tags.includes(tag)),
   );
 }
 

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { useCanvasImages } from '@/canvas/nodes/canvasImages';
 import { createLimiter } from '@/common/async';
 import { createLog } from '@/common/log';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { Pagination } from '@/kit/controls/Pagination';
@@ -24,7 +25,7 @@ const pageSize = 12;
 const inTurn = createLimiter(1);
 
 const matches = ({ displayName, sourceLabel, url, sourceUrl }: CollagePicture, query: string) =>
-  [displayName, sourceLabel, url, sourceUrl].some(text => text.toLowerCase().includes(query));
+  containsQuery([displayName, sourceLabel, url, sourceUrl], query);
 
 const tellFull = () => toast.info('格子已满，请先选中要替换的格子');
 
@@ -52,8 +53,7 @@ export function PictureList({ session }: { session: CollageSession }) {
   const [typed, setTyped] = useState('');
   const [wantedPage, setPage] = useState(1);
   const [isPicking, setPicking] = useState(false);
-  const query = typed.trim().toLowerCase();
-  const found = [...uploads, ...onCanvas].filter(picture => matches(picture, query));
+  const found = [...uploads, ...onCanvas].filter(picture => matches(picture, typed));
   const page = Math.min(wantedPage, Math.max(1, Math.ceil(found.length / pageSize)));
 
   async function addAll(pictures: readonly CollagePicture[]) {
@@ -92,7 +92,7 @@ export function PictureList({ session }: { session: CollageSession }) {
         }}
       />
       {found.length === 0 && (
-        <p className={styles.nothing}>{query ? '没有找到匹配的图片' : '画布上暂无图片'}</p>
+        <p className={styles.nothing}>{typed.trim() ? '没有找到匹配的图片' : '画布上暂无图片'}</p>
       )}
       <ul className={styles.thumbs}>
         {found.slice((page - 1) * pageSize, page * pageSize).map(picture => (

@@ -3,6 +3,7 @@ import { type DragEvent, useEffect, useState } from 'react';
 import { type CanvasImageRef, useCanvasImages } from '@/canvas/nodes/canvasImages';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { containsQuery } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -78,15 +79,12 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
   const canvasImages = useCanvasImages();
   const library = useLibraryImages(source === 'library');
   const matchesSearch = useAssetSearch();
-  const sought = search.trim();
 
   const isOnCanvas = source === 'canvas';
   const all = isOnCanvas ? canvasImages : (library.items ?? []);
   const shown = isOnCanvas
-    ? canvasImages
-        .filter(({ displayName = '' }) => displayName.toLowerCase().includes(sought.toLowerCase()))
-        .map(fromCanvas)
-    : (library.items ?? []).filter(item => !sought || matchesSearch(item, sought)).map(fromLibrary);
+    ? canvasImages.filter(({ displayName }) => containsQuery([displayName], search)).map(fromCanvas)
+    : (library.items ?? []).filter(item => matchesSearch(item, search)).map(fromLibrary);
 
   function take(pick: () => void) {
     onClose();
@@ -130,7 +128,8 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
           hint="从本地导入一张图片开始编辑"
         />
       );
-    if (shown.length === 0) return <EmptyState icon={<ImageOff />} title={`没有和「${sought}」匹配的图片`} />;
+    if (shown.length === 0)
+      return <EmptyState icon={<ImageOff />} title={`没有和「${search.trim()}」匹配的图片`} />;
     return (
       <ul className={styles.grid}>
         {shown.map(({ id, name, url, pick }) => (

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { oncePer } from '@/common/oncePer';
 import { isMadeFrom } from '@/generation/results/isMadeFrom';
 import {
   type KouboStage,
@@ -60,19 +61,12 @@ function checkedKoubo(stored: Record<string, unknown>): KouboState {
   };
 }
 
-/** Productions by the stored record that they were read from. */
-const readStates = new WeakMap<object, KouboState>();
+const stateOf = oncePer((stored: Record<string, unknown>) => withFits(checkedKoubo(stored), true));
 
 /** The production in a node's or a job's data; an empty one before the first change. Same data, same record. */
 export function readKoubo(data: object | undefined): KouboState {
   const stored = data && 'koubo' in data ? data.koubo : undefined;
-  if (!isRecord(stored)) return emptyKoubo;
-  let state = readStates.get(stored);
-  if (!state) {
-    state = withFits(checkedKoubo(stored), true);
-    readStates.set(stored, state);
-  }
-  return state;
+  return isRecord(stored) ? stateOf(stored) : emptyKoubo;
 }
 
 /** The film's title on cards and in names of files; empty for a new one. */

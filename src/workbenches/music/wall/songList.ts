@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
 import type { LibraryFilter, LibrarySort, MusicWorkbenchState } from '../state/records';
@@ -22,11 +23,10 @@ const orders: Record<LibrarySort, (a: MusicWork, b: MusicWork) => number> = {
 
 function admits({ page, wallView, sessionIds, libQuery, libFilter }: ListChoice) {
   if (page !== 'lib') return (song: MusicWork) => wallView === 'history' || sessionIds.has(song.id);
-  const query = libQuery.trim().toLowerCase();
   return (song: MusicWork) =>
     isLibrarySong(song) &&
     (libFilter === 'all' || song.kind === libFilter) &&
-    [song.title, song.style].some(text => text.toLowerCase().includes(query));
+    containsQuery([song.title, song.style], libQuery);
 }
 
 /** The songs on the wall, in its order. */

@@ -1,15 +1,10 @@
+import { oncePer } from '@/common/oncePer';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { type ChatState, useChatController } from '../../conversation/chatStore';
 import styles from './composer.module.css';
 import { estimateTokens, formatChatStats } from './stats';
 
-const known = new WeakMap<ChatMessage, number>();
-
-function tokensOf(message: ChatMessage): number {
-  const tokens = known.get(message) ?? estimateTokens(message.content);
-  known.set(message, tokens);
-  return tokens;
-}
+const tokensOf = oncePer(({ content }: ChatMessage) => estimateTokens(content));
 
 /** The conversation's numbers. A reply is counted when it is complete, as counting with every piece would be slow. */
 function statsOf({ currentMessages, reply }: ChatState): string {

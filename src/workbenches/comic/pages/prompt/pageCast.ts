@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import type { ComicAsset, ComicPage, ComicProject } from '../../records';
 import { describeCharacter, pageTextOf } from './pageFacts';
 import { clean } from './texts';
@@ -21,21 +22,16 @@ const hasPicture = ({ image }: Pick<ComicAsset, 'image'>) => Boolean(image?.trim
 export const cardKey = ({ type, name }: Pick<ComicAsset, 'type' | 'name'>): string =>
   `${type}/${clean(name)}`;
 
-const cardsOfLists = new WeakMap<readonly ComicAsset[], Map<string, ComicAsset>>();
-
 /** The cards by their keys. Of several with the same name one with a picture wins, and of those the last one. */
-export function cardsByKey(assets: readonly ComicAsset[]): ReadonlyMap<string, ComicAsset> {
-  let cards = cardsOfLists.get(assets);
-  if (cards) return cards;
-  cards = new Map();
+export const cardsByKey = oncePer((assets: readonly ComicAsset[]): ReadonlyMap<string, ComicAsset> => {
+  const cards = new Map<string, ComicAsset>();
   for (const card of assets) {
     const key = cardKey(card);
     const known = cards.get(key);
     if (clean(card.name) && !(known && hasPicture(known) && !hasPicture(card))) cards.set(key, card);
   }
-  cardsOfLists.set(assets, cards);
   return cards;
-}
+});
 
 /** The cards of whom and what a page names, people first. */
 export function namedCards(page: PageWords, { assets }: Pick<ComicProject, 'assets'>): ComicAsset[] {

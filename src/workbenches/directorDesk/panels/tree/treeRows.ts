@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { type DirectorCamera, type DirectorObject, isPrimitive } from '../../records';
 
 export type RowIcon = 'camera' | 'crowd' | 'geometry' | 'model' | 'character';
@@ -61,8 +62,7 @@ export function buildObjectTree(
   cameras: readonly DirectorCamera[],
   { query, expandedCrowds }: TreeView,
 ): TreeSection[] {
-  const wanted = query.trim().toLowerCase();
-  const isFound = (name: string) => name.toLowerCase().includes(wanted);
+  const isFound = (name: string) => containsQuery([name], query);
   const rows = Object.fromEntries(Object.keys(headings).map(key => [key, []])) as unknown as Record<
     SectionKey,
     ObjectTreeRow[]

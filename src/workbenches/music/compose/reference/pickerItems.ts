@@ -1,4 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
+import { containsQuery } from '@/common/texts';
 import { libraryManager } from '@/storage/services';
 import { collectCanvasAudioCandidates, type ReferenceCandidate } from '../../media/references';
 import { coverFor } from '../../model/covers';
@@ -61,12 +62,8 @@ export async function loadLibraryItems(): Promise<PickerItem[]> {
     );
 }
 
-export function searchItems(items: readonly PickerItem[], query: string): readonly PickerItem[] {
-  const wanted = query.trim().toLowerCase();
-  return wanted
-    ? items.filter(({ title, style }) => `${title}\n${style}`.toLowerCase().includes(wanted))
-    : items;
-}
+export const searchItems = (items: readonly PickerItem[], query: string): readonly PickerItem[] =>
+  items.filter(({ title, style }) => containsQuery([title, style], query));
 
 const emptyTexts: Record<ReferenceOrigin, readonly [none: string, noMatch: string]> = {
   mine: ['还没有已完成的作品，请先在「歌曲创作」中生成音乐', '没有匹配的作品，请更换关键词'],
