@@ -27,6 +27,8 @@ export interface PricedRun {
   /** The references that are sent. */
   counts: ByKind<number>;
   videoUrls: string[];
+  /** The length of a piece that the run cuts out of a film first. */
+  cutSeconds?: number;
   /** The words of a sound, on which its price depends. */
   spokenText: string;
 }
@@ -55,7 +57,7 @@ export function useRunPrice(run: PricedRun): RunPrice {
   const { modelId, mode, taskType, config } = run;
   const table = usePriceTable();
   const hasKey = useApiConfigStore(account => account.parloApiKey !== '');
-  const { seconds, pending } = useQuoteVideoSeconds(modelId, run.videoUrls);
+  const { seconds = run.cutSeconds, pending } = useQuoteVideoSeconds(modelId, run.videoUrls);
   const item = hasKey ? quoteItemOf(run, seconds) : undefined;
   const state = usePriceQuote(item, { hold: pending });
 

@@ -48,14 +48,18 @@ export function CardRunCluster({
     card.store,
     useShallow(({ plan }) => plan.record.refVideos ?? []),
   );
+  const cutSeconds = useStore(card.store, ({ clip }) =>
+    isCutByRun(clip) ? clip.range.end - clip.range.start : undefined,
+  );
   const price = useRunPrice({
     mode,
     taskType,
     modelId,
     config: settings,
-    counts: state.sent,
+    counts: cutSeconds ? { ...state.sent, video: 1 } : state.sent,
     apiProvider: 'parlo',
     videoUrls,
+    cutSeconds,
     spokenText,
   });
   return (
