@@ -88,15 +88,13 @@ async function userAcceptsLoss(pending: Pending): Promise<boolean> {
   // Who logs out each day isn't asked each time about what he has chosen to keep here.
   const accepted = readJsonSetting<Record<string, unknown>>(settingsKeys.leftInBrowser, isRecord, {});
   const isMore = keysOf(here).some(kind => !(here[kind] <= Number(accepted[kind] ?? 0)));
-  if (isAnyLeft(pending) || isMore) {
+  const isWaiting = isAnyLeft(pending);
+  if (isWaiting || isMore) {
     const left = nameLosses(here);
-    const message = isAnyLeft(pending)
-      ? describeUnsyncedLogoutLoss(uploads, projects, records)
-      : '仍要退出？';
+    const question = isWaiting ? describeUnsyncedLogoutLoss(uploads, projects, records) : '仍要退出？';
     const answer = await chooseDialog({
-      title:
-        uploads > 0 ? '素材还没上传完' : isAnyLeft(pending) ? '有修改未同步到云端' : '有内容只存在这台浏览器',
-      message: left ? `${left}只存在这台浏览器，退出后只有在这里重新登录才能看到。${message}` : message,
+      title: uploads > 0 ? '素材还没上传完' : isWaiting ? '有修改未同步到云端' : '有内容只存在这台浏览器',
+      message: left ? `${left}只存在这台浏览器，退出后只有在这里重新登录才能看到。${question}` : question,
       confirmLabel: '仍要退出',
       cancelLabel: '取消',
     });
