@@ -292,7 +292,7 @@ export class TimelineManager extends Notifier {
           other.propertyPath === propertyPath &&
           other.keyframeId !== keyframe.keyframeId,
       );
-      const shown = element && propertyValueAt({ element, propertyPath, time });
+      const shown = element && propertyValueAt(element, propertyPath, time);
       const atRest =
         element && isOneOfMany && shown != null
           ? valueAtRest({ ...element, propertyPath, fallbackValue: shown })

@@ -27,11 +27,7 @@ export function duplicateElementsOnTracks({
   const roomTestOf = oncePer((track: TimelineTrack) => createRoomTest(track.elements));
   const spareTrackIdOf = oncePer(({ type }: TimelineTrack) => {
     const track = createTrack({ id: generateUUID(), type });
-    grownTracks = insertTrack({
-      tracks: grownTracks,
-      track,
-      insertIndex: defaultTrackSlot({ tracks: grownTracks, trackType: type }),
-    });
+    grownTracks = insertTrack(grownTracks, track, defaultTrackSlot(grownTracks, type));
     return track.id;
   });
 

@@ -31,7 +31,7 @@ function open() {
 }
 
 const opacityAt = (element: Parameters<typeof listTimedKeyframes>[1], at: number) =>
-  Number(propertyValueAt({ element, propertyPath: 'opacity', time: seconds(at) }));
+  Number(propertyValueAt(element, 'opacity', seconds(at)));
 
 test('keyframes stay on their pictures when the head is trimmed, and come back with it', () => {
   const { current, trim } = open();

@@ -12,15 +12,10 @@ export function fitFades(element: TimelineElement, duration: MediaTime): Element
   return { fadeIn: fadeIn || undefined, fadeOut: fadeOut || undefined };
 }
 
-export function followTrim({
-  element,
-  startTime,
-  duration,
-}: {
-  element: TimelineElement;
-  startTime: MediaTime;
-  duration: MediaTime;
-}): ElementPatch {
+export function followTrim(
+  element: TimelineElement,
+  { startTime, duration }: Pick<TimelineElement, 'startTime' | 'duration'>,
+): ElementPatch {
   const { animations } = element;
   const shift = element.startTime - startTime;
   return {
@@ -31,13 +26,7 @@ export function followTrim({
   };
 }
 
-export function followSpeed({
-  element,
-  duration,
-}: {
-  element: TimelineElement;
-  duration: MediaTime;
-}): ElementPatch {
+export function followSpeed(element: TimelineElement, duration: MediaTime): ElementPatch {
   const { animations } = element;
   if (duration === element.duration) return {};
   return {

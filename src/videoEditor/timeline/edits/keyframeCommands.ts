@@ -66,15 +66,11 @@ export function upsertElementKeyframe(
 }
 
 /** A property's value at a time of the timeline; null when the element has no such property. */
-export function propertyValueAt({
-  element,
-  propertyPath,
-  time,
-}: {
-  element: TimelineElement;
-  propertyPath: string;
-  time: MediaTime;
-}): ParamValue | null {
+export function propertyValueAt(
+  element: TimelineElement,
+  propertyPath: string,
+  time: MediaTime,
+): ParamValue | null {
   const binding = resolvePropertyBinding({ element, path: propertyPath });
   if (!binding) return null;
   return sampleAnimatedProperty({

@@ -36,7 +36,7 @@ export class MoveElementsCommand extends TracksCommand {
     const { moves, createTracks = [] } = this.input;
     let tracks = before;
     for (const { id, type, index } of createTracks.toSorted((a, b) => a.index - b.index))
-      tracks = insertTrack({ tracks, track: createTrack({ id, type }), insertIndex: index });
+      tracks = insertTrack(tracks, createTrack({ id, type }), index);
 
     const sources = elementsById(before);
     const targets = new Map(listTracks({ tracks }).map(track => [track.id, track]));

@@ -36,7 +36,7 @@ export class AddTrackCommand extends TracksCommand {
   }
 
   protected edit(tracks: SceneTracks): TracksEdit {
-    const { type, index = defaultTrackSlot({ tracks, trackType: type }) } = this.input;
+    const { type, index = defaultTrackSlot(tracks, type) } = this.input;
     const { name, elements: given = [] }: Partial<NewTrack> = type === 'text' ? this.input : {};
     const texts = listShownTexts(tracks);
     const { canvasSize } = this.editor.project.getActive().settings;
@@ -44,7 +44,7 @@ export class AddTrackCommand extends TracksCommand {
     const track = { ...createTrack({ id: this.trackId, type, name }), elements };
     const last = elements.at(-1);
     return {
-      tracks: insertTrack({ tracks, track, insertIndex: index }),
+      tracks: insertTrack(tracks, track, index),
       selection: last && selectOnly([{ trackId: track.id, elementId: last.id }]),
     };
   }

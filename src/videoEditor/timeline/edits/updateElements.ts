@@ -34,7 +34,7 @@ function applyRetime(patched: AudibleElement, before: AudibleElement): AudibleEl
     elementSourceSpan({ element: before }) - patched.trimStart - patched.trimEnd,
   );
   const duration = toMediaTime({ time: sourceSpanToClipTime({ sourceSpan, retime }) });
-  return { ...patched, ...followSpeed({ element: patched, duration }), retime, duration };
+  return { ...patched, ...followSpeed(patched, duration), retime, duration };
 }
 
 /** Params are merged key by key. Any other field that the patch has, even as undefined, replaces the element's. */

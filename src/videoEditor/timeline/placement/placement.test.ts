@@ -69,7 +69,7 @@ test('new effects and shapes stay below the titles, also where a logo lies over 
     main,
   });
   for (const trackType of ['effect', 'graphic'] as const)
-    expect(defaultTrackSlot({ tracks, trackType }), trackType).toBe(2);
+    expect(defaultTrackSlot(tracks, trackType), trackType).toBe(2);
 });
 
 type Timeline = EditorCore['timeline'];

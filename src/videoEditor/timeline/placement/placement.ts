@@ -111,10 +111,10 @@ function placeOnFirstAvailable(request: Request): PlacementResult | null {
   return null;
 }
 
-const newTrackAtEdge = (request: Request): PlacementResult => ({
+const newTrackAtEdge = ({ tracks, trackType }: Request): PlacementResult => ({
   kind: 'newTrack',
-  trackType: request.trackType,
-  insertIndex: defaultTrackSlot(request),
+  trackType,
+  insertIndex: defaultTrackSlot(tracks, trackType),
   insertPosition: null,
 });
 
@@ -190,7 +190,7 @@ export function applyPlacement({
   if (placementResult.kind === 'newTrack') {
     const track = { ...createTrack({ id: generateUUID(), type: placementResult.trackType }), elements };
     const insertIndex = newTrackInsertIndexOverride ?? placementResult.insertIndex;
-    return { updatedTracks: insertTrack({ tracks, track, insertIndex }), targetTrackId: track.id };
+    return { updatedTracks: insertTrack(tracks, track, insertIndex), targetTrackId: track.id };
   }
   const trackId = listTracks({ tracks })[placementResult.trackIndex]?.id;
   if (trackId === undefined) return null;

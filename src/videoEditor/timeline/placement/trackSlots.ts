@@ -30,13 +30,7 @@ export function resolveNewTrackSlot({
  * Where a new track opens. Texts lie on top, shapes behind all of them, and an effect just above the films there: it acts
  * on all that is below it. Sound goes to the end.
  */
-export function defaultTrackSlot({
-  tracks,
-  trackType,
-}: {
-  tracks: SceneTracks;
-  trackType: TrackType;
-}): number {
+export function defaultTrackSlot(tracks: SceneTracks, trackType: TrackType): number {
   const list = listTracks({ tracks });
   const belowTexts = list.findLastIndex(track => track.type === 'text') + 1;
   switch (trackType) {
@@ -52,15 +46,7 @@ export function defaultTrackSlot({
 }
 
 /** A slot on the wrong side of the main track counts as the one next to it. */
-export function insertTrack({
-  tracks,
-  track,
-  insertIndex,
-}: {
-  tracks: SceneTracks;
-  track: TimelineTrack;
-  insertIndex: number;
-}): SceneTracks {
+export function insertTrack(tracks: SceneTracks, track: TimelineTrack, insertIndex: number): SceneTracks {
   return track.type === 'audio'
     ? {
         ...tracks,

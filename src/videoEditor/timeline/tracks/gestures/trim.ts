@@ -72,7 +72,7 @@ function buildTrimPatch({ element }: TrimMember, side: TrimSide, delta: MediaTim
           duration: duration - delta,
         }
       : { trimStart, trimEnd: Math.max(0, trimEnd - sourceDelta), startTime, duration: duration + delta };
-  return { ...span, ...followTrim({ element, ...span }) };
+  return { ...span, ...followTrim(element, span) };
 }
 
 /** All members move their edge by one delta: whole frames, as far as the tightest of them allows. */
