@@ -1,8 +1,8 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { Images } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
+import { CardGrid } from '@/kit/lists/CardGrid';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useAssetSearch } from '@/storage/library/assetSearch';
@@ -24,9 +24,6 @@ export interface ImageReferencePickerProps {
   zIndex?: number;
 }
 
-const columns = 5;
-const rowHeight = 132;
-
 /** Lets the user choose among pictures by their looks and names. Each opening begins afresh. */
 export function ImageReferencePicker({ open, ...props }: ImageReferencePickerProps) {
   return open && <OpenPicker {...props} />;
@@ -43,14 +40,11 @@ function OpenPicker(props: Omit<ImageReferencePickerProps, 'open'>) {
   function cardOf(item: PickableImage) {
     const { id, name, url } = item;
     if (!multiple)
-      return (
-        <ImageCard key={id} url={url} name={name} title={`选用「${name}」`} onClick={() => onPick?.(item)} />
-      );
+      return <ImageCard url={url} name={name} title={`选用「${name}」`} onClick={() => onPick?.(item)} />;
     const others = selected.filter(other => other.id !== id);
     const isSelected = others.length < selected.length;
     return (
       <ImageCard
-        key={id}
         url={url}
         name={name}
         title={`${isSelected ? '取消选择' : '选择'}「${name}」`}
@@ -79,45 +73,29 @@ function OpenPicker(props: Omit<ImageReferencePickerProps, 'open'>) {
     <Modal open sub title={title} width={720} zIndex={zIndex} onClose={onClose} footer={footer}>
       <div className={styles.form}>
         <SearchInput value={search} onChange={setSearch} placeholder="搜索图片名称" ariaLabel="搜索参考图" />
-        {loading || found.length === 0 ? (
-          <div className={styles.vacant}>
-            {loading ? (
-              '加载中…'
-            ) : items.length > 0 ? (
-              <EmptyState icon={<Images />} title="没有匹配的图片" />
-            ) : (
-              <EmptyState icon={<Images />} title={emptyTitle} hint={emptyHint} />
-            )}
-          </div>
-        ) : (
-          <Rows items={found} cardOf={cardOf} />
-        )}
+        <div className={styles.pictures}>
+          {loading || found.length === 0 ? (
+            <div className={styles.vacant}>
+              {loading ? (
+                '加载中…'
+              ) : items.length > 0 ? (
+                <EmptyState icon={<Images />} title="没有匹配的图片" />
+              ) : (
+                <EmptyState icon={<Images />} title={emptyTitle} hint={emptyHint} />
+              )}
+            </div>
+          ) : (
+            <CardGrid
+              items={found}
+              keyOf={({ id }) => id}
+              leastWidth={120}
+              gap={4}
+              heightOf={width => 0.75 * width + 30}
+              renderCard={cardOf}
+            />
+          )}
+        </div>
       </div>
     </Modal>
-  );
-}
-
-/** A canvas or a library holds thousands of pictures: only the rows in sight are drawn. */
-function Rows({ items, cardOf }: { items: PickableImage[]; cardOf(item: PickableImage): ReactNode }) {
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const rows = useVirtualizer({
-    count: Math.ceil(items.length / columns),
-    getScrollElement: () => scroller,
-    estimateSize: () => rowHeight,
-  });
-  return (
-    <div ref={setScroller} className={styles.scroller}>
-      <div style={{ height: rows.getTotalSize() }}>
-        {rows.getVirtualItems().map(({ index, start }) => (
-          <div
-            key={index}
-            className={styles.pictureRow}
-            style={{ top: start, gridTemplateColumns: `repeat(${columns}, 1fr)` }}
-          >
-            {items.slice(index * columns, (index + 1) * columns).map(cardOf)}
-          </div>
-        ))}
-      </div>
-    </div>
   );
 }

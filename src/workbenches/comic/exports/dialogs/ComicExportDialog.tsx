@@ -1,8 +1,8 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Button } from '@/kit/controls/Button';
+import { CardGrid } from '@/kit/lists/CardGrid';
 import { Modal } from '@/kit/overlays/Modal';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import styles from './exportDialogs.module.css';
@@ -41,52 +41,6 @@ function PageTile({
       </span>
       第 {pageNo} 页
     </label>
-  );
-}
-
-const columns = 5;
-
-/** Only the tiles in view are there: a novel has hundreds. */
-function PageTiles({
-  options,
-  chosen,
-  onToggle,
-}: {
-  options: readonly ImageOption[];
-  chosen: ReadonlySet<number>;
-  onToggle(pageNo: number): void;
-}) {
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const rows = useVirtualizer({
-    count: Math.ceil(options.length / columns),
-    getScrollElement: () => scroller,
-    estimateSize: () => 162,
-    gap: 12,
-    overscan: 1,
-  });
-  return (
-    <div ref={setScroller} className={styles.scroller}>
-      <div className={styles.rows} style={{ height: rows.getTotalSize() }}>
-        {rows.getVirtualItems().map(({ key, index, start }) => (
-          <div
-            key={key}
-            ref={rows.measureElement}
-            data-index={index}
-            className={styles.row}
-            style={{ transform: `translateY(${start}px)` }}
-          >
-            {options.slice(index * columns, (index + 1) * columns).map(option => (
-              <PageTile
-                key={option.pageNo}
-                option={option}
-                isChosen={chosen.has(option.pageNo)}
-                onToggle={() => onToggle(option.pageNo)}
-              />
-            ))}
-          </div>
-        ))}
-      </div>
-    </div>
   );
 }
 
@@ -177,7 +131,21 @@ export function ComicExportDialog({
           清空
         </Button>
       </div>
-      <PageTiles options={imageOptions} chosen={chosen} onToggle={toggle} />
+      <CardGrid
+        className={styles.scroller}
+        items={imageOptions}
+        keyOf={({ pageNo }) => `${pageNo}`}
+        leastWidth={96}
+        gap={12}
+        heightOf={width => (width * 4) / 3 + 24}
+        renderCard={option => (
+          <PageTile
+            option={option}
+            isChosen={chosen.has(option.pageNo)}
+            onToggle={() => toggle(option.pageNo)}
+          />
+        )}
+      />
     </Modal>
   );
 }
