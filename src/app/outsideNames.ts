@@ -24,11 +24,10 @@ import { referencesOf } from '@/generation/rules/referenceLimits';
 import { type LibrarySaveDeps, type SaveMetadata, saveMediaToLibrary } from '@/library/saving/saveToLibrary';
 import { TEMPLATE_NODE_SIZE } from '@/market/chain/instantiateChain';
 import { apiService as modelCalls } from '@/models/apiService/apiService';
-import type { OnProgress } from '@/models/contract/generationParams';
+import type { ModelRequest, OnProgress } from '@/models/contract/generationParams';
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getModelConfig, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import type { GeminiImageAnswer } from '@/models/image/gemini/parseReply';
-import type { ImageRequest } from '@/models/image/imageRequest';
 import { isWebAddress } from '@/models/media/loadMedia';
 import type { MidjourneyAction } from '@/models/providers/midjourneyProvider';
 import { getProviderForModel, midjourneyProvider } from '@/models/providers/registry';
@@ -111,7 +110,7 @@ function startFilm({ image, imageTail, firstFrameImage, lastFrameImage, images, 
   const referenceImages = frames.length > 0 ? frames : images;
   return modelCalls.startTavrelVideoTask({ taskType, referenceImages, ...film });
 }
-type FilmRequest = ImageRequest & Partial<Record<'imageTail' | 'firstFrameImage' | 'lastFrameImage', string>>;
+type FilmRequest = ModelRequest & Partial<Record<'imageTail' | 'firstFrameImage' | 'lastFrameImage', string>>;
 
 const alsoCalled = <Call, Name extends string>(call: Call, ...names: Name[]) =>
   Object.fromEntries(names.map(name => [name, call])) as Record<Name, Call>;
@@ -151,7 +150,7 @@ export const apiService = {
     'pollKlingOmniResult',
   ),
   submitMidjourneyAction: (action: MidjourneyAction) => midjourneyProvider.callAction(action),
-  async submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer> {
+  async submitGeminiImageTask(request: ModelRequest): Promise<GeminiImageAnswer> {
     const provider = getProviderForModel(request.model, request.apiProvider);
     const answer = await provider.submitGeminiImageTask?.(request);
     return answer ?? { imageUrl: await modelCalls.generateImage(request) };

@@ -1,4 +1,4 @@
-import type { GenerationParams } from '@/models/contract/generationParams';
+import type { ModelRequest } from '@/models/contract/generationParams';
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
@@ -55,7 +55,7 @@ export function modelRun(
   taskType: TaskType,
   turn = 0,
   apiProvider?: string,
-): GenerationParams {
+): ModelRequest {
   const own = config.taskTypeOverrides?.[taskType] ?? {};
   const pick = <Value>(offered: readonly Value[] | undefined) => offered?.[turn % (offered.length || 1)];
   const { providerId, apiModelId } = resolveModelRoute(config.id, config, apiProvider);
@@ -70,7 +70,6 @@ export function modelRun(
     order,
     prompt: '海边的猫',
     taskType,
-    resolvedImages: [],
     aspectRatio: pick(own.supportedRatios ?? config.supportedRatios),
     quality: pick(config.supportedQualities),
     ...(isVideo ? { videoSize: size, duration, seconds: duration?.toString() } : { imageSize: size }),

@@ -13,6 +13,7 @@ import { snapshotModeParams } from '@/generation/launch/modeParams';
 import { buildConsoleQuoteRequest } from '@/generation/prices/quotes/buildQuoteItem';
 import { getSnapshotParamFlags } from '@/generation/rules/modelParams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
+import type { GenerationParams } from '@/models/contract/generationParams';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { saveCredential } from '@/platform/credentials';
 import { customSizeRange, imageChoices } from './image/imageChoices';
@@ -131,7 +132,7 @@ function send(model: CatalogModel, taskType: TaskType, config: GenerationConfig)
     config,
     resolvedImages: referenceImages,
     apiKey: gateways.key,
-  } as typeof run;
+  } as GenerationParams;
   if (model.mode === 'VIDEO') return generateVideo(params);
   return model.config.fixedImageCount ? generateImageBatch(params, config.count) : generateImage(params);
 }

@@ -1,7 +1,6 @@
-import type { GenerationParams } from '@/models/contract/generationParams';
+import type { GenerationParams, ModelRequest } from '@/models/contract/generationParams';
 import { nonEmpty } from '@/models/contract/requestFields';
 import { gptImageModelIds } from '@/models/definitions/modelLists';
-import type { ImageRequest } from '@/models/image/imageRequest';
 import { isMjImagineModel } from '@/models/image/midjourney/mjImagine';
 import { isRunningHubImageModel } from '@/models/image/runningHub/payload';
 import { seedreamSizeFor } from '@/models/image/seedream/sizes';
@@ -51,20 +50,20 @@ function gatewaySeedreamSize({ model, aspectRatio, imageSize }: GenerationParams
     : seedreamSizeFor(model, imageSize, aspectRatio);
 }
 
-function plainSize(params: GenerationParams): Partial<ImageRequest> {
+function plainSize(params: GenerationParams): Partial<ModelRequest> {
   const { model, aspectRatio, imageSize } = params;
   if (model.startsWith('doubao-seedream-')) return { size: gatewaySeedreamSize(params), imageSize };
   if (model === 'z-image-turbo') return { size: sizeFromQualityPreset(imageSize, aspectRatio) };
   return model.startsWith('jimeng-') ? { size: aspectRatio, imageSize } : { aspectRatio, imageSize };
 }
 
-function buildPlainImageRequest(params: GenerationParams): ImageRequest {
+function buildPlainImageRequest(params: GenerationParams): ModelRequest {
   const images = referencesOf(params);
   const image = params.model === 'qwen-image-edit-2509' ? images?.[0] : images;
   return { ...imageRoute(params), ...plainSize(params), image };
 }
 
-function buildGeminiRequest(params: GenerationParams): ImageRequest {
+function buildGeminiRequest(params: GenerationParams): ModelRequest {
   const hasOneSize = params.model.startsWith('gemini-2.5-flash-image-preview');
   return {
     ...imageRoute(params),
@@ -74,7 +73,7 @@ function buildGeminiRequest(params: GenerationParams): ImageRequest {
   };
 }
 
-const buildRunningHubRequest = (params: GenerationParams): ImageRequest => ({
+const buildRunningHubRequest = (params: GenerationParams): ModelRequest => ({
   ...imageRoute(params),
   ...pick(params, 'aspectRatio', 'imageSize', 'quality', 'hd', 'width', 'height'),
   ...pick(params, 'chaos', 'stylize', 'weird', 'loraStrength'),
@@ -82,7 +81,7 @@ const buildRunningHubRequest = (params: GenerationParams): ImageRequest => ({
   urls: referencesOf(params),
 });
 
-const buildGatewayImageRequest = (params: GenerationParams): ImageRequest => ({
+const buildGatewayImageRequest = (params: GenerationParams): ModelRequest => ({
   ...imageRoute(params),
   ...pick(params, 'aspectRatio', 'imageSize', 'format', 'mask'),
   ...(gptImageModelIds.includes(params.model) && resolveGptImageSize(params)),
@@ -91,14 +90,14 @@ const buildGatewayImageRequest = (params: GenerationParams): ImageRequest => ({
   urls: params.taskType === 'IMG2IMG' ? params.resolvedImages : undefined,
 });
 
-export function buildImageBatchRequest(params: GenerationParams, count: number): ImageRequest {
+export function buildImageBatchRequest(params: GenerationParams, count: number): ModelRequest {
   const { onProgress } = params;
   if (!isMjImagineModel(params.model)) return { ...buildGatewayImageRequest(params), n: count, onProgress };
   return { ...imageRoute(params), ...pick(params, 'aspectRatio', 'chaos', 'stylize'), onProgress };
 }
 
 /** The provider's request for one image. Prices are asked for with the same request. */
-export function buildImageProviderRequest(params: GenerationParams): ImageRequest {
+export function buildImageProviderRequest(params: GenerationParams): ModelRequest {
   const { model } = params;
   if (model.startsWith('gemini-')) return buildGeminiRequest(params);
   if (isMjImagineModel(model)) return buildImageBatchRequest(params, 1);

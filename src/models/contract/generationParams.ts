@@ -62,6 +62,10 @@ export interface GenerationParams
     Partial<AudioSettings>,
     GenerationCallbacks {}
 
+/** What a provider or an adapter is asked: who asks which model for what. Everything else may be missing. */
+export type ModelRequest = Pick<GenerationParams, 'model' | 'prompt' | 'apiKey' | 'order'> &
+  Partial<GenerationParams>;
+
 interface ModelRoute {
   /** The internal model id for videos; image runs carry the routed upstream id. */
   model: string;

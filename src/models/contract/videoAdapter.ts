@@ -1,4 +1,4 @@
-import type { GenerationParams, OnProgress } from './generationParams';
+import type { ModelRequest, OnProgress } from './generationParams';
 
 /** The upstream request that a run would send. The price service posts it to the quote endpoint. */
 export interface QuoteRequest {
@@ -19,7 +19,7 @@ export function quoteOrNothing(build: () => QuoteRequest): QuoteRequest | undefi
   }
 }
 
-type SubmitVideo = (request: GenerationParams) => Promise<string>;
+type SubmitVideo = (request: ModelRequest) => Promise<string>;
 type PollVideo = (
   taskId: string,
   apiKey: string,
@@ -34,7 +34,7 @@ export interface VideoAdapter {
   /** The words before the ":" of this adapter's task ids. Projects store them: they are never changed. */
   taskScopes: readonly string[];
   /** Builds the request that `callApi` would send, without uploading or measuring anything. Never throws. */
-  buildQuoteRequest?(request: GenerationParams): QuoteRequest | undefined;
+  buildQuoteRequest?(request: ModelRequest): QuoteRequest | undefined;
   /** Answers "scope:upstream id", or "url:" and the address of a video that is finished already. */
   callApi: SubmitVideo;
   /** Answers the video's address once it is finished. */

@@ -1,16 +1,7 @@
-import type { GenerationParams } from '../contract/generationParams';
-
-/** The request record as the image routes take it: who asks whom for what; everything else may be missing. */
-export type ImageRequest = Pick<GenerationParams, 'model' | 'prompt' | 'apiKey' | 'order'> &
-  Partial<GenerationParams>;
+import type { ModelRequest } from '../contract/generationParams';
 
 /** The reference images of a request, under whichever field its family names them. */
-export function referenceImagesOf({
-  referenceImages,
-  urls,
-  image,
-  images,
-}: Pick<Partial<GenerationParams>, 'referenceImages' | 'urls' | 'image' | 'images'>): string[] {
+export function referenceImagesOf({ referenceImages, urls, image, images }: Partial<ModelRequest>): string[] {
   const lists = [referenceImages, urls, [image ?? []].flat(), images];
   const given = lists.map(list => (list ?? []).filter(url => typeof url === 'string' && url !== ''));
   return given.find(list => list.length > 0) ?? [];

@@ -6,6 +6,7 @@ import { addLogSink } from '@/common/log';
 import { credentialNames } from '@/common/settings';
 import { saveCredential } from '@/platform/credentials';
 import { order } from '../../../tests/builders/paidOrder';
+import type { ModelRequest } from '../contract/generationParams';
 import { hasTaskFailed } from '../tasks/taskFailedError';
 import { mayBeCharged } from '../transport/failure';
 import { gatewayPost } from '../transport/gateway';
@@ -13,7 +14,6 @@ import { takeRequestId } from '../transport/requestIds';
 import { geminiImageQuoteRequest, generateGeminiImage } from './gemini/geminiImage';
 import { takePersistedImage } from './gemini/persistedImages';
 import { generateGptImage, generateGptImageBatch, gptImageQuoteRequest } from './gpt/gptImage';
-import type { ImageRequest } from './imageRequest';
 import { generateMjImagineImages, mjImagineQuoteRequest } from './midjourney/mjImagine';
 import { generateRunningHubImage, runningHubImageQuoteRequest } from './runningHub/runningHubImage';
 import { runningHubImageSchemas } from './runningHub/schemas';
@@ -27,7 +27,7 @@ const picture = await sharp({ create: { width: 40, height: 30, channels: 3, back
   .toBuffer();
 const reference = `data:image/png;base64,${picture.toString('base64')}`;
 
-const request = (model: string, more: Partial<ImageRequest> = {}): ImageRequest => ({
+const request = (model: string, more: Partial<ModelRequest> = {}): ModelRequest => ({
   model,
   prompt: '海边的猫',
   apiKey: gateways.key,
@@ -44,15 +44,15 @@ async function load(url: string) {
   return `${width}x${height}`;
 }
 
-const one = (make: (request: ImageRequest) => Promise<string>) => async (given: ImageRequest) => [
+const one = (make: (request: ModelRequest) => Promise<string>) => async (given: ModelRequest) => [
   await make(given),
 ];
 
 type Route = [
   name: string,
-  make: (request: ImageRequest) => Promise<string[]>,
+  make: (request: ModelRequest) => Promise<string[]>,
   model: string,
-  more: Partial<ImageRequest>,
+  more: Partial<ModelRequest>,
   size: string,
 ];
 

@@ -4,9 +4,9 @@ import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
 import { readSetting, settingsKeys } from '@/common/settings';
 import { productBase } from '../contract/endpoints';
-import type { GenerationParams, MidjourneyResult } from '../contract/generationParams';
+import type { GenerationParams, MidjourneyResult, ModelRequest } from '../contract/generationParams';
 import { ratioOf } from '../contract/requestFields';
-import { type ImageRequest, referenceImagesOf } from '../image/imageRequest';
+import { referenceImagesOf } from '../image/imageRequest';
 import { readMjTaskId } from '../image/midjourney/mjImagine';
 import { shrinkImages } from '../image/shrinkImages';
 import { runMediaJob } from '../media/runMediaJob';
@@ -42,7 +42,7 @@ export interface MidjourneyAction extends Paying {
   customId: string;
 }
 
-function promptWithFlags({ model, prompt, aspectRatio }: ImageRequest): string {
+function promptWithFlags({ model, prompt, aspectRatio }: ModelRequest): string {
   const ratio = ratioOf(aspectRatio);
   const flags = [model === 'midjourney-v6-raw' && '--style raw', ratio && `--ar ${ratio}`];
   return [prompt, ...flags.filter(Boolean)].join(' ');
@@ -97,11 +97,11 @@ export class MidjourneyProvider extends BaseProvider {
     return productBase(apiEndpoint || (readSetting(settingsKeys.tavrelEndpoint) ?? ''));
   }
 
-  async callApi(request: ImageRequest): Promise<string> {
+  async callApi(request: ModelRequest): Promise<string> {
     return (await this.callApiWithButtons(request)).url;
   }
 
-  async callApiWithButtons(request: ImageRequest): Promise<MidjourneyTaskResult> {
+  async callApiWithButtons(request: ModelRequest): Promise<MidjourneyTaskResult> {
     const { apiKey } = request;
     if (!apiKey) throw new Error(missingKeyText);
     const base = this.getBaseUrl(request.apiEndpoint);

@@ -1,7 +1,7 @@
 import { installationAddresses } from '@/common/installation';
 import { createLog } from '@/common/log';
 import { makerBase } from '../contract/endpoints';
-import type { GenerationParams, OnProgress } from '../contract/generationParams';
+import type { ModelRequest, OnProgress } from '../contract/generationParams';
 import type { QuoteRequest } from '../contract/videoAdapter';
 import { parloImageSizeFor, supportedParloModelIds } from '../definitions/makerChannel';
 import {
@@ -11,7 +11,6 @@ import {
 } from '../image/gemini/geminiImage';
 import type { GeminiImageAnswer } from '../image/gemini/parseReply';
 import { generateGptImage, generateGptImageBatch, gptImageQuoteRequest } from '../image/gpt/gptImage';
-import type { ImageRequest } from '../image/imageRequest';
 import {
   generateMjImagineImages,
   isMjImagineModel,
@@ -35,8 +34,8 @@ const parloGptImageModelIds = ['gpt-image-2', 'gpt-image-2.5', 'gpt-image-2[o]',
 /** One way to make images on the gateway, with the request by which its price is asked for. */
 interface ImageRoad {
   serves(model: string): boolean;
-  generate(request: ImageRequest): Promise<string>;
-  quote(request: ImageRequest): QuoteRequest;
+  generate(request: ModelRequest): Promise<string>;
+  quote(request: ModelRequest): QuoteRequest;
 }
 
 /** The first that serves a model has it. */
@@ -78,13 +77,13 @@ export class ParloProvider extends BaseProvider {
     super({ providerId: 'parlo', name: 'ParloAI', baseUrl: installationAddresses().makerGateway });
   }
 
-  private prepare(request: ImageRequest): GenerationParams {
+  private prepare(request: ModelRequest): ModelRequest {
     const imageSize = parloImageSizeFor(request.model, request.imageSize);
-    return { resolvedImages: [], ...request, imageSize, apiEndpoint: makerBase(request.apiEndpoint) };
+    return { ...request, imageSize, apiEndpoint: makerBase(request.apiEndpoint) };
   }
 
   /** Answers an image's address, or the id of a video's task. */
-  async callApi(request: ImageRequest): Promise<string> {
+  async callApi(request: ModelRequest): Promise<string> {
     const { model } = request;
     if (!supportedParloModelIds.has(model)) throw new Error(`ParloAI 不支持此模型: ${model}`);
     const params = this.prepare(request);
@@ -94,7 +93,7 @@ export class ParloProvider extends BaseProvider {
   }
 
   /** The upstream request of a run, without sending or uploading anything; nothing when it has no price. */
-  buildQuoteRequest(request: ImageRequest): QuoteRequest | undefined {
+  buildQuoteRequest(request: ModelRequest): QuoteRequest | undefined {
     const { model } = request;
     if (!supportedParloModelIds.has(model)) return undefined;
     try {
@@ -107,14 +106,14 @@ export class ParloProvider extends BaseProvider {
     }
   }
 
-  async callImageBatchApi(request: ImageRequest): Promise<string[]> {
+  async callImageBatchApi(request: ModelRequest): Promise<string[]> {
     const params = { ...request, apiEndpoint: makerBase(request.apiEndpoint) };
     if (isMjImagineModel(request.model)) return generateMjImagineImages(params);
     if (parloGptImageModelIds.includes(request.model)) return generateGptImageBatch(params);
     throw new Error(`callImageBatchApi 不支持此模型: ${request.model}`);
   }
 
-  async submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer> {
+  async submitGeminiImageTask(request: ModelRequest): Promise<GeminiImageAnswer> {
     if (request.model.startsWith('gemini-')) return submitGeminiImageRequest(this.prepare(request));
     throw new Error(`ParloAI 不支持的 Gemini 模型: ${request.model}`);
   }

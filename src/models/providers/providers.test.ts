@@ -2,12 +2,12 @@ import { startGateways } from '@tests/builders/gateways';
 import { startService } from '@tests/builders/service';
 import { describe, expect, it } from 'vitest';
 import { order } from '../../../tests/builders/paidOrder';
-import type { ImageRequest } from '../image/imageRequest';
+import type { ModelRequest } from '../contract/generationParams';
 import { midjourneyProvider, parloProvider, tavrelProvider } from './registry';
 
 const gateways = startGateways();
 
-const wish = (model: string, more: Partial<ImageRequest> = {}): ImageRequest => ({
+const wish = (model: string, more: Partial<ModelRequest> = {}): ModelRequest => ({
   model,
   prompt: '猫',
   apiKey: gateways.key,
@@ -18,7 +18,7 @@ const png = (text: string) => `data:image/png;base64,${btoa(text)}`;
 const lastBody = async () => (await gateways.tasks()).at(-1)?.body;
 
 describe('the product’s gateway', () => {
-  it.each<[string, Partial<ImageRequest>, object]>([
+  it.each<[string, Partial<ModelRequest>, object]>([
     [
       'z-image-turbo',
       { size: '1024x1024', aspectRatio: '1:1' },

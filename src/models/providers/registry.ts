@@ -1,6 +1,6 @@
+import type { ModelRequest } from '../contract/generationParams';
 import { resolveModelRoute } from '../definitions/modelRoutes';
 import type { GeminiImageAnswer } from '../image/gemini/parseReply';
-import type { ImageRequest } from '../image/imageRequest';
 import { CosyVoiceTTSProvider } from '../speech/cosyVoiceTts';
 import { QwenTTSProvider } from '../speech/qwenTts';
 import type { BaseProvider } from './baseProvider';
@@ -17,9 +17,9 @@ export const cosyVoiceProvider = new CosyVoiceTTSProvider();
 
 /** The operations that providers may have. Each provider has some of them. */
 export interface ProviderOperations {
-  callApi(request: ImageRequest): Promise<string>;
-  callImageBatchApi(request: ImageRequest): Promise<string[]>;
-  submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer>;
+  callApi(request: ModelRequest): Promise<string>;
+  callImageBatchApi(request: ModelRequest): Promise<string[]>;
+  submitGeminiImageTask(request: ModelRequest): Promise<GeminiImageAnswer>;
 }
 
 export type ModelProvider = BaseProvider & Partial<ProviderOperations>;

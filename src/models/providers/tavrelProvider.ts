@@ -1,12 +1,11 @@
 import { installationAddresses } from '@/common/installation';
 import { productBase } from '../contract/endpoints';
-import type { GenerationParams, OnProgress } from '../contract/generationParams';
+import type { ModelRequest, OnProgress } from '../contract/generationParams';
 import { stripTaskScope } from '../contract/taskIds';
 import { canonicalModelId } from '../definitions/modelFamilies';
 import { generateGeminiImage, submitGeminiImageRequest } from '../image/gemini/geminiImage';
 import type { GeminiImageAnswer } from '../image/gemini/parseReply';
 import { generateGptImage, generateGptImageBatch } from '../image/gpt/gptImage';
-import type { ImageRequest } from '../image/imageRequest';
 import { pollImageTask } from '../tasks/imageTask';
 import { getAdapterForTask, getVideoAdapter } from '../video/registry';
 import { sora } from '../video/sora';
@@ -32,13 +31,13 @@ export class TavrelProvider extends BaseProvider {
     return canonicalModelId(modelId);
   }
 
-  createBaseParams(request: ImageRequest): GenerationParams {
+  createBaseParams(request: ModelRequest): ModelRequest {
     const model = this.normalizeModelName(request.model);
-    return { resolvedImages: [], ...request, model, apiEndpoint: productBase(request.apiEndpoint) };
+    return { ...request, model, apiEndpoint: productBase(request.apiEndpoint) };
   }
 
   /** Submits a video by its internal model id; answers the id of its task. */
-  async callVideo(request: ImageRequest): Promise<string> {
+  async callVideo(request: ModelRequest): Promise<string> {
     const params = this.createBaseParams(request);
     const { model } = params;
     const adapter = getVideoAdapter(model);
@@ -52,7 +51,7 @@ export class TavrelProvider extends BaseProvider {
   }
 
   /** Answers an image's address, or the id of a video's task. */
-  async callApi(request: ImageRequest): Promise<string> {
+  async callApi(request: ModelRequest): Promise<string> {
     const params = this.createBaseParams(request);
     const { model } = params;
     if (getVideoAdapter(model) || /^(sora|veo)-/.test(model)) return this.callVideo(request);
@@ -64,13 +63,13 @@ export class TavrelProvider extends BaseProvider {
     throw new Error(`不支持的模型: ${model}`);
   }
 
-  async callImageBatchApi(request: ImageRequest): Promise<string[]> {
+  async callImageBatchApi(request: ModelRequest): Promise<string[]> {
     const params = this.createBaseParams(request);
     if (gptImageModels.includes(params.model)) return generateGptImageBatch(params);
     throw new Error(`callImageBatchApi 不支持此模型: ${params.model}`);
   }
 
-  async submitGeminiImageTask(request: ImageRequest): Promise<GeminiImageAnswer> {
+  async submitGeminiImageTask(request: ModelRequest): Promise<GeminiImageAnswer> {
     const params = this.createBaseParams(request);
     if (params.model.startsWith('gemini-')) return submitGeminiImageRequest(params);
     throw new Error(`不支持的 Gemini 模型: ${params.model}`);

@@ -4,7 +4,7 @@ import { modelRun } from '@tests/builders/modelRuns';
 import { describe, expect, it, vi } from 'vitest';
 import { installationAddresses } from '@/common/installation';
 import { order } from '../../../tests/builders/paidOrder';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { referencesOf } from '../contract/requestFields';
 import type { TaskType } from '../contract/taskTypes';
 import { getModelConfig } from '../definitions/modelConfigs';
@@ -22,7 +22,7 @@ type Count = readonly [images: number, videos?: number, audios?: number];
 const local = (kind: Kind, count = 0) =>
   Array.from({ length: count }, (_, index) => `data:${kind}/x;base64,${btoa(`${kind} ${index + 1}`)}`);
 
-function run(model: string, taskType?: TaskType, [images, videos, audios]: Count = [0]): GenerationParams {
+function run(model: string, taskType?: TaskType, [images, videos, audios]: Count = [0]): ModelRequest {
   return {
     model,
     taskType,
@@ -30,7 +30,6 @@ function run(model: string, taskType?: TaskType, [images, videos, audios]: Count
     apiKey: gateways.key,
     order,
     apiEndpoint: gateways.address,
-    resolvedImages: [],
     referenceImages: local('image', images),
     referenceVideos: local('video', videos),
     referenceAudios: local('audio', audios),
@@ -92,7 +91,7 @@ it('a mentioned picture is the subject that Vidu knows it by', async () => {
 });
 
 describe('the video form', () => {
-  it.each<[Partial<GenerationParams> & { model: string }, string, number, object]>([
+  it.each<[Partial<ModelRequest> & { model: string }, string, number, object]>([
     [{ model: 'veo_3_1-fast', videoSize: '4K', aspectRatio: '4:3' }, 'veo_3_1-fast:', 2, { size: '16x9' }],
     [
       { model: 'veo_3_1', aspectRatio: '9:16', duration: undefined },

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { order } from '../../../tests/builders/paidOrder';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { routeByTask } from './jobRoute';
 import { checkMotionMaterial } from './klingMotion';
 import { getVideoAdapter } from './registry';
@@ -14,15 +14,15 @@ vi.mock('../media/probes', () => ({
 }));
 
 /** The body that a run would send, as a quote shows it. */
-function bodyOf(model: string, fields: Partial<GenerationParams> = {}) {
-  const request = { model, prompt: '海', apiKey: '', order, resolvedImages: [], ...fields };
+function bodyOf(model: string, fields: Partial<ModelRequest> = {}) {
+  const request = { model, prompt: '海', apiKey: '', order, ...fields };
   return getVideoAdapter(model)?.buildQuoteRequest?.(request)?.body;
 }
 
 const images = ['a', 'b', 'c', 'd', 'e', 'f'];
 
 describe('MiniMax H3', () => {
-  it.each<[Partial<GenerationParams>, object]>([
+  it.each<[Partial<ModelRequest>, object]>([
     [
       { taskType: 'IMG2VID', referenceImages: ['a'] },
       { image: 'a', metadata: { reference_image: undefined } },
@@ -45,7 +45,7 @@ describe('MiniMax H3', () => {
     [{ referenceVideos: ['v'], inputVideoSeconds: 47.2 }, { metadata: { input_video_seconds: 45 } }],
   ])('%j', (fields, body) => expect(bodyOf('parlo-minimax-h3', fields)).toMatchObject(body));
 
-  it.each<[Partial<GenerationParams>, object | undefined]>([
+  it.each<[Partial<ModelRequest>, object | undefined]>([
     [{ referenceImages: images.slice(0, 2) }, { image_url: 'a', last_frame: 'b' }],
     [
       { taskType: 'IMG2VID', referenceImages: images },
@@ -74,7 +74,7 @@ it.each([
 });
 
 describe('Kling', () => {
-  it.each<[string, Partial<GenerationParams>, object]>([
+  it.each<[string, Partial<ModelRequest>, object]>([
     ['parlo-kling-2-6', { duration: 7 }, { duration: 5, extra: { duration: '5', sound: 'false' } }],
     ['parlo-kling-2-6', { duration: 8, sound: true }, { duration: 10, extra: { sound: 'true' } }],
     ['parlo-kling-pro', { duration: 20 }, { duration: 15, extra: { sound: false, aspectRatio: '16:9' } }],

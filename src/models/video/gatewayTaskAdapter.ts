@@ -1,5 +1,5 @@
 import { makerBase } from '../contract/endpoints';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { inputSecondsHeader, type ReferenceLists, referencesOf } from '../contract/requestFields';
 import { scopeTaskId, upstreamIdOf } from '../contract/taskIds';
 import { upstreamName } from '../contract/upstreamName';
@@ -22,7 +22,7 @@ interface PreparedRun {
 }
 
 export interface GatewayTaskRun<Route> extends PreparedRun {
-  request: GenerationParams;
+  request: ModelRequest;
   route: Route;
 }
 
@@ -32,14 +32,14 @@ interface GatewayTaskFamily<Route extends GatewayTaskRoute> {
   billsSource?: boolean;
   /** The scopes of task ids. A model that isn't among them takes the first. By default each model id is a scope. */
   taskScopes?: readonly string[];
-  route(request: GenerationParams, references: ReferenceLists): Route;
+  route(request: ModelRequest, references: ReferenceLists): Route;
   /** The body without the model, for submission and quote. Throws the user's text when a reference is missing. */
   body(run: GatewayTaskRun<Route>): Record<string, unknown>;
   /**
    * Tests, measures and uploads the references, of which it gets those that the body names; a family without limits and
    * measures needs none. A quote never does any of it.
    */
-  prepare?(request: GenerationParams, references: ReferenceLists, route: Route): Promise<PreparedRun>;
+  prepare?(request: ModelRequest, references: ReferenceLists, route: Route): Promise<PreparedRun>;
 }
 
 /** The references that a body sends: what else is connected needn't be uploaded. */

@@ -1,8 +1,7 @@
 import { productBase } from '../contract/endpoints';
-import { nonEmpty, ratioOf } from '../contract/requestFields';
+import { nonEmpty, ratioOf, referencesOf } from '../contract/requestFields';
 import { upstreamName } from '../contract/upstreamName';
 import type { VideoAdapter } from '../contract/videoAdapter';
-import { referenceImagesOf } from '../image/imageRequest';
 import { createGrokQuery } from '../tasks/grokQuery';
 import { pollUntilDone } from '../tasks/schedule';
 import { TaskFailedError } from '../tasks/taskFailedError';
@@ -31,7 +30,7 @@ export const grokVideo: VideoAdapter = {
         aspect_ratio: ratioOf(request.aspectRatio) ?? '3:2',
         size: request.size || request.videoSize || '720P',
         duration: request.duration,
-        images: nonEmpty(referenceImagesOf(request)),
+        images: nonEmpty(referencesOf(request).images),
       },
       scope,
     }),

@@ -1,4 +1,4 @@
-import type { GenerationParams, GenerationPhase, OnPhase } from '../contract/generationParams';
+import type { GenerationPhase, ModelRequest, OnPhase } from '../contract/generationParams';
 import { type ReferenceLists, referencesOf } from '../contract/requestFields';
 import { type HostingOptions, hostReferenceMedia } from '../media/hosting';
 import { probeMediaSeconds } from '../media/probes';
@@ -50,7 +50,7 @@ export async function hostAndMeasureSource(...hosting: Parameters<typeof hostRef
 }
 
 /** The request, for an upstream that takes only pictures. */
-export async function withHostedImages(request: GenerationParams): Promise<GenerationParams> {
+export async function withHostedImages(request: ModelRequest): Promise<ModelRequest> {
   const { images } = referencesOf(request);
   return {
     ...request,

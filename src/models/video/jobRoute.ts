@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import type { TaskType } from '../contract/taskTypes';
 import type { GatewayTaskRoute } from './gatewayTaskAdapter';
 import { type JobModels, taskCategories, type VideoJob } from './upstreamModels';
@@ -33,7 +33,7 @@ const jobOfTask: Partial<Record<TaskType, VideoJob>> = {
 /** The route of the job that the task type names, where the model offers it; else of the one that fits the images. */
 export function routeByTask(
   table: Record<string, JobModels>,
-  { model, taskType }: Pick<GenerationParams, 'model' | 'taskType'>,
+  { model, taskType }: Pick<ModelRequest, 'model' | 'taskType'>,
   imageCount: number,
 ): JobRoute {
   const offered = modelsOf(table, model);

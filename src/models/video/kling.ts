@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { type ReferenceLists, referencesOf } from '../contract/requestFields';
 import { createGatewayTaskAdapter } from './gatewayTaskAdapter';
 import { atMost, hostAndMeasureSource, hostReferences } from './hostReferences';
@@ -12,7 +12,7 @@ const motionLimits = {
   videos: atMost(100, '动作参考视频不能超过100M'),
 };
 
-const routeKlingGatewayModel = (request: GenerationParams, { images }: ReferenceLists) =>
+const routeKlingGatewayModel = (request: ModelRequest, { images }: ReferenceLists) =>
   routeByTask(klingModels, request, images.length);
 
 export const kling = createGatewayTaskAdapter<JobRoute>({

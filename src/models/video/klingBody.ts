@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { durationWithin, nonEmpty, oneOf } from '../contract/requestFields';
 import type { GatewayTaskRun } from './gatewayTaskAdapter';
 import type { JobRoute } from './jobRoute';
@@ -17,8 +17,8 @@ function first(list: readonly string[], missing: string): string {
   return item;
 }
 
-export const negativePromptOf = ({ negativePrompt }: GenerationParams) => negativePrompt?.trim() || undefined;
-const keepsSound = ({ keepOriginalSound }: GenerationParams) => keepOriginalSound !== false;
+export const negativePromptOf = ({ negativePrompt }: ModelRequest) => negativePrompt?.trim() || undefined;
+const keepsSound = ({ keepOriginalSound }: ModelRequest) => keepOriginalSound !== false;
 const wholeSeconds = (seconds = 0) => (seconds > 0 ? Math.ceil(seconds) : undefined);
 
 function motionBody({ request, route, references, sourceSeconds }: KlingRun) {

@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { checkImageSize, checkVideoSize } from '../media/mediaLimits';
 import { probeMediaSeconds } from '../media/probes';
 
@@ -16,7 +16,7 @@ export const motionReferenceLimits = {
  * where they can be read.
  */
 export async function checkMotionMaterial(
-  { characterOrientation }: Pick<GenerationParams, 'characterOrientation'>,
+  { characterOrientation }: Pick<ModelRequest, 'characterOrientation'>,
   upstreamModel: string,
   [character]: readonly string[],
   videos: readonly string[],

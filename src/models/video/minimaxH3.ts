@@ -1,6 +1,6 @@
 import { createLog } from '@/common/log';
 import { makerBase } from '../contract/endpoints';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import {
   durationWithin,
   nonEmpty,
@@ -38,7 +38,7 @@ interface Layout extends ReferenceLists {
   frames: string[];
 }
 
-function layOut(request: GenerationParams): Layout {
+function layOut(request: ModelRequest): Layout {
   const { images, ...rest } = referencesOf(request);
   if (request.taskType === 'FIRST_LAST_FRAME') {
     if (images.length < 2) throw new Error('Minimax H3 首尾帧生视频需要 2 张图片');
@@ -52,7 +52,7 @@ function layOut(request: GenerationParams): Layout {
 }
 
 function bodyOf(
-  { model, prompt, duration, videoSize, aspectRatio }: GenerationParams,
+  { model, prompt, duration, videoSize, aspectRatio }: ModelRequest,
   { frames: [firstFrame, lastFrame], images, videos, audios }: Layout,
   inputSeconds = 0,
 ) {
@@ -74,7 +74,7 @@ function bodyOf(
   };
 }
 
-async function hostLayout({ frames, ...references }: Layout, onPhase: GenerationParams['onPhase']) {
+async function hostLayout({ frames, ...references }: Layout, onPhase: ModelRequest['onPhase']) {
   const images = [...frames, ...references.images];
   const hosted = await hostReferences({ ...references, images }, onPhase, limits);
   return {
@@ -84,13 +84,13 @@ async function hostLayout({ frames, ...references }: Layout, onPhase: Generation
   };
 }
 
-function quote(request: GenerationParams): QuoteRequest {
+function quote(request: ModelRequest): QuoteRequest {
   const layout = layOut(request);
   const inputSeconds = layout.videos.length > 0 ? request.inputVideoSeconds : undefined;
   return { path: minimaxH3Path, method: 'POST', body: bodyOf(request, layout, inputSeconds) };
 }
 
-async function submit(request: GenerationParams): Promise<string> {
+async function submit(request: ModelRequest): Promise<string> {
   const layout = layOut(request);
   const [hosted, inputSeconds] = await Promise.all([
     hostLayout(layout, request.onPhase),

@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { durationWithin, nonEmpty, type ReferenceLists, ratioOf } from '../contract/requestFields';
 import { createGatewayTaskAdapter, type GatewayTaskRun } from './gatewayTaskAdapter';
 import { atMost, hostReferences } from './hostReferences';
@@ -21,7 +21,7 @@ const nearRatios: Record<string, string> = {
 };
 
 export function routeMiniMaxH3LowPriceModel(
-  { model, taskType }: Pick<GenerationParams, 'model' | 'taskType'>,
+  { model, taskType }: Pick<ModelRequest, 'model' | 'taskType'>,
   { images, videos, audios }: ReferenceLists,
 ): JobRoute {
   const isReference = taskType
@@ -30,7 +30,7 @@ export function routeMiniMaxH3LowPriceModel(
   return jobRoute(minimaxH3LowPriceModels, model, isReference ? 'r2v' : 'i2v');
 }
 
-function imagesOfRun({ taskType }: GenerationParams, [first, second]: readonly string[]) {
+function imagesOfRun({ taskType }: ModelRequest, [first, second]: readonly string[]) {
   if (taskType === 'TXT2VID') return {};
   if (taskType === 'FIRST_LAST_FRAME') {
     if (!second) throw new Error('Minimax H3（低价）首尾帧生视频需要首帧和尾帧 2 张图片');

@@ -1,5 +1,5 @@
 import { productBase } from '../contract/endpoints';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { referencesOf } from '../contract/requestFields';
 import type { VideoAdapter } from '../contract/videoAdapter';
 import { resizeImageDataUrl } from '../media/encodeImage';
@@ -10,7 +10,7 @@ import { pollOnVideosPath } from './videoPolls';
 const scope = 'sora';
 
 /** The basic model takes references of exactly the video's size only. */
-async function fitReferences({ model }: GenerationParams, images: string[], size: string): Promise<string[]> {
+async function fitReferences({ model }: ModelRequest, images: string[], size: string): Promise<string[]> {
   const [, width, height] = /^(\d{3,})x(\d{3,})$/.exec(size) ?? [];
   if (model !== 'sora-2' || !width || !height) return images;
   return Promise.all(images.map(image => resizeImageDataUrl(image, Number(width), Number(height))));

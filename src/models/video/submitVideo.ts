@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { finishedTaskId, scopeTaskId } from '../contract/taskIds';
 import { isWebAddress } from '../media/loadMedia';
 import { acceptedId } from '../tasks/awaitOrder';
@@ -20,7 +20,7 @@ export interface VideoSubmission {
 
 /** Submits a paid request; answers the scoped id of its task, or of the video that is there at once. */
 export async function submitVideo(
-  request: Pick<GenerationParams, 'apiKey' | 'order' | 'debugResultId'>,
+  request: Pick<ModelRequest, 'apiKey' | 'order' | 'debugResultId'>,
   { url, body, scope, noTaskText = 'API 未返回任务ID', idPaths, extraHeaders }: VideoSubmission,
 ): Promise<string> {
   const reply = await postPaid(url, request, body, extraHeaders);

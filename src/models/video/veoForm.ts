@@ -1,5 +1,5 @@
 import { productBase } from '../contract/endpoints';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { referencesOf } from '../contract/requestFields';
 import type { VideoAdapter } from '../contract/videoAdapter';
 import { veoFormModels } from './upstreamModels';
@@ -8,7 +8,7 @@ import { pollOnQueryPath } from './videoPolls';
 
 const modelIds = Object.keys(veoFormModels);
 
-export function submitVeoForm(request: GenerationParams, scope: string): Promise<string> {
+export function submitVeoForm(request: ModelRequest, scope: string): Promise<string> {
   const { model, videoSize, aspectRatio = '', duration, seconds } = request;
   return submitVideoForm(request, scope, {
     model: (videoSize === '4K' && veoFormModels[model]) || model,

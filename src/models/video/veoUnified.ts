@@ -1,5 +1,5 @@
 import { productBase } from '../contract/endpoints';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { nonEmpty, referencesOf } from '../contract/requestFields';
 import { upstreamName } from '../contract/upstreamName';
 import type { VideoAdapter } from '../contract/videoAdapter';
@@ -11,7 +11,7 @@ import { pollOnQueryPath } from './videoPolls';
 const modelIds = Object.keys(veoUnifiedModels);
 const maxImages = 3;
 
-export function buildVeoUnifiedBody(request: GenerationParams, imageCount: number) {
+export function buildVeoUnifiedBody(request: ModelRequest, imageCount: number) {
   const { model, prompt, videoSize, aspectRatio } = request;
   return {
     model: upstreamName((videoSize === '4K' && veoUnifiedModels[model]) || model),
@@ -23,7 +23,7 @@ export function buildVeoUnifiedBody(request: GenerationParams, imageCount: numbe
   };
 }
 
-export function submitVeoUnifiedVideo(request: GenerationParams, imageCount: number): Promise<string> {
+export function submitVeoUnifiedVideo(request: ModelRequest, imageCount: number): Promise<string> {
   return submitVideo(request, {
     url: `${productBase(request.apiEndpoint)}/v1/video/create`,
     body: buildVeoUnifiedBody(request, imageCount),

@@ -1,5 +1,5 @@
 import { productBase } from '../contract/endpoints';
-import type { GenerationParams } from '../contract/generationParams';
+import type { ModelRequest } from '../contract/generationParams';
 import { upstreamName } from '../contract/upstreamName';
 import { loadModelPicture } from '../media/loadMedia';
 import { submitVideo } from './submitVideo';
@@ -14,7 +14,7 @@ export interface VideoForm {
 
 /** Submits the multipart form of the video API, which carries the references themselves. */
 export async function submitVideoForm(
-  request: GenerationParams,
+  request: ModelRequest,
   scope: string,
   { model, seconds, size, references }: VideoForm,
 ): Promise<string> {

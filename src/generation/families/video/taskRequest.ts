@@ -1,7 +1,6 @@
-import type { GenerationParams } from '@/models/contract/generationParams';
+import type { GenerationParams, ModelRequest } from '@/models/contract/generationParams';
 import { nonEmpty } from '@/models/contract/requestFields';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
-import type { ImageRequest } from '@/models/image/imageRequest';
 import { getReferenceLimits } from '../../rules/referenceLimits';
 import type { StoryboardShot } from '../../shots/records';
 import { buildShotPrompt, shotDurationSeconds, storyboardQualifies } from '../../shots/storyboard';
@@ -65,7 +64,7 @@ function optionalFields(params: GenerationParams) {
 }
 
 /** A video's request, in words that all adapters share. It has no side effects: prices are asked for with the same one. */
-export function buildVideoTaskRequest(params: GenerationParams): ImageRequest {
+export function buildVideoTaskRequest(params: GenerationParams): ModelRequest {
   const { resolvedImages, referenceNames = [] } = params;
   const cap = referenceCap(params);
   const { sends } = getModelConfig(params.model) ?? {};

@@ -3,11 +3,10 @@ import { getParloApiKey } from '@/account/apiConfig';
 import type { NodeMode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
-import type { GenerationParams } from '@/models/contract/generationParams';
+import type { GenerationParams, ModelRequest } from '@/models/contract/generationParams';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
-import type { ImageRequest } from '@/models/image/imageRequest';
 import { isMjImagineModel } from '@/models/image/midjourney/mjImagine';
 import { parloProvider } from '@/models/providers/registry';
 import { neverSent } from '@/models/transport/paidOrder';
@@ -59,7 +58,7 @@ function quotedUpstreamId(modelId: string | undefined, apiProvider = 'parlo'): s
   return providerId === 'parlo' ? apiModelId : undefined;
 }
 
-function toItem(item: Omit<QuoteItem, 'request'>, build: () => ImageRequest): QuoteItem | undefined {
+function toItem(item: Omit<QuoteItem, 'request'>, build: () => ModelRequest): QuoteItem | undefined {
   try {
     const request = parloProvider.buildQuoteRequest(build());
     return request && { ...item, request };

@@ -1,5 +1,5 @@
+import type { ModelRequest } from '../../contract/generationParams';
 import { ratioOf } from '../../contract/requestFields';
-import type { ImageRequest } from '../imageRequest';
 
 export interface InlinePart {
   inline_data: { mime_type: string; data: string };
@@ -8,7 +8,7 @@ export interface InlinePart {
 /** Other models choose the size themselves, and refuse the field. */
 const takesImageSize = (model: string) => /3-pro|3\.1-flash|nano-banana-2\.1/.test(model);
 
-type Frame = Pick<ImageRequest, 'aspectRatio' | 'imageSize'>;
+type Frame = Pick<ModelRequest, 'aspectRatio' | 'imageSize'>;
 
 /** Tells the model to draw: it would otherwise answer a short prompt with a conversation. */
 export function wrapPrompt(prompt: string, { aspectRatio, imageSize }: Frame): string {
@@ -29,7 +29,7 @@ export function frameOf({ aspectRatio, imageSize }: Frame): Frame {
 
 /** `parts` are the references, in their order. A quote needs none. */
 export function buildGeminiImageBody(
-  request: Pick<ImageRequest, 'model' | 'prompt' | 'temperature'> & Frame,
+  request: Pick<ModelRequest, 'model' | 'prompt' | 'temperature'> & Frame,
   parts: readonly InlinePart[] = [],
 ) {
   const { model, prompt, temperature } = request;

@@ -5,6 +5,7 @@ import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { productBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import { upstreamName } from '../../contract/upstreamName';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { imageToBase64Downscaled } from '../../media/encodeImage';
@@ -14,7 +15,7 @@ import { markIfUnknown, markOutcomeUnknown } from '../../transport/deliveryOutco
 import { statusOf } from '../../transport/errors';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess } from '../../transport/sendRequest';
-import { type ImageRequest, referenceImagesOf } from '../imageRequest';
+import { referenceImagesOf } from '../imageRequest';
 import { buildGeminiImageBody, frameOf, type InlinePart, wrapPrompt } from './body';
 import { describeGeminiResponseForLog } from './describeReply';
 import { throwImageHttpError } from './httpErrors';
@@ -35,13 +36,13 @@ async function toInlinePart(url: string): Promise<InlinePart> {
 }
 
 /** The names that every log line of a request carries. */
-const namesOf = ({ debugRequestId, debugResultId, model }: ImageRequest) => ({
+const namesOf = ({ debugRequestId, debugResultId, model }: ModelRequest) => ({
   requestId: debugRequestId,
   resultId: debugResultId,
   model,
 });
 
-function parseAnswer(text: string, request: ImageRequest, failureLine: string): GeminiImageAnswer {
+function parseAnswer(text: string, request: ModelRequest, failureLine: string): GeminiImageAnswer {
   let reply: unknown;
   try {
     reply = JSON.parse(text || '{}');
@@ -59,7 +60,7 @@ function parseAnswer(text: string, request: ImageRequest, failureLine: string): 
   return parseGeminiImageResponse(reply, request);
 }
 
-function keepStoredImage(image: StoredGeminiImage, request: ImageRequest): GeminiImageAnswer {
+function keepStoredImage(image: StoredGeminiImage, request: ModelRequest): GeminiImageAnswer {
   const { filePath, hash, size, mimeType, thumbnail } = image;
   const imageUrl = toAssetUrl(filePath);
   notePersistedImage(imageUrl, { localFilePath: filePath, hash, size, mimeType, thumbnail });
@@ -69,7 +70,7 @@ function keepStoredImage(image: StoredGeminiImage, request: ImageRequest): Gemin
 }
 
 /** The host's answer as the request's; nothing when the request surely never reached the gateway. */
-function readHostAnswer(answer: GeminiImageResult, request: ImageRequest): GeminiImageAnswer | undefined {
+function readHostAnswer(answer: GeminiImageResult, request: ModelRequest): GeminiImageAnswer | undefined {
   if (answer.ok) {
     captureRequestId(request.debugResultId, answer.headers);
     if (answer.kind === 'image') return keepStoredImage(answer, request);
@@ -88,7 +89,7 @@ function readHostAnswer(answer: GeminiImageResult, request: ImageRequest): Gemin
 }
 
 /** The host takes the image out of the answer and stores it: its many megabytes never reach the page. */
-async function askHost(url: string, body: object, request: ImageRequest) {
+async function askHost(url: string, body: object, request: ModelRequest) {
   const { geminiImageGenerate } = platformHost.http;
   if (platformHost.kind !== 'desktop' || !geminiImageGenerate) return undefined;
   const answer = await geminiImageGenerate({
@@ -101,7 +102,7 @@ async function askHost(url: string, body: object, request: ImageRequest) {
   return readHostAnswer(answer, request);
 }
 
-async function askFromPage(url: string, body: object, request: ImageRequest): Promise<GeminiImageAnswer> {
+async function askFromPage(url: string, body: object, request: ModelRequest): Promise<GeminiImageAnswer> {
   const response = await sendGeminiImageRequest(url, body, timeoutMs);
   const { status, statusText, text, headers } = response;
   if (!isSuccess(response)) throwImageHttpError(status, statusText, text);
@@ -116,7 +117,7 @@ async function askFromPage(url: string, body: object, request: ImageRequest): Pr
 }
 
 /** Makes an image with a model of the Gemini family. Sent once: whatever may have been accepted is never repeated. */
-export async function submitGeminiImageRequest(request: ImageRequest): Promise<GeminiImageAnswer> {
+export async function submitGeminiImageRequest(request: ModelRequest): Promise<GeminiImageAnswer> {
   const references = referenceImagesOf(request);
   const body = buildGeminiImageBody(request, await Promise.all(references.map(toInlinePart)));
   const frame = frameOf(request);
@@ -140,7 +141,7 @@ export async function submitGeminiImageRequest(request: ImageRequest): Promise<G
 }
 
 /** The image's address; fails when the model answered in words. */
-export async function generateGeminiImage(request: ImageRequest): Promise<string> {
+export async function generateGeminiImage(request: ModelRequest): Promise<string> {
   const answer = await submitGeminiImageRequest(request);
   if ('textResponse' in answer)
     throw new TaskFailedError(`Gemini 返回了文本而不是图片：\n\n${answer.textResponse}`);
@@ -149,6 +150,6 @@ export async function generateGeminiImage(request: ImageRequest): Promise<string
   return imageUrl;
 }
 
-export function geminiImageQuoteRequest(request: ImageRequest): QuoteRequest {
+export function geminiImageQuoteRequest(request: ModelRequest): QuoteRequest {
   return { path: pathOf(request.model), method: 'POST', body: buildGeminiImageBody(request) };
 }

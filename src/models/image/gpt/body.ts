@@ -1,10 +1,10 @@
+import type { ModelRequest } from '../../contract/generationParams';
 import { upstreamName } from '../../contract/upstreamName';
-import type { ImageRequest } from '../imageRequest';
 
 export const gptImageGenerationsPath = '/v1/images/generations';
 export const gptImageEditsPath = '/v1/images/edits';
 
-function settingsOf({ model, prompt, size, quality, format, moderation }: ImageRequest) {
+function settingsOf({ model, prompt, size, quality, format, moderation }: ModelRequest) {
   const outputFormat = format?.toLowerCase().replace(/^jpg$/, 'jpeg');
   return {
     model: upstreamName(model),
@@ -16,11 +16,11 @@ function settingsOf({ model, prompt, size, quality, format, moderation }: ImageR
   };
 }
 
-export function buildGptImageGenerationBody(request: ImageRequest, count: number) {
+export function buildGptImageGenerationBody(request: ModelRequest, count: number) {
   return { ...settingsOf(request), n: count };
 }
 
 /** The fields of a form, which are texts. One image is what the form makes without a count. */
-export function buildGptImageEditFields(request: ImageRequest, count: number): Record<string, string> {
+export function buildGptImageEditFields(request: ModelRequest, count: number): Record<string, string> {
   return { ...settingsOf(request), ...(count > 1 && { n: String(count) }) };
 }

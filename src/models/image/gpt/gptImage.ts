@@ -2,6 +2,7 @@ import type { MultipartFile } from '@/common/bridge/gatewayApi';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { productBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { extractImageUrlFromText } from '../../media/imageText';
 import { errorIn } from '../../tasks/awaitOrder';
@@ -14,7 +15,7 @@ import { extraHeadersFor, hookFlag } from '../../transport/extraHeaders';
 import { apiRequest, type GatewayReply } from '../../transport/gateway';
 import { captureRequestId } from '../../transport/requestIds';
 import { isSuccess } from '../../transport/sendRequest';
-import { type ImageRequest, referenceImagesOf, shortPrompt } from '../imageRequest';
+import { referenceImagesOf, shortPrompt } from '../imageRequest';
 import {
   buildGptImageEditFields,
   buildGptImageGenerationBody,
@@ -34,12 +35,12 @@ interface Wish {
 
 const lineOf = (path: string, { isBatch }: Wish) => `${path}${isBatch ? ' (batch)' : ''}`;
 
-function loggedRequest(request: ImageRequest, url: string, { count, isBatch }: Wish) {
+function loggedRequest(request: ModelRequest, url: string, { count, isBatch }: Wish) {
   const { debugRequestId: requestId, debugResultId: resultId } = request;
   return { requestId, resultId, url, ...(isBatch && { n: count }) };
 }
 
-async function generate(request: ImageRequest, wish: Wish): Promise<GatewayReply> {
+async function generate(request: ModelRequest, wish: Wish): Promise<GatewayReply> {
   const url = productBase(request.apiEndpoint) + gptImageGenerationsPath;
   const body = buildGptImageGenerationBody(request, wish.count);
   log.info(`POST ${lineOf(gptImageGenerationsPath, wish)} payload`, {
@@ -53,7 +54,7 @@ async function generate(request: ImageRequest, wish: Wish): Promise<GatewayReply
 const asListed = (file: MultipartFile): MultipartFile =>
   file.fieldName === 'image' ? { ...file, fieldName: 'image[]' } : file;
 
-async function edit(request: ImageRequest, references: readonly string[], wish: Wish): Promise<GatewayReply> {
+async function edit(request: ModelRequest, references: readonly string[], wish: Wish): Promise<GatewayReply> {
   const url = productBase(request.apiEndpoint) + gptImageEditsPath;
   const { apiKey, debugResultId, mask } = request;
   const loaded = await loadEditImages(references, wish.isBatch ? undefined : mask);
@@ -91,7 +92,7 @@ function readImage(reply: GatewayReply): string | undefined {
   return extractImageResult(reply) ?? extractImageUrlFromText(said) ?? findImageInResponse(reply);
 }
 
-async function make(request: ImageRequest, wish: Wish): Promise<string[]> {
+async function make(request: ModelRequest, wish: Wish): Promise<string[]> {
   const references = referenceImagesOf(request);
   const isEdit = references.length > 0;
   const reply = await (isEdit ? edit(request, references, wish) : generate(request, wish));
@@ -107,18 +108,18 @@ async function make(request: ImageRequest, wish: Wish): Promise<string[]> {
 }
 
 /** Makes one image from words or from references. A mask may protect parts of a reference. */
-export async function generateGptImage(request: ImageRequest): Promise<string> {
+export async function generateGptImage(request: ModelRequest): Promise<string> {
   const [image = ''] = await make(request, { count: 1, isBatch: false });
   return image;
 }
 
 /** The request's `n` images, bought with one request. */
-export function generateGptImageBatch(request: ImageRequest): Promise<string[]> {
+export function generateGptImageBatch(request: ModelRequest): Promise<string[]> {
   return make(request, { count: Math.max(1, Math.floor(request.n ?? 1)), isBatch: true });
 }
 
 /** Priced as one image. */
-export function gptImageQuoteRequest(request: ImageRequest): QuoteRequest {
+export function gptImageQuoteRequest(request: ModelRequest): QuoteRequest {
   if (referenceImagesOf(request).length === 0) {
     return { path: gptImageGenerationsPath, method: 'POST', body: buildGptImageGenerationBody(request, 1) };
   }

@@ -1,6 +1,7 @@
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { acceptedId, awaitOrder } from '../../tasks/awaitOrder';
 import { firstId, firstText, valueAt } from '../../tasks/readFields';
@@ -9,7 +10,6 @@ import { TaskFailedError } from '../../tasks/taskFailedError';
 import { isRefusedQuery } from '../../tasks/taskQuery';
 import { fetchJsonWithRetry, type GatewayReply, postPaid } from '../../transport/gateway';
 import { wrapError } from '../../transport/wrapError';
-import type { ImageRequest } from '../imageRequest';
 import { buildMjImaginePrompt } from './prompt';
 import { splitMidjourneyGrid } from './splitGrid';
 
@@ -49,7 +49,7 @@ async function readImages(reply: GatewayReply, taskId: string): Promise<string[]
 export function pollMjImagine(
   base: string,
   taskId: string,
-  { apiKey, onProgress }: Pick<ImageRequest, 'apiKey' | 'onProgress'>,
+  { apiKey, onProgress }: Pick<ModelRequest, 'apiKey' | 'onProgress'>,
 ): Promise<string[]> {
   const url = `${base}/mj/task/${encodeURIComponent(taskId)}/fetch`;
   const headers = { Authorization: `Bearer ${apiKey}`, Accept: 'application/json' };
@@ -81,7 +81,7 @@ export function pollMjImagine(
 }
 
 /** Usually four images: the model makes no fewer. */
-export async function generateMjImagineImages(request: ImageRequest): Promise<string[]> {
+export async function generateMjImagineImages(request: ModelRequest): Promise<string[]> {
   if (!request.prompt.trim()) throw new Error('请输入提示词');
   const base = makerBase(request.apiEndpoint);
   const body = { prompt: buildMjImaginePrompt(request) };
@@ -91,6 +91,6 @@ export async function generateMjImagineImages(request: ImageRequest): Promise<st
   return awaitOrder(request, taskId, 'mj-imagine', () => pollMjImagine(base, taskId, request));
 }
 
-export function mjImagineQuoteRequest(request: ImageRequest): QuoteRequest {
+export function mjImagineQuoteRequest(request: ModelRequest): QuoteRequest {
   return { path: submitPath, method: 'POST', body: { prompt: buildMjImaginePrompt(request) } };
 }

@@ -1,5 +1,5 @@
+import type { ModelRequest } from '../../contract/generationParams';
 import { ratioOf } from '../../contract/requestFields';
-import type { ImageRequest } from '../imageRequest';
 import { clampMjParam } from './params';
 
 /** Whether the user has written the flag into the prompt already. */
@@ -12,7 +12,7 @@ export function buildMjImaginePrompt({
   aspectRatio,
   chaos: givenChaos,
   stylize: givenStylize,
-}: Pick<ImageRequest, 'prompt' | 'aspectRatio' | 'chaos' | 'stylize'>): string {
+}: Pick<ModelRequest, 'prompt' | 'aspectRatio' | 'chaos' | 'stylize'>): string {
   const prompt = given.trim();
   const ratio = ratioOf(aspectRatio);
   const chaos = clampMjParam('chaos', givenChaos);

@@ -1,6 +1,6 @@
+import type { ModelRequest } from '../../contract/generationParams';
 import { nonEmpty, seedOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
-import type { ImageRequest } from '../imageRequest';
 import { clampMjParam } from '../midjourney/params';
 import {
   type ImageCategory,
@@ -23,7 +23,7 @@ const schemaOf = (model: string): RunningHubImageSchema | undefined =>
 
 export function routeRunningHubImage(
   model: string,
-  taskType: ImageRequest['taskType'],
+  taskType: ModelRequest['taskType'],
   referenceCount: number,
 ): RunningHubImageRoute {
   const isEdit = taskType !== 'TXT2IMG' && (taskType === 'IMG2IMG' || referenceCount > 0);
@@ -68,7 +68,7 @@ const loraStrengthOf = (strength: number | undefined) =>
     : 0;
 
 /** The parameters that only some models take. They travel in `extra`. */
-function extraOf(request: ImageRequest, schema: RunningHubImageSchema, references: readonly string[]) {
+function extraOf(request: ModelRequest, schema: RunningHubImageSchema, references: readonly string[]) {
   const { i2iImageExtraKey, numImagesRequired, mjParams = [], zImage, modelVersion } = schema;
   return {
     ...(i2iImageExtraKey && references[0] && { [i2iImageExtraKey]: references[0] }),
@@ -87,7 +87,7 @@ function referenceFields(schema: RunningHubImageSchema, references: readonly str
 
 /** The request's body; a quote gives the references as they are. */
 export function buildRunningHubImagePayload(
-  request: ImageRequest,
+  request: ModelRequest,
   route: RunningHubImageRoute,
   hostedUrls: readonly string[],
 ): Record<string, unknown> {

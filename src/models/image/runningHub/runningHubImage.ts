@@ -1,10 +1,11 @@
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { hostReferenceMedia } from '../../media/hosting';
 import { awaitOrder } from '../../tasks/awaitOrder';
 import { gatewayTaskQuoteRequest, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
-import { type ImageRequest, referenceImagesOf } from '../imageRequest';
+import { referenceImagesOf } from '../imageRequest';
 import { buildRunningHubImagePayload, routeRunningHubImage, runningHubImageEndpoint } from './payload';
 
 const log = createLog('RunningHub image');
@@ -18,7 +19,7 @@ const hosting = {
 
 const or = (absent: string, value: unknown) => value ?? absent;
 
-function logRequest(request: ImageRequest, payload: Record<string, unknown>): void {
+function logRequest(request: ModelRequest, payload: Record<string, unknown>): void {
   const { model, taskType, aspectRatio, imageSize, loraStrength, width, height } = request;
   const asked = { taskType, 原始比例: aspectRatio, imageSize, loraStrength, width, height };
   const fields = Object.entries(asked).map(([name, value]) => `${name}=${or('(空)', value)}`);
@@ -26,7 +27,7 @@ function logRequest(request: ImageRequest, payload: Record<string, unknown>): vo
   log.info(`提交 payload width=${or('(未发)', payload.width)} height=${or('(未发)', payload.height)}`);
 }
 
-export async function generateRunningHubImage(request: ImageRequest): Promise<string> {
+export async function generateRunningHubImage(request: ModelRequest): Promise<string> {
   const base = makerBase(request.apiEndpoint);
   const references = referenceImagesOf(request);
   const route = routeRunningHubImage(request.model, request.taskType, references.length);
@@ -41,7 +42,7 @@ export async function generateRunningHubImage(request: ImageRequest): Promise<st
   );
 }
 
-export function runningHubImageQuoteRequest(request: ImageRequest): QuoteRequest {
+export function runningHubImageQuoteRequest(request: ModelRequest): QuoteRequest {
   const references = referenceImagesOf(request);
   const route = routeRunningHubImage(request.model, request.taskType, references.length);
   const payload = buildRunningHubImagePayload(request, route, references);

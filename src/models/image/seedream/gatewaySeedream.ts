@@ -1,10 +1,11 @@
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import type { QuoteRequest } from '../../contract/videoAdapter';
 import { loadMediaBlob } from '../../media/loadMedia';
 import { submitPaid } from '../../transport/deliveryOutcome';
 import { apiRequest } from '../../transport/gateway';
-import { type ImageRequest, referenceImagesOf, shortPrompt } from '../imageRequest';
+import { referenceImagesOf, shortPrompt } from '../imageRequest';
 import { buildSeedreamBody, embedReferences, readSeedreamImageResult } from './request';
 import { seedreamSizeFor } from './sizes';
 
@@ -22,13 +23,13 @@ async function loadReference(url: string): Promise<Blob> {
   return image;
 }
 
-function bodyOf(request: ImageRequest, images: readonly string[]) {
+function bodyOf(request: ModelRequest, images: readonly string[]) {
   const { model, prompt, imageSize, aspectRatio } = request;
   const size = request.size || seedreamSizeFor(model, imageSize, aspectRatio);
   return buildSeedreamBody({ model, prompt, size, images });
 }
 
-export async function generateGatewaySeedreamImage(request: ImageRequest): Promise<string> {
+export async function generateGatewaySeedreamImage(request: ModelRequest): Promise<string> {
   const loaded = await Promise.all(referenceImagesOf(request).map(loadReference));
   const body = bodyOf(request, await embedReferences(loaded));
   const { apiKey, apiEndpoint, order, debugResultId: resultId } = request;
@@ -40,6 +41,6 @@ export async function generateGatewaySeedreamImage(request: ImageRequest): Promi
   return readSeedreamImageResult(reply);
 }
 
-export function gatewaySeedreamQuoteRequest(request: ImageRequest): QuoteRequest {
+export function gatewaySeedreamQuoteRequest(request: ModelRequest): QuoteRequest {
   return { path, method: 'POST', body: bodyOf(request, referenceImagesOf(request)) };
 }

@@ -3,17 +3,17 @@ import { orderUnderKnownName } from '../../ark/modelNames';
 import { arkModelForModeration } from '../../ark/moderation';
 import { isInOverseasBucket, readOverseasTosConfig } from '../../ark/overseasStorage';
 import { arkBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import { mediaUrlToBlob } from '../../media/loadMedia';
 import { classifyDeliveryOutcome, markIfUnknown } from '../../transport/deliveryOutcome';
 import { statusOf } from '../../transport/errors';
 import { apiRequest } from '../../transport/gateway';
 import { withHttpRetry } from '../../transport/retry';
-import type { ImageRequest } from '../imageRequest';
 import { buildSeedreamBody, embedReferences, readSeedreamImageResult } from './request';
 import { seedreamSizeFor } from './sizes';
 
 type OfficialRequest = Pick<
-  ImageRequest,
+  ModelRequest,
   'apiKey' | 'apiEndpoint' | 'order' | 'model' | 'prompt' | 'imageSize' | 'aspectRatio' | 'referenceImages'
 >;
 

@@ -1,7 +1,8 @@
 import { productBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import { ratioOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
-import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { referenceImagesOf } from '../../image/imageRequest';
 import { extractImageUrlFromText } from '../../media/imageText';
 import { firstText } from '../../tasks/readFields';
 import { TaskFailedError } from '../../tasks/taskFailedError';
@@ -27,7 +28,7 @@ function readImage(content: string): string {
 }
 
 /** Has a chat model draw: it answers with a text that holds the image's address. */
-export async function generateChatImage(request: ImageRequest): Promise<string> {
+export async function generateChatImage(request: ModelRequest): Promise<string> {
   const { model, prompt, aspectRatio, apiEndpoint } = request;
   const ratio = ratioOf(aspectRatio);
   const wish = ratio

@@ -1,8 +1,9 @@
 import { maskSecrets } from '@/common/redact';
 import { productBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import { nonEmpty } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
-import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { referenceImagesOf } from '../../image/imageRequest';
 import { uploadReferenceList } from '../../media/hosting';
 import { cosUploadService } from '../../media/uploadService';
 import { acceptedId, awaitOrder } from '../../tasks/awaitOrder';
@@ -12,7 +13,7 @@ import { firstId } from '../../tasks/readFields';
 import { postPaid } from '../../transport/gateway';
 
 /** Makes an image as a task of the draw path. */
-export async function generateDrawnImage(request: ImageRequest): Promise<string> {
+export async function generateDrawnImage(request: ModelRequest): Promise<string> {
   const { model, prompt, aspectRatio, imageSize, temperature } = request;
   const { apiKey, apiEndpoint, onProgress } = request;
   const base = productBase(apiEndpoint);

@@ -1,6 +1,7 @@
 import { productBase } from '../../contract/endpoints';
+import type { ModelRequest } from '../../contract/generationParams';
 import { upstreamName } from '../../contract/upstreamName';
-import { type ImageRequest, referenceImagesOf } from '../../image/imageRequest';
+import { referenceImagesOf } from '../../image/imageRequest';
 import { acceptedId, awaitOrder } from '../../tasks/awaitOrder';
 import { extractImageResult } from '../../tasks/imageResult';
 import { pollImageTask } from '../../tasks/imageTask';
@@ -13,7 +14,7 @@ const editModel = 'qwen-image-edit-2509';
 
 const takesManyImages = (model: string) => /doubao|jimeng/.test(model);
 
-async function bodyOf(request: ImageRequest) {
+async function bodyOf(request: ModelRequest) {
   const { model, prompt, size, aspectRatio, imageSize } = request;
   const isMany = takesManyImages(model);
   const references = referenceImagesOf(request).slice(0, isMany ? undefined : 1);
@@ -30,7 +31,7 @@ async function bodyOf(request: ImageRequest) {
 }
 
 /** Makes an image with the models that share the plain form of the images API. */
-export async function generatePlainImage(request: ImageRequest): Promise<string> {
+export async function generatePlainImage(request: ModelRequest): Promise<string> {
   const { apiKey, apiEndpoint, onProgress } = request;
   const base = productBase(apiEndpoint);
   const body = await bodyOf(request);

@@ -1,5 +1,5 @@
 import { productBase } from '../../contract/endpoints';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { durationWithin, nonEmpty, ratioOf, referencesOf, required } from '../../contract/requestFields';
 import { stripTaskScope, taskScopeOf } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
@@ -27,7 +27,7 @@ type Route = 'text2video' | 'image2video' | 'omni-video';
 const routeUrl = (endpoint: string | undefined, route: string) =>
   `${productBase(endpoint)}/kling/v1/videos/${route}`;
 
-function submit(route: Route, request: GenerationParams, fields: object): Promise<string> {
+function submit(route: Route, request: ModelRequest, fields: object): Promise<string> {
   const { model, mode = 'std', duration } = request;
   const body = {
     model_name: upstreamName(model),
@@ -55,22 +55,22 @@ export const longestShotText = 512;
 export const withMarks = (text: string) =>
   text.replace(/@图片(\d+)/g, '<<<image_$1>>>').replace(/@视频(\d+)/g, '<<<video_$1>>>');
 
-const soundOf = ({ sound }: GenerationParams) => (sound === true || sound === 'on' ? 'on' : 'off');
+const soundOf = ({ sound }: ModelRequest) => (sound === true || sound === 'on' ? 'on' : 'off');
 
-const wording = ({ model, prompt, negativePrompt = '', cfgScale }: GenerationParams) => ({
+const wording = ({ model, prompt, negativePrompt = '', cfgScale }: ModelRequest) => ({
   prompt,
   negative_prompt: negativePrompt,
   cfg_scale: model.includes('v2') ? undefined : cfgScale,
 });
 
-const startKlingText2Video = (request: GenerationParams) =>
+const startKlingText2Video = (request: ModelRequest) =>
   submit('text2video', request, {
     ...wording(request),
     sound: soundOf(request),
     aspect_ratio: ratioOf(request.aspectRatio),
   });
 
-async function startKlingImage2Video(request: GenerationParams): Promise<string> {
+async function startKlingImage2Video(request: ModelRequest): Promise<string> {
   const { model, mode, taskType, voiceIds = [] } = request;
   const [image, tail] = referencesOf(request).images;
   const first = required(image, 'Kling 图生视频需要选择一张参考图');
@@ -89,7 +89,7 @@ async function startKlingImage2Video(request: GenerationParams): Promise<string>
 
 const silentModels = ['kling-video-o1'];
 
-async function startKlingOmni(request: GenerationParams): Promise<string> {
+async function startKlingOmni(request: ModelRequest): Promise<string> {
   const { prompt, multiPrompt: shots, referenceVideoType = 'feature', keepOriginalSound } = request;
   const given = referencesOf(request);
   const sent = {

@@ -1,5 +1,5 @@
 import { productBase } from '../../contract/endpoints';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { lowerSize, ratioOf, referencesOf, seedOf } from '../../contract/requestFields';
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
@@ -14,7 +14,7 @@ import { viduRelayModels } from '../upstreamModels';
 const scope = 'vidu';
 
 /** The route that a task type takes, and what that adds to the body. */
-function routeOf(request: GenerationParams): [route: string, fields: object] {
+function routeOf(request: ModelRequest): [route: string, fields: object] {
   const { model, taskType, voiceIds = [] } = request;
   const { images } = referencesOf(request);
   const audio = typeof request.audio === 'boolean' ? request.audio : undefined;

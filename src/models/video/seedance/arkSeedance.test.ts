@@ -3,7 +3,7 @@ import { startGateways } from '@tests/builders/gateways';
 import { localReferences, modelRun } from '@tests/builders/modelRuns';
 import { expect, test, vi } from 'vitest';
 import { toOverseasTosConfig, writeOverseasTosConfig } from '../../ark/overseasStorage';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { arkModels } from '../../definitions/arkModels';
 import { humanizeErrorText } from '../../errors/errorText';
 import { arkSeedance } from './arkSeedance';
@@ -12,7 +12,7 @@ vi.mock('../../media/probes', () => import('@tests/builders/mediaProbes'));
 
 const gateways = startGateways();
 const config = arkModels['volcengine-seedance-2'] as never;
-const submit = (more: Partial<GenerationParams> = {}) =>
+const submit = (more: Partial<ModelRequest> = {}) =>
   arkSeedance.callApi({ ...modelRun(config, 'IMG2VID'), apiKey: gateways.key, ...more });
 const lastBody = async () => JSON.stringify((await gateways.tasks()).at(-1)?.body);
 

@@ -10,7 +10,7 @@ import {
 } from '../../ark/overseasStorage';
 import { ensurePortraitAsset } from '../../ark/portraitAssets';
 import { arkBase } from '../../contract/endpoints';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { type ReferenceLists, referencesOf, required } from '../../contract/requestFields';
 import { stripTaskScope } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
@@ -33,7 +33,7 @@ const scope = 'volcengine';
 const assetTypes = { image: 'Image', video: 'Video', audio: 'Audio' } as const;
 
 const tasksUrl = (endpoint?: string) => `${arkBase(endpoint)}/contents/generations/tasks`;
-const isOverseas = ({ apiEndpoint }: GenerationParams) => arkBase(apiEndpoint) !== arkBase();
+const isOverseas = ({ apiEndpoint }: ModelRequest) => arkBase(apiEndpoint) !== arkBase();
 
 /** A reference as the platform takes it. What it would refuse is refused here, before anything is uploaded. */
 async function readReference(url: string, kind: UploadKind, longestSec?: number): Promise<Blob> {
@@ -45,7 +45,7 @@ async function readReference(url: string, kind: UploadKind, longestSec?: number)
 }
 
 /** The home platform reads what lies on the web, and measures it itself. */
-async function hostAtHome({ model, onPhase }: GenerationParams, references: ReferenceLists) {
+async function hostAtHome({ model, onPhase }: ModelRequest, references: ReferenceLists) {
   const { maxSingleSec } = durationLimitsOf(model);
   const kinds = { image: references.images, video: references.videos, audio: references.audios };
   for (const [kind, urls] of Object.entries(kinds) as [UploadKind, string[]][]) {
@@ -55,7 +55,7 @@ async function hostAtHome({ model, onPhase }: GenerationParams, references: Refe
 }
 
 /** The overseas platform reads only the user's own bucket, and real faces only from its portrait library. */
-async function hostOverseas({ containsFace, onPhase, model }: GenerationParams, references: ReferenceLists) {
+async function hostOverseas({ containsFace, onPhase, model }: ModelRequest, references: ReferenceLists) {
   const { maxSingleSec: longestSec } = durationLimitsOf(model);
   if (Object.values(references).every(list => list.length === 0)) return references;
   const tosConfig = required(readOverseasTosConfig(), describeOverseasTosConfigGap());
@@ -84,7 +84,7 @@ async function hostOverseas({ containsFace, onPhase, model }: GenerationParams, 
   return { images, videos, audios };
 }
 
-function candidatesFor(request: GenerationParams): string[] {
+function candidatesFor(request: ModelRequest): string[] {
   const { domestic, overseas } = arkSeedanceModels[request.model] ?? {
     domestic: [request.model],
     overseas: [request.model],
@@ -93,7 +93,7 @@ function candidatesFor(request: GenerationParams): string[] {
   return domestic.map(upstreamName);
 }
 
-const submit = (request: GenerationParams, names: string[]) =>
+const submit = (request: ModelRequest, names: string[]) =>
   orderUnderKnownName(names, name =>
     submitVideo(request, {
       url: tasksUrl(request.apiEndpoint),

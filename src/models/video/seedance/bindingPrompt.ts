@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { type ReferenceLists, referencesOf } from '../../contract/requestFields';
 
 /**
@@ -7,7 +7,7 @@ import { type ReferenceLists, referencesOf } from '../../contract/requestFields'
  */
 
 export type PromptRequest = Pick<
-  GenerationParams,
+  ModelRequest,
   'prompt' | 'referenceNames' | 'referenceImages' | 'referenceVideos' | 'referenceAudios'
 >;
 

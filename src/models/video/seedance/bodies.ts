@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { lowerSize, nonEmpty, ratioOf, seedOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
 import { parloSeedanceModels, sdSeedanceModels } from '../upstreamModels';
@@ -16,9 +16,9 @@ import {
 export const wholeSeconds = (duration: number | undefined) =>
   Number.isFinite(duration) ? Math.round(duration as number) : undefined;
 
-const soundOf = (audio: GenerationParams['audio']) => (typeof audio === 'boolean' ? audio : undefined);
+const soundOf = (audio: ModelRequest['audio']) => (typeof audio === 'boolean' ? audio : undefined);
 
-const sharedSettings = ({ videoSize, audio, seed }: GenerationParams) => ({
+const sharedSettings = ({ videoSize, audio, seed }: ModelRequest) => ({
   watermark: false,
   resolution: lowerSize(videoSize),
   generate_audio: soundOf(audio),
@@ -26,15 +26,15 @@ const sharedSettings = ({ videoSize, audio, seed }: GenerationParams) => ({
 });
 
 /** An edited or extended video keeps the ratio of its source. */
-const keepsSourceRatio = ({ taskType }: GenerationParams) =>
+const keepsSourceRatio = ({ taskType }: ModelRequest) =>
   taskType === 'VIDEO_EDIT' || taskType === 'VIDEO_EXTEND';
 
 /** -1 keeps the length of the source. */
-const gatewayDuration = ({ taskType, duration }: GenerationParams) =>
+const gatewayDuration = ({ taskType, duration }: ModelRequest) =>
   taskType === 'VIDEO_EDIT' ? -1 : wholeSeconds(duration);
 
 /** For the Ark platform, which knows a model under several names. */
-export function buildArkSeedanceBody(request: GenerationParams, upstreamModel: string) {
+export function buildArkSeedanceBody(request: ModelRequest, upstreamModel: string) {
   const { model, taskType, aspectRatio, duration } = request;
   const isLatest = model === 'volcengine-seedance-2-5';
   const content = buildSeedanceContent(request);
@@ -52,7 +52,7 @@ export function buildArkSeedanceBody(request: GenerationParams, upstreamModel: s
 }
 
 /** The body for the gateway's relay of the Ark route. */
-export function buildParloSeedanceBody(request: GenerationParams) {
+export function buildParloSeedanceBody(request: ModelRequest) {
   const { model, aspectRatio } = request;
   const content = buildParloSeedanceContent(request);
   const takesFrameRatio = model === 'parlo-seedance-2-5' && hasFrame(content);
@@ -68,7 +68,7 @@ export function buildParloSeedanceBody(request: GenerationParams) {
 /** Models that take the ratio from their frames on the SD channel, and refuse another. */
 const framesWithoutRatio = ['parlo-seedance-2-5-ht'];
 
-function sdRatio(request: GenerationParams, content: readonly ContentItem[]): string | undefined {
+function sdRatio(request: ModelRequest, content: readonly ContentItem[]): string | undefined {
   if (keepsSourceRatio(request)) return 'adaptive';
   if (!request.aspectRatio) return undefined;
   if (framesWithoutRatio.includes(request.model) && hasFrame(content)) return undefined;
@@ -76,7 +76,7 @@ function sdRatio(request: GenerationParams, content: readonly ContentItem[]): st
 }
 
 /** The body for the gateway's SD channel. */
-export function buildSdSeedanceBody(request: GenerationParams) {
+export function buildSdSeedanceBody(request: ModelRequest) {
   const content = parloMediaItems(request);
   return {
     model: upstreamName(sdSeedanceModels[request.model]?.name ?? request.model),
@@ -92,7 +92,7 @@ export function buildSdSeedanceBody(request: GenerationParams) {
 
 /** For the special-price model of the product's gateway. */
 export function buildSeedanceSpecialBody(
-  { prompt, videoSize, aspectRatio, audio, duration }: GenerationParams,
+  { prompt, videoSize, aspectRatio, audio, duration }: ModelRequest,
   images: readonly string[],
   content: readonly ContentItem[],
 ) {

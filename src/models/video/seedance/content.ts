@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { type ReferenceLists, referencesOf } from '../../contract/requestFields';
 import { buildArkSeedancePrompt, buildParloSeedancePrompt, type PromptRequest } from './bindingPrompt';
 
@@ -13,7 +13,7 @@ export type ContentItem =
   | { type: 'video_url'; video_url: { url: string }; role: 'reference_video' }
   | { type: 'audio_url'; audio_url: { url: string }; role: 'reference_audio' };
 
-type ContentRequest = PromptRequest & Pick<GenerationParams, 'taskType'>;
+type ContentRequest = PromptRequest & Pick<ModelRequest, 'taskType'>;
 type ImageRole = Extract<ContentItem, { type: 'image_url' }>['role'];
 
 export const textItem = (text: string): ContentItem => ({ type: 'text', text });

@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { lowerSize, ratioOf, referencesOf, seedOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
 import { wholeSeconds } from './bodies';
@@ -11,7 +11,7 @@ const withSound = 'doubao-seedance-1-5-pro-251215';
 
 const firstLastFrameModels = [lite, withSound, 'doubao-seedance-1-0-pro-250528'];
 
-function imageItems(request: GenerationParams, isReferenceMode: boolean): ContentItem[] {
+function imageItems(request: ModelRequest, isReferenceMode: boolean): ContentItem[] {
   const { model, taskType, videoSize } = request;
   const { images } = referencesOf(request);
   const [first] = images;
@@ -31,7 +31,7 @@ function imageItems(request: GenerationParams, isReferenceMode: boolean): Conten
   return first ? [imageItem(first)] : [];
 }
 
-function promptWithFlags(request: GenerationParams, isReferenceMode: boolean): string {
+function promptWithFlags(request: ModelRequest, isReferenceMode: boolean): string {
   const flags: [name: string, value: string | number | false | undefined][] = [
     ['resolution', lowerSize(request.videoSize)],
     ['ratio', ratioOf(request.aspectRatio)],
@@ -44,7 +44,7 @@ function promptWithFlags(request: GenerationParams, isReferenceMode: boolean): s
   return [request.prompt.trim(), ...given].filter(Boolean).join(' ');
 }
 
-export function buildDoubaoSeedanceBody(request: GenerationParams) {
+export function buildDoubaoSeedanceBody(request: ModelRequest) {
   const { model, taskType, audio } = request;
   const isReferenceMode = model === lite && taskType === 'MULTI_REF';
   const images = imageItems(request, isReferenceMode);

@@ -1,6 +1,6 @@
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { upstreamIdOf } from '../../contract/taskIds';
 import type { VideoAdapter } from '../../contract/videoAdapter';
 import { parloSeedanceModels } from '../upstreamModels';
@@ -16,10 +16,7 @@ const scope = 'parlo-seedance';
 const path = '/volc/v1/contents/generations/tasks';
 
 /** Images and videos of real persons are reviewed; their voices are never sent as such material. */
-export function prepareParloSeedanceRequest(
-  base: string,
-  request: GenerationParams,
-): Promise<GenerationParams> {
+export function prepareParloSeedanceRequest(base: string, request: ModelRequest): Promise<ModelRequest> {
   const { apiKey, onPhase } = request;
   return prepareSeedanceRun(request, async (urls, assetType) => {
     if (assetType === 'Audio') return urls;
@@ -30,7 +27,7 @@ export function prepareParloSeedanceRequest(
   });
 }
 
-export function submitParloSeedanceTask(base: string, request: GenerationParams): Promise<string> {
+export function submitParloSeedanceTask(base: string, request: ModelRequest): Promise<string> {
   const url = base + path;
   const body = buildParloSeedanceBody(request);
   const { taskType, containsFace, referenceImages } = request;

@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { nonEmpty, type ReferenceLists, referencesOf } from '../../contract/requestFields';
 import { needsHosting } from '../../media/hosting';
 import { atMost, hostReferences } from '../hostReferences';
@@ -20,10 +20,7 @@ const multimodalLimits = {
   audios: atMost(15, '音频不能超过15M'),
 };
 
-function withReferences(
-  request: GenerationParams,
-  { images, videos, audios }: ReferenceLists,
-): GenerationParams {
+function withReferences(request: ModelRequest, { images, videos, audios }: ReferenceLists): ModelRequest {
   return {
     ...request,
     referenceImages: nonEmpty(images),
@@ -33,7 +30,7 @@ function withReferences(
 }
 
 /** Frames stand alone. What else is connected to such a run is neither tested nor uploaded nor billed. */
-export function withoutSpareReferences(request: GenerationParams): GenerationParams {
+export function withoutSpareReferences(request: ModelRequest): ModelRequest {
   if (request.taskType !== 'FIRST_LAST_FRAME') return request;
   const images = referencesOf(request).images.slice(0, 2);
   return withReferences(request, { images, videos: [], audios: [] });
@@ -41,9 +38,9 @@ export function withoutSpareReferences(request: GenerationParams): GenerationPar
 
 /** The request with references that the upstream can read, and with the seconds of source video that it bills. */
 export async function prepareSeedanceReferences(
-  given: GenerationParams,
+  given: ModelRequest,
   measure?: MeasureSeconds,
-): Promise<GenerationParams> {
+): Promise<ModelRequest> {
   const request = withoutSpareReferences(given);
   const references = referencesOf(request);
   const { images, videos, audios } = references;
@@ -69,9 +66,9 @@ export async function prepareSeedanceReferences(
  * read; `register` answers the names that the gateway gives it, in order.
  */
 export async function prepareSeedanceRun(
-  given: GenerationParams,
+  given: ModelRequest,
   register: (urls: string[], assetType: AssetType) => Promise<string[]>,
-): Promise<GenerationParams> {
+): Promise<ModelRequest> {
   if (!given.containsFace) return prepareSeedanceReferences(given);
   await checkRealPersonRequest(withoutSpareReferences(given));
   const request = await prepareSeedanceReferences(given);

@@ -1,6 +1,6 @@
 import type { Size } from '@/canvas/model/records';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { referencesOf } from '../../contract/requestFields';
 import { isGatewayAsset, needsHosting, storedSize } from '../../media/hosting';
 import { mediaUrlToBlob } from '../../media/loadMedia';
@@ -109,7 +109,7 @@ export async function checkRealPersonMedia({
 }
 
 /** The check for the material of a run. What the gateway has registered already was reviewed then. */
-export function checkRealPersonRequest(request: GenerationParams): Promise<void> {
+export function checkRealPersonRequest(request: ModelRequest): Promise<void> {
   const { images, videos } = referencesOf(request);
   const isNew = (url: string) => !isGatewayAsset(url);
   const { taskType } = request;

@@ -1,6 +1,6 @@
 import { createLog } from '@/common/log';
 import { makerBase } from '../../contract/endpoints';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { referencesOf } from '../../contract/requestFields';
 import type { VideoAdapter } from '../../contract/videoAdapter';
 import { sdSeedanceModels } from '../upstreamModels';
@@ -14,7 +14,7 @@ const log = createLog('SD Seedance');
 const scope = 'sd-seedance';
 const path = '/v1/videos';
 
-export function submitSdSeedanceTask(base: string, request: GenerationParams): Promise<string> {
+export function submitSdSeedanceTask(base: string, request: ModelRequest): Promise<string> {
   const url = base + path;
   const body = buildSdSeedanceBody(request);
   const { taskType, containsFace } = request;

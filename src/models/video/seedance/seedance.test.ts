@@ -1,7 +1,7 @@
 import { startGateways } from '@tests/builders/gateways';
 import { describe, expect, it, vi } from 'vitest';
 import { order } from '../../../../tests/builders/paidOrder';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { buildArkSeedancePrompt, buildParloSeedancePrompt } from './bindingPrompt';
 import {
   buildArkSeedanceBody,
@@ -18,12 +18,11 @@ import { sdSeedance } from './sdSeedance';
 
 const gateways = startGateways();
 
-const request = (fields: Partial<GenerationParams> = {}): GenerationParams => ({
+const request = (fields: Partial<ModelRequest> = {}): ModelRequest => ({
   model: 'parlo-seedance-2-0',
   prompt: '',
   apiKey: 'k',
   order,
-  resolvedImages: [],
   ...fields,
 });
 
@@ -75,7 +74,7 @@ describe('bodies', () => {
   });
 
   const frames = { taskType: 'FIRST_LAST_FRAME', referenceImages: images(2), aspectRatio: '16:9' } as const;
-  it.each<[Partial<GenerationParams>, object, object, object]>([
+  it.each<[Partial<ModelRequest>, object, object, object]>([
     [{ aspectRatio: 'auto' }, { ratio: undefined }, { ratio: undefined }, { ratio: 'adaptive' }],
     [
       { taskType: 'VIDEO_EDIT', duration: 8, aspectRatio: '1:1' },
@@ -142,7 +141,7 @@ describe('bodies', () => {
     expect(rolesOf(references.content)).toHaveLength(4);
   });
 
-  it.each<[string, Partial<GenerationParams>]>([
+  it.each<[string, Partial<ModelRequest>]>([
     ['需要至少 1 张图片', { model: lite }],
     ['最多支持 4 张图片', { model: lite, taskType: 'MULTI_REF', referenceImages: images(5) }],
     ['不支持 1080p', { model: lite, taskType: 'MULTI_REF', referenceImages: images(1), videoSize: '1080P' }],
@@ -154,7 +153,7 @@ describe('bodies', () => {
 });
 
 describe('references', () => {
-  const prepare = (seconds: (number | undefined)[], fields: Partial<GenerationParams> = {}) => {
+  const prepare = (seconds: (number | undefined)[], fields: Partial<ModelRequest> = {}) => {
     const left = [...seconds];
     const referenceVideos = seconds.map((_, index) => `https://a.test/${index}.mp4`);
     return prepareSeedanceReferences(

@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import { inputSecondsHeader, referencesOf } from '../../contract/requestFields';
 import { quoteOrNothing } from '../../contract/videoAdapter';
 import { submitVideo, type VideoSubmission } from '../submitVideo';
@@ -9,8 +9,8 @@ const idPaths = ['data.id', 'data.task_id', 'id', 'task_id'];
 /** The submission as the price service takes it, with the source videos that a run would bill. */
 export const seedanceQuoteRequest = (
   path: string,
-  given: GenerationParams,
-  bodyOf: (request: GenerationParams) => Record<string, unknown>,
+  given: ModelRequest,
+  bodyOf: (request: ModelRequest) => Record<string, unknown>,
 ) =>
   quoteOrNothing(() => {
     const request = withoutSpareReferences(given);
@@ -20,7 +20,7 @@ export const seedanceQuoteRequest = (
   });
 
 /** Submits a prepared run, with the seconds of source video that the gateway bills. */
-export function submitSeedance(request: GenerationParams, submission: VideoSubmission): Promise<string> {
+export function submitSeedance(request: ModelRequest, submission: VideoSubmission): Promise<string> {
   const extraHeaders = inputSecondsHeader(request.inputVideoSeconds);
   return submitVideo(request, { ...submission, idPaths, extraHeaders });
 }

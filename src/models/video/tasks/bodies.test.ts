@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { wavFile } from '@/common/wav';
 import { order } from '../../../../tests/builders/paidOrder';
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import type { TaskType } from '../../contract/taskTypes';
 import { resultOrThrow } from '../clientResult';
 import { InfiniteTalkClient, infiniteTalkEnd, infiniteTalkModel } from '../infiniteTalk';
@@ -19,7 +19,7 @@ const from = (images: number, videos = 0) => ({
   referenceVideos: named('v', videos),
 });
 
-test.each<[string, TaskType | undefined, Partial<GenerationParams>, object]>([
+test.each<[string, TaskType | undefined, Partial<ModelRequest>, object]>([
   ['parlo-wan-2-7', undefined, from(2), { model: 'wan-2.7-r2v' }],
   ['parlo-wan-2-7', 'MULTIMODAL', from(4, 3), { reference_images: named('i', 4), reference_videos: ['v1'] }],
   ['parlo-wan-2-6', 'FIRST_LAST_FRAME', from(2), { model: 'wan-2.6-r2v' }],
@@ -43,7 +43,7 @@ test.each<[string, TaskType | undefined, Partial<GenerationParams>, object]>([
   ['parlo-quillon-10', 'TXT2VID', { seed: 3e9 }, { extra: { seed: undefined } }],
   ['parlo-rh-video-tools', 'VIDEO_UPSCALE', { ...from(0, 1), inputVideoSeconds: 7.1 }, { duration: 8 }],
 ])('%s, %s', (model, taskType, more, body) => {
-  const request = { model, taskType, prompt: '猫', apiKey: '', order, resolvedImages: [], ...more };
+  const request = { model, taskType, prompt: '猫', apiKey: '', order, ...more };
   expect(getVideoAdapter(model)?.buildQuoteRequest?.(request)?.body).toMatchObject(body);
 });
 

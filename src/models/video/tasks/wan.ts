@@ -1,4 +1,4 @@
-import type { GenerationParams } from '../../contract/generationParams';
+import type { ModelRequest } from '../../contract/generationParams';
 import {
   durationWithin,
   nearestOf,
@@ -18,12 +18,11 @@ import { olderWanEdges, wanEdges, wanLipSyncModels, wanModels, wanPictures } fro
 
 type Run = GatewayTaskRun<JobRoute>;
 
-const isFullHd = ({ videoSize }: GenerationParams) => Boolean(videoSize?.includes('1080'));
-const resolutionOf = (request: GenerationParams) => (isFullHd(request) ? '1080P' : '720P');
-const secondsOf = ({ duration }: GenerationParams) =>
-  nearestOf([5, 10, 15], durationWithin(duration, [5, 15]));
+const isFullHd = ({ videoSize }: ModelRequest) => Boolean(videoSize?.includes('1080'));
+const resolutionOf = (request: ModelRequest) => (isFullHd(request) ? '1080P' : '720P');
+const secondsOf = ({ duration }: ModelRequest) => nearestOf([5, 10, 15], durationWithin(duration, [5, 15]));
 /** Source videos are billed by their seconds. */
-async function hostAndMeasure({ model, onPhase }: GenerationParams, references: ReferenceLists) {
+async function hostAndMeasure({ model, onPhase }: ModelRequest, references: ReferenceLists) {
   const limits = model === 'parlo-wan-2-6' ? olderWanEdges : wanEdges;
   await Promise.all(references.images.map(url => checkImageSize(url, '参考图', limits)));
   const [hosted, sourceSeconds] = await Promise.all([
@@ -151,7 +150,7 @@ export const wan26 = createGatewayTaskAdapter<JobRoute>({
 
 /** Wan 3.0 has no model for text alone: its reference model takes none too. */
 function routeWan30(
-  { model, taskType = 'TXT2VID' }: GenerationParams,
+  { model, taskType = 'TXT2VID' }: ModelRequest,
   { images, videos, audios }: ReferenceLists,
 ) {
   if (['IMG2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME'].includes(taskType))
