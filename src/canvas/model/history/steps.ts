@@ -184,30 +184,6 @@ function atTheirPlaces<Item extends { id: string }>(
   ];
 }
 
-/** What comes later lies on top, so a picture must not come back over the text that lay on it. */
-function exchangeNodes(
-  nodes: CanvasNode[],
-  from: readonly CanvasNode[],
-  to: readonly CanvasNode[],
-  order: readonly string[] | undefined,
-) {
-  const next = releaseMembers(exchange(nodes, from, restoreNodes(to, nodes)), nodes);
-  return normalizeParentNodeOrder(atTheirPlaces(nodes, next, order));
-}
-
-/** The order of a node's connections is that of its references: the first frame must not come back as the last one. */
-const exchangeConnections = (
-  connections: CanvasConnection[],
-  from: readonly CanvasConnection[],
-  to: readonly CanvasConnection[],
-  order: readonly CanvasConnection[] = [],
-) =>
-  atTheirPlaces(
-    connections,
-    exchange(connections, from, to),
-    order.map(({ id }) => id),
-  );
-
 function revertMutation(entry: NodeMutationEntry, { nodes, connections }: CanvasLists): Step {
   const { beforeNodes, beforeConnections, afterConnections } = entry;
   const now = nodesById(nodes);
@@ -226,9 +202,17 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
   const goingConnections = connections.filter(
     line => !staysWhole(line) || (made.has(line.id) && isFree(line)),
   );
+  const nextNodes = releaseMembers(exchange(nodes, afterNodes, restoreNodes(beforeNodes, nodes)), nodes);
+  const nextConnections = exchange(connections, goingConnections, beforeConnections);
   return {
-    nodes: exchangeNodes(nodes, afterNodes, beforeNodes, entry.nodeOrder),
-    connections: exchangeConnections(connections, goingConnections, beforeConnections, entry.order),
+    // What comes later lies on top, so a picture must not come back over the text that lay on it.
+    nodes: normalizeParentNodeOrder(atTheirPlaces(nodes, nextNodes, entry.nodeOrder)),
+    // Connected texts are read in this order.
+    connections: atTheirPlaces(
+      connections,
+      nextConnections,
+      entry.order?.map(({ id }) => id),
+    ),
     opposite: {
       kind: 'node-mutation',
       order: connections,
