@@ -136,42 +136,31 @@ function asShown(stored: readonly CanvasNode[], current: readonly CanvasNode[]):
   });
 }
 
-/** Puts one version of some items in the place of another. What exists only in the new version comes at the end. */
+/**
+ * Puts one version of some items in the place of another. Those that return stand behind the ones that they stood behind:
+ * `order` names all that the list held then.
+ */
 function exchange<Item extends { id: string }>(
   items: Item[],
   from: readonly Item[],
   to: readonly Item[],
-): Item[] {
-  if (from.length === 0 && to.length === 0) return items;
-  const [old, next] = [byIds(from), byIds(to)];
-  const added = new Map([...next].filter(([id]) => !old.has(id)));
-  const kept = filterList(items, ({ id }) => {
-    added.delete(id);
-    return !old.has(id) || next.has(id);
-  });
-  const replaced = next.size > 0 ? mapList(kept, item => next.get(item.id) ?? item) : kept;
-  return added.size > 0 ? [...replaced, ...added.values()] : replaced;
-}
-
-/** Puts the items that return to a list behind those that they stood behind. `order` names all that it held then. */
-function atTheirPlaces<Item extends { id: string }>(
-  items: readonly Item[],
-  next: Item[],
   order: readonly string[] = [],
 ): Item[] {
-  const present = byIds(items);
-  const returning = byIds(next.filter(({ id }) => !present.has(id)));
-  if (returning.size === 0) return next;
+  const [present, old, next] = [byIds(items), byIds(from), byIds(to)];
+  const rest = filterList(items, ({ id }) => !old.has(id) || next.has(id));
+  const kept = mapList(rest, item => next.get(item.id) ?? item);
+  const returning = byIds(to.filter(({ id }) => !old.has(id) && !present.has(id)));
+  if (returning.size === 0) return kept;
 
-  const kept = byIds(next.filter(({ id }) => present.has(id)));
   /** The items that return, by the one that each stood behind. */
   const followers = new Map<string, Item[]>();
   const first: Item[] = [];
+  const left = byIds(kept);
   let row = first;
   for (const id of order) {
     const item = returning.get(id);
     if (item) row.push(item);
-    else if (kept.has(id)) {
+    else if (left.has(id)) {
       row = [];
       followers.set(id, row);
     }
@@ -179,7 +168,7 @@ function atTheirPlaces<Item extends { id: string }>(
   }
   return [
     ...first,
-    ...[...kept.values()].flatMap(item => [item, ...(followers.get(item.id) ?? [])]),
+    ...kept.flatMap(item => [item, ...(followers.get(item.id) ?? [])]),
     ...returning.values(),
   ];
 }
@@ -202,17 +191,13 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
   const goingConnections = connections.filter(
     line => !staysWhole(line) || (made.has(line.id) && isFree(line)),
   );
-  const nextNodes = releaseMembers(exchange(nodes, afterNodes, restoreNodes(beforeNodes, nodes)), nodes);
-  const nextConnections = exchange(connections, goingConnections, beforeConnections);
+  const nextNodes = exchange(nodes, afterNodes, restoreNodes(beforeNodes, nodes), entry.nodeOrder);
+  const order = entry.order?.map(({ id }) => id);
   return {
     // What comes later lies on top, so a picture must not come back over the text that lay on it.
-    nodes: normalizeParentNodeOrder(atTheirPlaces(nodes, nextNodes, entry.nodeOrder)),
+    nodes: normalizeParentNodeOrder(releaseMembers(nextNodes, nodes)),
     // Connected texts are read in this order.
-    connections: atTheirPlaces(
-      connections,
-      nextConnections,
-      entry.order?.map(({ id }) => id),
-    ),
+    connections: exchange(connections, goingConnections, beforeConnections, order),
     opposite: {
       kind: 'node-mutation',
       order: connections,
