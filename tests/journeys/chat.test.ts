@@ -6,6 +6,7 @@ import type { ChatConversation } from '@/storage/conversations/records';
 import { newPicture } from './mediaFiles';
 import {
   button,
+  chooseFiles,
   logIn,
   nodeOnCanvas,
   openProject,
@@ -39,7 +40,7 @@ async function addFiles() {
   await writeFile(script, '%PDF-1.4');
   await writeFile(voice, 'ID3');
   const paths = [...pictures.map(({ path }) => path), script, voice];
-  await page.locator('[data-ai-chat-drawer] input[type=file]').setInputFiles(paths);
+  await chooseFiles(button(studio, '添加文件'), ...paths);
   await button(studio, '移除 旁白.mp3').waitFor();
 }
 

@@ -9,6 +9,7 @@ import { countingPicture, openMediaHost, readFrameNumbers, readOnsets } from '..
 import { newFilm, newSound } from './mediaFiles';
 import {
   button,
+  chooseFiles,
   goHome,
   logIn,
   menuRow,
@@ -213,7 +214,7 @@ test('a clip begins and ends with the frames that the player showed, and is join
   const joining = editor.getByRole('region', { name: '顺序拼接' });
   const upright = media.make('竖.mp4', [countingPicture(30, 1, '90x160'), 'sine=d=1'], quick);
   const silent = media.make('无声.mp4', [countingPicture(25, 1)], quick);
-  await joining.locator('input').setInputFiles([upright, silent]);
+  await chooseFiles(joining.getByRole('button', { name: '添加视频' }), upright, silent);
   await joining.getByRole('button', { name: '上移 无声.mp4' }).click();
   await joining.getByRole('button', { name: '拼接到画布' }).click();
   await page.getByText('已按顺序拼接 3 段视频，并添加到画布').waitFor();

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useRef } from 'react';
+import { chooseFiles } from '../chooseFiles';
 import { Button, type ButtonProps } from './Button';
 
 interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
@@ -10,17 +10,8 @@ interface FileButtonProps extends Omit<ButtonProps, 'onClick'> {
 
 /** A button that lets the user choose a file. */
 export function FileButton({ accept, multiple, onChoose, ...button }: FileButtonProps) {
-  const picker = useRef<HTMLInputElement>(null);
-  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const files = [...(target.files ?? [])];
-    // Emptied, so that the same file can be chosen again.
-    target.value = '';
+  const take = (files: readonly File[]) => {
     for (const file of files) onChoose(file);
   };
-  return (
-    <>
-      <Button variant="secondary" {...button} onClick={() => picker.current?.click()} />
-      <input ref={picker} type="file" accept={accept} multiple={multiple} hidden onChange={take} />
-    </>
-  );
+  return <Button variant="secondary" {...button} onClick={() => chooseFiles(accept, take, { multiple })} />;
 }

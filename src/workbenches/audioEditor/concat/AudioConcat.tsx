@@ -1,9 +1,10 @@
 import { AudioLines, FolderOpen, Library, Plus } from 'lucide-react';
-import { type ChangeEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import type { CanvasNode } from '@/canvas/model/records';
 import { concatLimits } from '@/common/bridge/mediaOpsApi';
 import { createLog } from '@/common/log';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { Sortable } from '@/kit/lists/Sortable';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
@@ -63,7 +64,6 @@ export function AudioConcat({
   const [picker, setPicker] = useState<Picker>();
   /** Counts the opened pickers. A late answer of the library is dropped if its picker is gone. */
   const turn = useRef(0);
-  const fileInput = useRef<HTMLInputElement>(null);
 
   function add(added: AudioConcatClip[]) {
     const next = addClips(clips, added);
@@ -71,12 +71,8 @@ export function AudioConcat({
     setNotice(next.notice);
   }
 
-  function takeFiles({ target }: ChangeEvent<HTMLInputElement>) {
-    const files = [...(target.files ?? [])];
-    // Emptied, so that choosing the same file again is noticed.
-    target.value = '';
+  const addFiles = (files: readonly File[]) =>
     add(files.map(file => newClip({ source: 'local', name: file.name, file })));
-  }
 
   function showPicker(picker: Picker) {
     turn.current += 1;
@@ -165,7 +161,6 @@ export function AudioConcat({
         </Button>
         {notice && <span role="status">{notice}</span>}
       </div>
-      <input ref={fileInput} type="file" accept="audio/*" multiple hidden onChange={takeFiles} />
       <DropdownMenu
         {...popover}
         zIndex={zLayers.MENU}
@@ -175,7 +170,7 @@ export function AudioConcat({
             key: 'local',
             label: '本地上传',
             icon: <FolderOpen size={14} />,
-            onSelect: () => fileInput.current?.click(),
+            onSelect: () => chooseFiles('audio/*', addFiles, { multiple: true }),
           },
           {
             key: 'canvas',

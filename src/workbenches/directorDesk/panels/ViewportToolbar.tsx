@@ -12,7 +12,7 @@ import {
   Users,
   Video,
 } from 'lucide-react';
-import { type ChangeEvent, useRef } from 'react';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { importPanoramaFile, panoramaFileEndings } from '../figures/importPanorama';
 import { bodyTypes, type CameraSnapshot } from '../records';
@@ -49,22 +49,6 @@ async function takePanorama(file: File): Promise<void> {
   }
 }
 
-function PanoramaButton() {
-  const picker = useRef<HTMLInputElement>(null);
-  const take = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const [file] = target.files ?? [];
-    // Emptied, so that choosing the same file again is noticed.
-    target.value = '';
-    if (file) void takePanorama(file);
-  };
-  return (
-    <>
-      <ToolbarButton icon={Image} label="导入全景图" onClick={() => picker.current?.click()} />
-      <input ref={picker} type="file" accept={panoramaFileEndings.join()} hidden onChange={take} />
-    </>
-  );
-}
-
 interface ViewportToolbarProps {
   /** Answers the viewport's present view. */
   getViewportCameraSnapshot(): CameraSnapshot;
@@ -99,7 +83,11 @@ export function ViewportToolbar({ getViewportCameraSnapshot }: ViewportToolbarPr
       <ToolbarPanel icon={Boxes} label="模型库" className={styles.library}>
         {close => <ModelLibrary onClose={close} />}
       </ToolbarPanel>
-      <PanoramaButton />
+      <ToolbarButton
+        icon={Image}
+        label="导入全景图"
+        onClick={() => chooseFiles(panoramaFileEndings.join(), ([file]) => void takePanorama(file))}
+      />
       <hr />
       <ToolbarPanel icon={Ratio} label="画幅">
         {close => <AspectPanel onClose={close} />}

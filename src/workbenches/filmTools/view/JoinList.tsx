@@ -1,6 +1,6 @@
 import { ArrowDown, ArrowUp, X } from 'lucide-react';
-import { type ChangeEvent, useRef } from 'react';
 import { mergeLimits } from '@/common/bridge/mediaOpsApi';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { useChosenClips } from '../../clips/chosenClips';
@@ -20,26 +20,27 @@ interface JoinListProps {
 /** Films of this machine that follow the node's own. */
 export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinListProps) {
   const [added, setAdded] = useChosenClips<JoinClip>(nodeId, videoUrl, []);
-  const picker = useRef<HTMLInputElement>(null);
   const clips: readonly JoinClip[] = [{ id: nodeId, name: useFilmName(nodeId, videoUrl) }, ...added];
   const reason = mergeDisabledReason(clips.length, isJoining);
   const move = (index: number, delta: number) => setAdded(moveJoinClip(clips, index, delta).slice(1));
 
-  function add({ currentTarget }: ChangeEvent<HTMLInputElement>) {
-    const files = [...(currentTarget.files ?? [])].filter(({ type }) => type.startsWith('video/'));
-    // The same file can be chosen again.
-    currentTarget.value = '';
-    setAdded([...added, ...files.map(file => ({ id: crypto.randomUUID(), name: file.name, file }))]);
+  function add(files: readonly File[]) {
+    const films = files.filter(({ type }) => type.startsWith('video/'));
+    setAdded([...added, ...films.map(file => ({ id: crypto.randomUUID(), name: file.name, file }))]);
   }
 
   return (
     <section aria-label="顺序拼接" className={styles.card}>
       <header>
         <h4>顺序拼接</h4>
-        <Button size="sm" variant="secondary" disabled={isJoining} onClick={() => picker.current?.click()}>
+        <Button
+          size="sm"
+          variant="secondary"
+          disabled={isJoining}
+          onClick={() => chooseFiles('video/*', add, { multiple: true })}
+        >
           添加视频
         </Button>
-        <input ref={picker} type="file" accept="video/*" multiple hidden onChange={add} />
       </header>
       <p>
         当前画布视频固定为第 1 段 · 最多 {mergeLimits.maxClips} 段 / 总计{' '}

@@ -14,8 +14,9 @@ import {
   Square,
   Type,
 } from 'lucide-react';
-import { type ChangeEvent, type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { EditorSession } from '../editorSession';
@@ -53,7 +54,6 @@ function RailButton({ tip, pressed, ...button }: RailButtonProps) {
 export function EditorToolRail({ session }: { session: EditorSession }) {
   const active = useStore(session.state, state => state.tool);
   const disabled = useStore(session.state, state => Boolean(state.busy));
-  const fileInput = useRef<HTMLInputElement>(null);
 
   const toolButton = (tool: EditorTool, icon: ReactNode, tip = toolNames[tool]) => (
     <RailButton
@@ -70,12 +70,8 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
       {icon}
     </RailButton>
   );
-  function upload({ target }: ChangeEvent<HTMLInputElement>) {
-    const [file] = target.files ?? [];
-    // Emptied, so that choosing the same file again is noticed.
-    target.value = '';
-    if (file?.type.startsWith('image/')) void session.replaceBase(file);
-  }
+  const upload = ([file]: [File, ...File[]]) =>
+    void (file.type.startsWith('image/') && session.replaceBase(file));
 
   return (
     <div role="toolbar" aria-label="编辑工具" aria-orientation="vertical" className={styles.rail}>
@@ -94,8 +90,7 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
       {actionButton('水平翻转', <CaretsToAxisDashedVertical />, () => void session.handleFlip('H'))}
       {actionButton('垂直翻转', <CaretsToAxisDashedHorizontal />, () => void session.handleFlip('V'))}
       <hr />
-      {actionButton('上传图片（换底图）', <ImageUp />, () => fileInput.current?.click())}
-      <input ref={fileInput} type="file" accept="image/*" hidden onChange={upload} />
+      {actionButton('上传图片（换底图）', <ImageUp />, () => chooseFiles('image/*', upload))}
     </div>
   );
 }

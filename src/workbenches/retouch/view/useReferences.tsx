@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { holdsText } from '@/canvas/view/import/pastes';
 import { createLog } from '@/common/log';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { isTypingTarget } from '@/kit/keys';
 import { useReferenceImageSourcePicker } from '@/library/picking/useReferenceImageSourcePicker';
@@ -20,8 +21,6 @@ interface References {
 
 /** Adds reference pictures from the disk, the canvas, the library and the clipboard. */
 export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
-  const input = useRef<HTMLInputElement>(null);
-
   function add(images: string[]) {
     if (images.length > quota.remaining) toast.warning(quotaWarning(quota));
     onAdd(images.slice(0, quota.remaining));
@@ -62,7 +61,7 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
 
   const { openMenu, overlays } = useReferenceImageSourcePicker<null>({
     getCanvasNodes: () => openDocument.nodes,
-    onLocal: () => input.current?.click(),
+    onLocal: () => chooseFiles('image/*', files => void addFiles(files), { multiple: true }),
     confirm: action => action(),
     onPicked: (_, { url }) => add([url]),
     multiple: {
@@ -76,23 +75,6 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
       if (quota.remaining === 0) toast.warning(quotaWarning(quota));
       else openMenu(anchor, null);
     },
-    overlays: (
-      <>
-        {overlays}
-        <input
-          ref={input}
-          type="file"
-          accept="image/*"
-          multiple
-          hidden
-          onChange={({ target }) => {
-            const files = [...(target.files ?? [])];
-            // Emptied, so that choosing the same file again is noticed.
-            target.value = '';
-            void addFiles(files);
-          }}
-        />
-      </>
-    ),
+    overlays,
   };
 }

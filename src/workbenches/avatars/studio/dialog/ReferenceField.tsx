@@ -1,5 +1,5 @@
 import { FolderOpen, ImagePlus, Images, Upload, UserRound, X } from 'lucide-react';
-import { useRef } from 'react';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
@@ -24,7 +24,6 @@ interface ReferenceFieldProps {
 export function ReferenceField(props: ReferenceFieldProps) {
   const { refUrl, isBusy, canUpload, hasCanvas, onPreview, onRemove, onUpload, onPick } = props;
   const { button, popover } = usePopoverButton('menu');
-  const chooser = useRef<HTMLInputElement>(null);
 
   if (refUrl) {
     return (
@@ -65,7 +64,7 @@ export function ReferenceField(props: ReferenceFieldProps) {
             label: canUpload ? '本地上传' : '本地上传（未配置上传，暂不可用）',
             icon: <Upload />,
             disabled: !canUpload,
-            onSelect: () => chooser.current?.click(),
+            onSelect: () => chooseFiles('image/*', ([file]) => onUpload(file)),
           },
           {
             key: 'library',
@@ -82,18 +81,6 @@ export function ReferenceField(props: ReferenceFieldProps) {
           },
           { key: 'images', label: '数字人形象', icon: <UserRound />, onSelect: () => onPick('images') },
         ]}
-      />
-      <input
-        ref={chooser}
-        type="file"
-        accept="image/*"
-        hidden
-        onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          // Emptied, so that the same file can be chosen again.
-          target.value = '';
-          if (file) onUpload(file);
-        }}
       />
     </>
   );

@@ -1,6 +1,7 @@
 import { ImagePlus, Image as PictureIcon } from 'lucide-react';
-import { type ChangeEvent, useRef, useState } from 'react';
+import { useState } from 'react';
 import { errorMessage } from '@/common/errors';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
@@ -20,16 +21,11 @@ interface IconFieldProps {
 
 /** Chooses an icon: a picture, or one or two characters. */
 function IconField({ icon, onChange }: IconFieldProps) {
-  const input = useRef<HTMLInputElement>(null);
   const [isMaking, setMaking] = useState(false);
   const [problem, setProblem] = useState('');
   const [isTyped, setTyped] = useState(false);
 
-  async function take({ target }: ChangeEvent<HTMLInputElement>) {
-    const [file] = target.files ?? [];
-    // Emptied, so that choosing the same file again is noticed.
-    target.value = '';
-    if (!file) return;
+  async function take([file]: [File, ...File[]]) {
     setMaking(true);
     try {
       onChange(await imageToIconDataUrl(file));
@@ -50,13 +46,12 @@ function IconField({ icon, onChange }: IconFieldProps) {
           disabled={isMaking}
           onClick={() => {
             setProblem('');
-            input.current?.click();
+            chooseFiles('image/*', take);
           }}
         >
           {icon ? <AssistantIcon icon={icon} /> : <PictureIcon />}
           <ImagePlus aria-hidden />
         </button>
-        <input ref={input} type="file" accept="image/*" hidden onChange={take} />
         <Button size="sm" variant="secondary" onClick={() => setTyped(!isTyped)}>
           {isTyped ? '收起文字' : '用文字/emoji'}
         </Button>

@@ -5,10 +5,10 @@ import {
   type KeyboardEvent,
   useCallback,
   useEffect,
-  useRef,
   useState,
 } from 'react';
 import { findMentionTrigger, findSlashTrigger, type Trigger } from '@/console/prompt/text/triggers';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import { isComposingKey } from '@/kit/keys';
@@ -40,28 +40,6 @@ function calledPicker(typed: string | null, { value, selectionStart }: HTMLTextA
   if (/[@＠]$/.test(typed ?? '') && isCalled(mention)) return { kind: 'mentions', sign: mention } as const;
   const slash = findSlashTrigger(value, selectionStart);
   return typed?.endsWith('/') && isCalled(slash) ? ({ kind: 'templates', sign: slash } as const) : undefined;
-}
-
-function FilePicker() {
-  const input = useRef<HTMLInputElement>(null);
-  return (
-    <>
-      <IconButton label="添加文件" title="添加图片、文档、声音或视频" onClick={() => input.current?.click()}>
-        <Paperclip size={16} />
-      </IconButton>
-      <input
-        ref={input}
-        type="file"
-        multiple
-        hidden
-        onChange={({ target }) => {
-          addComposerFiles([...(target.files ?? [])]);
-          // Emptied, so that choosing the same file again is noticed.
-          target.value = '';
-        }}
-      />
-    </>
-  );
 }
 
 /** The field for the next question, with its attachments and mentions. */
@@ -128,7 +106,13 @@ export function Composer() {
         onFocus={closePicker}
       />
       <div className={styles.tools}>
-        <FilePicker />
+        <IconButton
+          label="添加文件"
+          title="添加图片、文档、声音或视频"
+          onClick={() => chooseFiles('', addComposerFiles, { multiple: true })}
+        >
+          <Paperclip size={16} />
+        </IconButton>
         <IconButton
           label="引用节点或资产"
           title="引用节点或资产（@）"

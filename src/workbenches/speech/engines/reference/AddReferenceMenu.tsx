@@ -1,6 +1,7 @@
 import { FolderOpen, Images, Music, Plus, Upload } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
@@ -26,7 +27,6 @@ interface AddReferenceMenuProps {
 export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuProps) {
   const { button, popover } = usePopoverButton('menu');
   const [dialog, setDialog] = useState<'music' | { mode: 'canvas' | 'library'; choices: MediaChoice[] }>();
-  const files = useRef<HTMLInputElement>(null);
   const noun = nouns[kind];
 
   async function add(item: ReferenceItem & { url: string }, seconds?: number) {
@@ -53,7 +53,12 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
   }
   const ofSound = kind === 'audio';
   const items = [
-    { key: 'file', label: `上传${noun}`, icon: <Upload />, onSelect: () => files.current?.click() },
+    {
+      key: 'file',
+      label: `上传${noun}`,
+      icon: <Upload />,
+      onSelect: () => chooseFiles(accepted[kind], files => void addFiles(files), { multiple: ofSound }),
+    },
     { key: 'canvas', label: '从画布选择', icon: <Images />, onSelect: offerCanvas },
     { key: 'library', label: '从资产库选择', icon: <FolderOpen />, onSelect: () => void offerLibrary() },
     ...(ofSound
@@ -67,19 +72,6 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
         {ofSound ? '添加参考音频' : '选择参考图'}
       </Button>
       <DropdownMenu {...popover} items={items} />
-      <input
-        ref={files}
-        type="file"
-        hidden
-        multiple={ofSound}
-        accept={accepted[kind]}
-        aria-label={`上传${noun}`}
-        onChange={({ target }) => {
-          const chosen = [...(target.files ?? [])];
-          target.value = '';
-          void addFiles(chosen);
-        }}
-      />
       {dialog === 'music' && (
         <MusicRefModal
           onClose={close}
