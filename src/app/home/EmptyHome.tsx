@@ -2,8 +2,7 @@ import { Plus } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
-import { platformHost } from '@/platform/platformHost';
-import { useProjectLists } from '@/projects/lists/projectLists';
+import { useListReading } from '@/projects/lists/projectLists';
 import { readListAgain } from '@/projects/maintenance/startMaintenance';
 import styles from './home.module.css';
 import { ProjectCover } from './projects/ProjectCover';
@@ -34,12 +33,11 @@ export function EmptyHome(props: EmptyHomeProps) {
 
 /** In the browser edition an account's projects come from the cloud: not read yet isn't none. */
 function WhyEmpty({ needsLogin, onLogIn, onNewProject }: EmptyHomeProps) {
-  const reading = useProjectLists(state => state.reading);
-  const isWeb = platformHost.kind === 'web';
+  const reading = useListReading();
   if (needsLogin)
     return <EmptyState title="登录后显示你的项目" actions={<Button onClick={onLogIn}>登录</Button>} />;
-  if (isWeb && reading === 'waiting') return <EmptyState icon={<Spinner size={24} />} title="加载中…" />;
-  if (isWeb && reading === 'failed')
+  if (reading === 'waiting') return <EmptyState icon={<Spinner size={24} />} title="加载中…" />;
+  if (reading === 'failed')
     return (
       <EmptyState title="项目列表暂时读取不到" actions={<Button onClick={readListAgain}>重试</Button>} />
     );

@@ -8,7 +8,7 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Select } from '@/kit/overlays/Select';
 import { Badge } from '@/kit/status/Badge';
 import { platformHost } from '@/platform/platformHost';
-import { useProjectLists } from '@/projects/lists/projectLists';
+import { useListReading } from '@/projects/lists/projectLists';
 import type { HomeView } from './homeSettings';
 import { type HomeSort, type SortKey, sortRules } from './listing';
 import styles from './toolbar.module.css';
@@ -121,8 +121,8 @@ export function HomeToolbar(props: HomeToolbarProps) {
 
 function CountNote({ count, isSearching }: { count: number; isSearching: boolean }) {
   const { localFiles } = platformHost.capabilities;
-  const isRead = useProjectLists(({ reading }) => localFiles || reading === 'read');
-  if (count === 0 && !isRead) return null;
+  const reading = useListReading();
+  if (count === 0 && reading !== 'read') return null;
   const title = localFiles ? '项目保存在本机' : '项目保存在账号云端，换设备登录可见';
   return (
     <span className={styles.note} title={title}>

@@ -6,8 +6,7 @@ import { SearchInput } from '@/kit/controls/SearchInput';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { platformHost } from '@/platform/platformHost';
-import { useProjectLists } from '@/projects/lists/projectLists';
+import { useListReading, useProjectLists } from '@/projects/lists/projectLists';
 import type { PlazaTarget } from '../plaza/plazaTarget';
 import styles from './using.module.css';
 
@@ -21,9 +20,8 @@ interface ProjectPickerProps {
 /** A project to fill something into, or the name of a new one. */
 export function ProjectPicker({ value, onChange }: ProjectPickerProps) {
   const [query, setQuery] = useState('');
-  const { projects, reading } = useProjectLists();
-  // In the browser edition the account's list may still be on its way.
-  const isRead = platformHost.kind !== 'web' || reading === 'read';
+  const projects = useProjectLists(state => state.projects);
+  const isRead = useListReading() === 'read';
   const found = projects.filter(({ name }) => containsQuery([name], query));
   return (
     <div className={styles.picker}>

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { settingsKeys } from '@/common/settings';
+import { platformHost } from '@/platform/platformHost';
 import { isListEntry, isTombstone, isTrashed } from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry, ProjectTombstone, TrashedProject } from '@/storage/projects/records';
 import { createSettingsList } from '@/storage/settingsList';
@@ -19,7 +20,7 @@ interface ProjectLists {
   /** Newest first. */
   projects: ProjectListEntry[];
   trashed: TrashedProject[];
-  /** Browser edition: whether the account's list has come. An empty list says nothing before that. */
+  /** Browser edition: whether the account's list has come. */
   reading: 'waiting' | 'read' | 'failed';
 }
 
@@ -33,6 +34,10 @@ export const useProjectLists = create<ProjectLists>()(() => ({
   ...readLists(),
   reading: 'waiting',
 }));
+
+/** An empty list says nothing before it was read. On the desktop it always is. */
+export const useListReading = (): ProjectLists['reading'] =>
+  useProjectLists(({ reading }) => (platformHost.kind === 'web' ? reading : 'read'));
 
 /** Shows what is stored now. */
 export const refreshProjectLists = (): void => useProjectLists.setState(readLists());
