@@ -80,6 +80,7 @@ const shots = [3, 4].map(seconds => ({ foreground: '猫', duration: String(secon
 it.each<[string, Given, object]>([
   ['sora-2', { aspectRatio: '1:1', resolvedImages: [] }, { size: '1280x720', seconds: '4' }],
   ['veo_3_1', { aspectRatio: 'auto', resolvedImages: [] }, { size: '16x9', seconds: '8' }],
+  ['parlo-seedance-2-0', { duration: 2, resolvedImages: [] }, { duration: 4 }],
   ['kling-v2-5-turbo', { ...frames, config: standard }, { image: '0', image_tail: undefined, duration: '5' }],
   ['kling-v3', { ...frames, duration: 20 }, { image: '0', image_tail: '1', duration: '15' }],
   ['kling-video-o1', { duration: 12, omniStoryboardShots: shots }, { duration: '7', multi_shot: true }],
@@ -97,8 +98,8 @@ it.each<[string, Given, object]>([
 it.each<[string, Given, Given]>([
   [
     'parlo-seedance-2-0',
-    { ...frames, duration: 2, referenceNames: [...'abcde'] },
-    { duration: 4, referenceImages: ['0', '1'], referenceNames: ['a', 'b'] },
+    { ...frames, referenceNames: [...'abcde'] },
+    { referenceImages: ['0', '1'], referenceNames: ['a', 'b'] },
   ],
   [
     'parlo-kling-pro',

@@ -9,12 +9,15 @@ import { buildVideoTaskRequest } from './taskRequest';
 
 const log = createLog('GrokVideo');
 
-/** Grok reads frames only where the studio uploads them. One that can't be uploaded is sent as it is. */
-const hostFrame = (frame: string) =>
-  MediaUploadHelper.uploadImageForReference(frame).catch(error => {
-    log.warn('图床上传失败，回退为原图 URL:', error);
-    return frame;
-  });
+/** Grok reads pictures only where the studio uploads them. One that can't be uploaded is sent as it is. */
+async function withUploads(params: GenerationParams): Promise<GenerationParams> {
+  const upload = (image: string) =>
+    MediaUploadHelper.uploadImageForReference(image).catch(error => {
+      log.warn('图床上传失败，回退为原图 URL:', error);
+      return image;
+    });
+  return { ...params, resolvedImages: await Promise.all(params.resolvedImages.map(upload)) };
+}
 
 /** The words under which tasks are stored. Their ids alone say whom to ask. */
 const pollTypes: Partial<Record<string, PollType>> = {
@@ -28,12 +31,8 @@ const pollTypes: Partial<Record<string, PollType>> = {
 export async function generateVideo(params: GenerationParams): Promise<{ url: string }> {
   const { model, apiKey, apiEndpoint, onProgress } = params;
   if (model === 'kling-advanced-lip-sync') return { url: await generateKlingLipSync(params) };
-  const { referenceImages, ...request } = buildVideoTaskRequest(params);
-  const taskId = await apiService.startTavrelVideoTask({
-    ...request,
-    referenceImages:
-      model === 'grok-video-3' ? await Promise.all((referenceImages ?? []).map(hostFrame)) : referenceImages,
-  });
+  const run = model === 'grok-video-3' ? await withUploads(params) : params;
+  const taskId = await apiService.startTavrelVideoTask(buildVideoTaskRequest(run));
   const wait = () => apiService.pollResult(taskId, apiKey, apiEndpoint, onProgress);
   const pollType = pollTypes[taskScopeOf(taskId)] ?? 'tavrel-video';
   return { url: finishedUrlOf(taskId) ?? (await awaitOrder(params, taskId, pollType, wait)) };

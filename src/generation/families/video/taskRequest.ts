@@ -6,8 +6,6 @@ import type { StoryboardShot } from '../../shots/records';
 import { buildShotPrompt, shotDurationSeconds, storyboardQualifies } from '../../shots/storyboard';
 import { pick } from '../pick';
 
-const isDirectSeedance = (model: string) => /^(volcengine|parlo)-seedance-/.test(model);
-
 /** The most reference images in a request: no fewer than the console has accepted, since the user pays for them. */
 function referenceCap({ model, taskType }: GenerationParams): number {
   if (taskType === 'FIRST_LAST_FRAME') return 2;
@@ -15,13 +13,6 @@ function referenceCap({ model, taskType }: GenerationParams): number {
   const config = getModelConfig(model);
   const { maxImages } = getReferenceLimits(taskType, { config });
   return Math.max(config?.maxReferenceImages ?? 3, maxImages);
-}
-
-function seedanceDuration({ model, duration }: GenerationParams): number | undefined {
-  if (!isDirectSeedance(model)) return duration;
-  const offered = getModelConfig(model)?.supportedDurations;
-  const longest = offered?.length ? Math.max(...offered) : 15;
-  return Math.min(longest, Math.max(4, Math.round(duration || 5)));
 }
 
 /**
@@ -47,8 +38,7 @@ function optionalFields(params: GenerationParams) {
   const { config, model } = params;
   const hasSound = config?.klingSound === 'on';
   return {
-    ...pick(params, 'taskType', 'seed', 'referenceVideos', 'referenceAudios'),
-    duration: seedanceDuration(params),
+    ...pick(params, 'taskType', 'duration', 'seed', 'referenceVideos', 'referenceAudios'),
     audio: hasSound,
     sound: hasSound,
     negativePrompt: config?.klingNegativePrompt,

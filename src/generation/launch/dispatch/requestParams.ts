@@ -45,7 +45,6 @@ function videoParams(request: DispatchRequest, config: GenerationConfig): Genera
     config,
     videoSize: data.videoSize,
     duration: data.duration,
-    negativePrompt: data.negativePrompt || undefined,
     referenceVideos: data.apiRefVideos ?? data.refVideos,
     referenceAudios: data.apiRefAudios ?? data.refAudios,
     omniStoryboardShots: data.omniStoryboardShots,

@@ -1,6 +1,7 @@
 import type { ModelRequest } from '../../contract/generationParams';
-import { lowerSize, nonEmpty, ratioOf, seedOf } from '../../contract/requestFields';
+import { durationWithin, lowerSize, nonEmpty, ratioOf, seedOf } from '../../contract/requestFields';
 import { upstreamName } from '../../contract/upstreamName';
+import { getModelConfig } from '../../definitions/modelConfigs';
 import { parloSeedanceModels, sdSeedanceModels } from '../upstreamModels';
 import { buildParloSeedancePrompt } from './bindingPrompt';
 import {
@@ -29,13 +30,19 @@ const sharedSettings = ({ videoSize, audio, seed }: ModelRequest) => ({
 const keepsSourceRatio = ({ taskType }: ModelRequest) =>
   taskType === 'VIDEO_EDIT' || taskType === 'VIDEO_EXTEND';
 
+/** The length that a model can make, next to the asked one. */
+function offeredSeconds({ model, duration }: ModelRequest): number {
+  const { supportedDurations = [15] } = getModelConfig(model) ?? {};
+  return durationWithin(duration || undefined, [4, Math.max(...supportedDurations)]);
+}
+
 /** -1 keeps the length of the source. */
-const gatewayDuration = ({ taskType, duration }: ModelRequest) =>
-  taskType === 'VIDEO_EDIT' ? -1 : wholeSeconds(duration);
+const gatewayDuration = (request: ModelRequest) =>
+  request.taskType === 'VIDEO_EDIT' ? -1 : offeredSeconds(request);
 
 /** For the Ark platform, which knows a model under several names. */
 export function buildArkSeedanceBody(request: ModelRequest, upstreamModel: string) {
-  const { model, taskType, aspectRatio, duration } = request;
+  const { model, taskType, aspectRatio } = request;
   const isLatest = model === 'volcengine-seedance-2-5';
   const content = buildSeedanceContent(request);
   const hasReferences = content.length > 1 && !hasFrame(content);
@@ -47,7 +54,7 @@ export function buildArkSeedanceBody(request: ModelRequest, upstreamModel: strin
     omni_reference_task_type: isLatest && hasReferences ? 'reference' : undefined,
     ...sharedSettings(request),
     ratio: isLatest && taskType === 'FIRST_LAST_FRAME' ? undefined : ratioOf(aspectRatio),
-    duration: wholeSeconds(duration),
+    duration: offeredSeconds(request),
   };
 }
 
