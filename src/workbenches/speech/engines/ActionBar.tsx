@@ -1,13 +1,10 @@
 import { AudioLines } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useStore } from 'zustand';
 import { Button } from '@/kit/controls/Button';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { plainScript } from '../script/plainScript';
 import { ScriptTextImport } from '../script/ScriptTextImport';
 import type { SpeechDocument } from '../stores/speechDocument';
 import styles from './engines.module.css';
-import type { ShownVoiceDocument } from './voiceChoice';
 
 interface ActionBarProps {
   /** Missing for a script that isn't one text: no file can replace it. */
@@ -62,25 +59,5 @@ export function ActionBar({
         </span>
       </Tooltip>
     </div>
-  );
-}
-
-interface OneVoiceActionsProps extends Omit<ActionBarProps, 'document' | 'text' | 'canGenerate' | 'lacks'> {
-  document: ShownVoiceDocument;
-}
-
-/** The bar of a page on which one voice speaks. With every key only the bar is drawn anew, and not the page. */
-export function OneVoiceActions({ document, ...bar }: OneVoiceActionsProps) {
-  const { text, voice } = useStore(document.store);
-  const missing = [plainScript(text).trim() === '' && '输入文本', voice === '' && '选择音色'].filter(Boolean);
-  const lacks = missing.length > 0 ? `请${missing.join('并')}` : undefined;
-  return (
-    <ActionBar
-      {...bar}
-      document={document}
-      text={text}
-      canGenerate={!bar.isGenerating && !lacks}
-      lacks={lacks}
-    />
   );
 }

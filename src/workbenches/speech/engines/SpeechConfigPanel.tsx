@@ -15,7 +15,7 @@ const hints: Record<EngineMode, string> = {
   'image-ref': '让模型看图配音',
 };
 
-interface SpeechConfigPanelProps {
+export interface SpeechConfigPanelProps {
   active: boolean;
   mode: EngineMode;
   voice: { id: string; name: string; previewUrl?: string } | undefined;

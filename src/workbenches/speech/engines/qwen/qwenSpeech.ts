@@ -9,6 +9,7 @@ import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
 import { fileTime, orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
+import type { TimedSpeech } from '../result/timedSpeech';
 
 export const qwenLimit = qwenTTSProvider.maxTextLength;
 export const usualLanguage = 'Chinese';
@@ -25,7 +26,7 @@ export const qwenDocument = createSpeechDocument({
   },
 });
 
-export const qwenRun = createSpeechRun('qwen', speechOrder);
+export const qwenRun = createSpeechRun<TimedSpeech>('qwen', speechOrder);
 
 /** The history's name for a mode. */
 export const segOf = (mode: string) => (mode === 'standard' ? 'flash' : mode);
