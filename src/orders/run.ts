@@ -19,7 +19,8 @@ const log = createLog('orders');
 const linkMs = 60 * 60_000;
 
 export interface RunOptions {
-  signal: AbortSignal;
+  /** Ends the waiting. Without it, nobody does. */
+  signal?: AbortSignal;
   /** The studio goes on with what an earlier page had begun: no hand has asked for it. */
   isResumed?: boolean;
   /** The run is paid with a key of the user's own, for a service that no account has to do with. */
@@ -89,7 +90,7 @@ export function createRuns(
     run: RunRecord,
     kind: AnyKind,
     { wish, send }: Wish<Task, Made>,
-    { whenPresent, whenSaved, signal }: Omit<Presence, 'stop'> & RunOptions,
+    { whenPresent, whenSaved, signal }: Omit<Presence, 'stop'> & { signal: AbortSignal },
   ): Promise<OrderRecord> {
     await whenPresent(signal);
     const saving = whenSaved();
@@ -135,7 +136,7 @@ export function createRuns(
   }
 
   function openRun(run: RunRecord, options: RunOptions & Presence, mayOrder: boolean): OrderRun {
-    const { signal, isResumed, isOwnKey } = options;
+    const { signal = new AbortController().signal, isResumed, isOwnKey } = options;
     let latest: OrderRecord | undefined;
     /** One question for all orders that nobody has answered, and another for all that were taken and bring nothing. */
     const answers: Partial<Record<'sent' | 'accepted', Promise<boolean>>> = {};
@@ -213,7 +214,7 @@ export function createRuns(
       if (!mayOrder) throw new NotOrderedHereError();
       if (!isResumed && !isOwnKey) requireAccess();
       if (kind.isOnePerPlace) await settleOthers(wish.wish, kind);
-      record = await place(run, kind, wish, options);
+      record = await place(run, kind, wish, { ...options, signal });
       latest = record;
       await bring(record, kind, signal);
       return record;

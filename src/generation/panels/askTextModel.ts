@@ -64,8 +64,7 @@ export function orderText(
   wanted: unknown,
   ask: (order: PaidOrder) => Promise<string>,
 ): Promise<string> {
-  const { signal } = new AbortController();
-  return orderBook.during(place, { signal }, run =>
+  return orderBook.during(place, {}, run =>
     run.order(textOrder, {
       wish: wishOf(wanted),
       send: ({ order }) => ask(order).finally(announceBalanceChange),

@@ -79,8 +79,7 @@ async function prepare(order: ImageToolOrder, place: OrderPlace, onPrompt: (prom
 
   if (retouchGenerationMode({ ...order, annotatedImage: marked }) === 'two-stage') {
     try {
-      const { signal } = new AbortController();
-      const instructions = await orderBook.during(place, { signal }, orders =>
+      const instructions = await orderBook.during(place, {}, orders =>
         orders.order(marksOrder, {
           // Every run reads the marks anew. If the answer is lost, the model gets the marked picture itself, so nothing
           // is fetched later.

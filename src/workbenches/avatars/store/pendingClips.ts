@@ -181,8 +181,7 @@ export function createPendingClipStore({
     const mayBeSaved = clip !== undefined;
     if (!clip) {
       if (task && isOfOtherAccount(task)) throw new Error(otherAccountMessage);
-      const { signal } = new AbortController();
-      clip = await book.during({ id }, { signal, isResumed }, async run => {
+      clip = await book.during({ id }, { isResumed }, async run => {
         const onTask = (ordered: ClipTask) => change(id, { task: ordered });
         const made = await generate(request.input, { run, task, onTask });
         await change(id, { clip: made });

@@ -27,8 +27,7 @@ export async function transcribeTimelineAudio(
       throw new Error('时间线音频解码失败，无法识别字幕', { cause });
     });
   const audio = new Blob([bytes], { type: mimeType });
-  const { signal } = new AbortController();
-  return book.during({ id: `cut.captions:${await sha256Hex(audio)}` }, { signal }, run =>
+  return book.during({ id: `cut.captions:${await sha256Hex(audio)}` }, {}, run =>
     transcribeInParts(
       // Each order knows with what it is paid.
       { baseUrl: '', apiKey: '', order: neverSent, audio, name: 'timeline' },

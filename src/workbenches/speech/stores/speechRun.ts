@@ -81,16 +81,15 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
     name,
     store,
     read: store.getState,
-    async start(make, describe, options) {
+    async start(make, describe, options = {}) {
       if (store.getState().isGenerating) return;
       const ownTurn = ++turn;
       const finish = (state: Partial<SpeechRunState<Result>>) => {
         if (ownTurn === turn) store.setState({ isGenerating: false, ...state });
       };
       store.setState({ ...idle, isGenerating: true, startedAt: Date.now() });
-      const { signal } = new AbortController();
       try {
-        const result = await orderBook.during(speechPlace(name), { signal, ...options }, make);
+        const result = await orderBook.during(speechPlace(name), options, make);
         finish({ result, audioUrl: result.audioUrl });
       } catch (error) {
         finish({ failure: describe(error) });

@@ -119,9 +119,8 @@ async function draw(
   onTask: () => void,
 ): Promise<void> {
   const fill = (cell: PortraitCell) => store.fill(batch.id, index, cell);
-  const { signal } = new AbortController();
   try {
-    await book.during(placeOfPortrait(batch.id, index), { signal, isResumed }, async run =>
+    await book.during(placeOfPortrait(batch.id, index), { isResumed }, async run =>
       fill(
         await run.order(kind, {
           wish: 'portrait',

@@ -159,10 +159,9 @@ export async function answerQuestion(conversationId: string, questionKey: string
     );
     return true;
   }
-  // This signal never aborts: a stopped reply ends its order itself, and nothing is left to fetch.
-  const { signal } = new AbortController();
+  // A stopped reply ends its order itself, and nothing is left to fetch.
   await orderBook
-    .during({ id: 'chat', part: message.id }, { signal, isOwnKey: true }, run =>
+    .during({ id: 'chat', part: message.id }, { isOwnKey: true }, run =>
       run.order(replyOrder, { wish: 'reply', send }),
     )
     .catch(error => end({ error }));
