@@ -2,25 +2,22 @@ import { createLog } from '@/common/log';
 import { markOperation } from '@/common/recentOperations';
 import type { DocumentStore } from '../documentStore';
 import { nodesById } from '../nodeIndex';
-import type { CanvasNode, CanvasNodeData } from '../records';
+import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
-import {
-  type Circumstances,
-  type DeleteEntry,
-  type HistoryEntry,
-  type NodeMutationEntry,
-  nodesIn,
-} from './entries';
+import { type Circumstances, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
 import { hasLaterWork } from './laterWork';
 import { ownMovesBetween } from './ownMoves';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
 import { isSameEntry, isSameNode } from './sameEntry';
 import { createFullSnapshot, snapshotLimit } from './snapshot';
-import { afterOlderUndo, type CanvasLists, holdsRuns, takeStep } from './steps';
+import { takenNow } from './stepOrder';
+import { afterOlderUndo, type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
 import { restoreNode, storeNode } from './storedNodes';
 import { withCompanions, withPresent } from './withCompanions';
 import { withoutMaking, withoutNode } from './withoutNode';
+
+type Mutation = Omit<NodeMutationEntry, 'kind' | keyof Circumstances>;
 
 export interface CanvasHistory {
   /** Oldest first. */
@@ -31,13 +28,20 @@ export interface CanvasHistory {
   readonly undoFloor: number;
   readonly canUndo: boolean;
   readonly canRedo: boolean;
+  /** When the next step was taken, as `takenNow` counts; 0 when there is none. */
+  takenAt(direction: Direction): number;
   /** Every version of a node that undo or redo may bring back, as it would. */
   versions(): CanvasNode[];
 
   /** Records the whole canvas. Like every recording, it comes before the change that it protects. */
   recordHistory(): void;
-  recordDeleteHistory(change: Omit<DeleteEntry, 'kind' | keyof Circumstances>): void;
-  recordNodeMutationHistory(change: Omit<NodeMutationEntry, 'kind' | keyof Circumstances>): void;
+  /** Records nodes and connections that go together, and the nodes that change because of it. */
+  recordDeleteHistory(change: {
+    deletedNodes: CanvasNode[];
+    deletedConnections: CanvasConnection[];
+    affectedNodes: { before: CanvasNode; after: CanvasNode }[];
+  }): void;
+  recordNodeMutationHistory(change: Mutation): void;
   /** Records what a tool adds to the canvas. What can be redone still can. */
   recordAddition(added: CanvasLists): void;
   /** Records where every node stands: for moves, and for folding. */
@@ -98,7 +102,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
   let lastWarning = Number.NEGATIVE_INFINITY;
 
   function append(entry: HistoryEntry) {
-    history = [...history, entry];
+    history = [...history, { ...entry, at: takenNow() }];
     const excess = history.length - entryLimit;
     if (excess <= 0) return;
     history = history.slice(excess);
@@ -129,15 +133,11 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     }
   }
 
-  const circumstances = (): Circumstances => ({
+  const mutationOf = (change: Mutation): NodeMutationEntry => ({
+    kind: 'node-mutation',
     order: document.connections,
     nodeOrder: document.nodeIds,
     selected: document.selectedNodeIds,
-  });
-
-  const mutationOf = (change: Omit<NodeMutationEntry, 'kind' | keyof Circumstances>): NodeMutationEntry => ({
-    kind: 'node-mutation',
-    ...circumstances(),
     ...change,
     beforeNodes: change.beforeNodes.map(storeNode),
     afterNodes: change.afterNodes.map(storeNode),
@@ -174,22 +174,25 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     get canRedo() {
       return future.length > 0;
     },
+    takenAt(direction) {
+      const waiting = history.slice(undoFloor).at(-1);
+      const next = direction === 'undo' ? (nextUndo()?.entry ?? waiting) : future.at(-1);
+      return next?.at ?? 0;
+    },
     // Entries share the nodes that didn't change.
     versions: () =>
       [...new Set([...history, ...future].flatMap(nodesIn))].map(node => withOwnWrites(restoreNode(node))),
 
     recordHistory,
     recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }) {
-      record({
-        kind: 'delete',
-        ...circumstances(),
-        deletedNodes: deletedNodes.map(storeNode),
-        deletedConnections,
-        affectedNodes: affectedNodes.map(({ before, after }) => ({
-          before: storeNode(before),
-          after: storeNode(after),
-        })),
-      });
+      record(
+        mutationOf({
+          beforeNodes: [...affectedNodes.map(({ before }) => before), ...deletedNodes],
+          afterNodes: affectedNodes.map(({ after }) => after),
+          beforeConnections: deletedConnections,
+          afterConnections: [],
+        }),
+      );
     },
     recordNodeMutationHistory(change) {
       record(mutationOf(change));
@@ -241,7 +244,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       const waiting = history.slice(place + 1).map(later => afterOlderUndo(later, document.nodes, canvas));
       document.change(canvas);
       history = [...history.slice(0, place), ...waiting];
-      future = [...future, opposite];
+      future = [...future, { ...opposite, at: takenNow() }];
       onChange();
       return entry;
     },

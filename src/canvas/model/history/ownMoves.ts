@@ -61,14 +61,6 @@ export function ownMovesBetween(before: readonly CanvasNode[], after: readonly C
         return { ...entry, nodes: mapList(entry.nodes, followPlace) };
       case 'full':
         return { ...entry, nodes: mapList(entry.nodes, followNode) };
-      case 'delete':
-        return {
-          ...entry,
-          affectedNodes: entry.affectedNodes.map(({ before, after }) => ({
-            before: followNode(before),
-            after: followNode(after),
-          })),
-        };
       case 'node-mutation':
         return {
           ...entry,

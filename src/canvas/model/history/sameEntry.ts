@@ -45,5 +45,5 @@ export function isSameEntry(a: HistoryEntry, b: HistoryEntry | undefined): boole
       isEqual(a.afterConnections, b.afterConnections)
     );
   }
-  return isEqual(a, b);
+  return isEqual(a.nodes, b?.kind === 'positions' && b.nodes);
 }

@@ -4,7 +4,7 @@ import { filterList, keepList, mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { keepWorkbenchRecords } from '../workbenchFields';
-import type { DeleteEntry, FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
+import type { FullEntry, HistoryEntry, NodeMutationEntry } from './entries';
 import { areLayersAtWork } from './layerSteps';
 import { withOwnWrites } from './ownWrites';
 import { applyPositionsEntry, atPlaceOf, createPositionsEntry } from './positions';
@@ -29,8 +29,6 @@ export function takeStep(entry: HistoryEntry, canvas: CanvasLists): Step {
   switch (entry.kind) {
     case 'node-mutation':
       return revertMutation(entry, canvas);
-    case 'delete':
-      return revertMutation(asMutation(entry), canvas);
     case 'positions':
       return {
         nodes: applyPositionsEntry(canvas.nodes, entry),
@@ -76,15 +74,13 @@ export function afterOlderUndo(
       beforeNodes: mapList(entry.beforeNodes, placed),
       afterNodes: mapList(entry.afterNodes, placed),
     };
-  if (entry.kind === 'positions') return createPositionsEntry(nodes, entry);
+  if (entry.kind === 'positions') return { ...entry, ...createPositionsEntry(nodes, entry) };
   if (entry.kind !== 'full') return entry;
   const then = byIds(entry.nodes.map(placed));
   const known = nodes.flatMap(node => (isUnderWay(node) ? (then.get(node.id) ?? []) : node));
   const isKnown = byIds(known);
-  return createFullEntry(
-    known,
-    filterList(connections, ({ source, target }) => isKnown.has(source) && isKnown.has(target)),
-  );
+  const left = filterList(connections, ({ source, target }) => isKnown.has(source) && isKnown.has(target));
+  return { ...entry, ...createFullEntry(known, left) };
 }
 
 /** The connections without those that a kept node needs. */
@@ -210,18 +206,3 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
     },
   };
 }
-
-/** Nodes that return, and others that were changed because they had gone. */
-const asMutation = ({
-  affectedNodes,
-  deletedNodes,
-  deletedConnections,
-  ...entry
-}: DeleteEntry): NodeMutationEntry => ({
-  ...entry,
-  kind: 'node-mutation',
-  beforeNodes: [...affectedNodes.map(({ before }) => before), ...deletedNodes],
-  afterNodes: affectedNodes.map(({ after }) => after),
-  beforeConnections: deletedConnections,
-  afterConnections: [],
-});

@@ -8,12 +8,10 @@ import { getNodeCaption, workbenchTitleOf } from '../nodeNames';
 import { selectExactly } from '../selection';
 import type { HistoryAction } from './burstHistory';
 import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
-import type { HistoryEntry } from './entries';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
 import { describeLost, holdsResults, lostResults } from './lostResults';
 import { createStepOrder, type StepPlace } from './stepOrder';
 import { type CanvasLists, type Direction, runIsUnderWay } from './steps';
-import { withoutNode } from './withoutNode';
 
 /** The functions of later rooms that the router needs while the canvas is open. */
 export interface UndoNeighbours {
@@ -73,27 +71,27 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     onChange: publish,
   });
 
-  const bringBack = recording(history.bringBack);
-
-  const canStepCanvas = (direction: Direction) => (direction === 'undo' ? history.canUndo : history.canRedo);
   const canStepConsole = (direction: Direction) =>
     direction === 'undo' ? consoleStack.canUndo : consoleStack.canRedo;
 
-  /** The place of the latest step. What has no order, of an earlier canvas say, comes last. */
+  /** The latest step beside the canvas. What the console has kept of an earlier canvas comes last. */
+  function nextElsewhere(direction: Direction) {
+    const latest = order.next(direction, place =>
+      place === 'console'
+        ? canStepConsole(direction)
+        : canStepLayers(document.node(place), direction, neighbours.layerHistory),
+    );
+    return latest ?? (canStepConsole(direction) ? { place: 'console', at: 0 } : undefined);
+  }
+
   function nextPlace(direction: Direction): StepPlace | undefined {
-    const latest = order.next(direction, place => {
-      if (place === 'canvas') return canStepCanvas(direction);
-      if (place === 'console') return canStepConsole(direction);
-      return canStepLayers(document.node(place), direction, neighbours.layerHistory);
-    });
-    if (latest) return latest;
-    if (canStepCanvas(direction)) return 'canvas';
-    return canStepConsole(direction) ? 'console' : undefined;
+    const elsewhere = nextElsewhere(direction);
+    return history.takenAt(direction) > (elsewhere?.at ?? 0) ? 'canvas' : elsewhere?.place;
   }
 
   function publish() {
-    const canUndo = nextPlace('undo') !== undefined;
-    const canRedo = nextPlace('redo') !== undefined;
+    const canUndo = history.canUndo || nextElsewhere('undo') !== undefined;
+    const canRedo = history.canRedo || nextElsewhere('redo') !== undefined;
     if (canUndo === availability.canUndo && canRedo === availability.canRedo) return;
     availability = { canUndo, canRedo };
     sendWindowEvent('orvex_undo_state', availability);
@@ -102,14 +100,6 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
   function setConsoleStack({ canUndo, canRedo }: UndoAvailability) {
     consoleStack = { canUndo: Boolean(canUndo), canRedo: Boolean(canRedo) };
     publish();
-  }
-
-  function recording<Arguments extends unknown[]>(record: (...values: Arguments) => void, note = order.note) {
-    return (...values: Arguments) => {
-      const latest = history.history.at(-1);
-      record(...values);
-      if (history.history.at(-1) !== latest) note('canvas');
-    };
   }
 
   /** Notes a step that the console or a layers node has made in its own history. */
@@ -142,10 +132,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
 
   /** A node stays in which something has been made since the step that would take it away. The user reads why. */
   function keepLaterWork(): boolean {
-    const { length } = history.history;
     const node = history.keepLaterWork();
     if (!node) return false;
-    if (history.history.length < length) order.forget('canvas', 'undo', [true]);
     const name = getNodeCaption(node.data) || workbenchTitleOf(node.data) || '节点';
     toast.info(`「${name}」里已有内容，撤销不会移走它；不需要时请删除`, { duration: 5000 });
     return true;
@@ -162,7 +150,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
       const { nodes, selectedNodeIds } = document;
       // Its group may be gone, too.
       const returning = releaseMembers([...nodes, ...lost.nodes], before.nodes).slice(nodes.length);
-      bringBack({ ...lost, nodes: returning });
+      history.bringBack({ ...lost, nodes: returning });
       syncSelection(selectedNodeIds);
     }
     toast.info(describeLost(lost), { wayOut: { label: '恢复', go }, duration: 10_000 });
@@ -174,8 +162,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     isStepping = true;
     try {
       if (direction === 'undo' && place === 'canvas' && keepLaterWork()) return;
-      if (stepIn(place, direction)) order.take(place, direction);
-      else toast.info(runIsUnderWay);
+      if (!stepIn(place, direction)) toast.info(runIsUnderWay);
+      else if (place !== 'canvas') order.take(place, direction);
     } finally {
       isStepping = false;
       publish();
@@ -211,25 +199,16 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
       return availability;
     },
     canvasVersions: history.versions,
-    recordCanvasHistory: recording(history.recordHistory),
-    recordCanvasDeleteHistory: recording(history.recordDeleteHistory),
-    recordCanvasNodeMutationHistory: recording(history.recordNodeMutationHistory),
-    recordCanvasAddition: recording(history.recordAddition, order.add),
-    recordCanvasPositionHistory: recording(history.recordPositionHistory),
-    performCanvasAction: recording(history.performAction),
+    recordCanvasHistory: history.recordHistory,
+    recordCanvasDeleteHistory: history.recordDeleteHistory,
+    recordCanvasNodeMutationHistory: history.recordNodeMutationHistory,
+    recordCanvasAddition: history.recordAddition,
+    recordCanvasPositionHistory: history.recordPositionHistory,
+    performCanvasAction: history.performAction,
     joinCreation: history.joinCreation,
     joinMoves: history.joinMoves,
-    forgetReturn(...values) {
-      const { length } = history.history;
-      history.forgetReturn(...values);
-      order.forget('canvas', 'undo', new Array(length - history.history.length).fill(true));
-    },
-    forgetNode(nodeId) {
-      const isForgotten = (entry: HistoryEntry) => withoutNode(entry, nodeId) === undefined;
-      order.forget('canvas', 'undo', history.history.map(isForgotten));
-      order.forget('canvas', 'redo', history.future.map(isForgotten));
-      history.forgetNode(nodeId);
-    },
+    forgetReturn: history.forgetReturn,
+    forgetNode: history.forgetNode,
     clearHistory() {
       openCanvas = {};
       order.clear();

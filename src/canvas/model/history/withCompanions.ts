@@ -1,4 +1,4 @@
-import type { CanvasConnection, CanvasNode } from '../records';
+import type { CanvasNode } from '../records';
 import type { HistoryEntry } from './entries';
 import type { CanvasLists } from './steps';
 import { storeNode } from './storedNodes';
@@ -22,24 +22,18 @@ export function withPresent(entry: HistoryEntry, { nodes, connections }: CanvasL
 
 /** An entry as it would be had these nodes and connections been made together with a node. */
 export function withCompanions(entry: HistoryEntry, nodeId: string, companions: CanvasLists): HistoryEntry {
-  function join(nodes: CanvasNode[], connections: CanvasConnection[]): CanvasLists {
-    const lacks = lacksIn(nodes);
-    const missing = companions.nodes.filter(({ id }) => lacks(id));
-    if (lacks(nodeId) || missing.length === 0) return { nodes, connections };
-    return {
-      nodes: [...nodes, ...missing.map(storeNode)],
-      connections: [...connections, ...companions.connections],
-    };
-  }
-  if (entry.kind === 'full') return lacksIn(entry.nodes)(nodeId) ? entry : withPresent(entry, companions);
-  if (entry.kind === 'delete') {
-    const { nodes: deletedNodes, connections: deletedConnections } = join(
-      entry.deletedNodes,
-      entry.deletedConnections,
-    );
-    return { ...entry, deletedNodes, deletedConnections };
-  }
-  if (entry.kind !== 'node-mutation' || !lacksIn(entry.beforeNodes)(nodeId)) return entry;
-  const { nodes: afterNodes, connections: afterConnections } = join(entry.afterNodes, entry.afterConnections);
-  return { ...entry, afterNodes, afterConnections };
+  const holds = (nodes: readonly CanvasNode[]) => !lacksIn(nodes)(nodeId);
+  if (entry.kind === 'full') return holds(entry.nodes) ? withPresent(entry, companions) : entry;
+  if (entry.kind !== 'node-mutation' || holds(entry.beforeNodes) === holds(entry.afterNodes)) return entry;
+  const [nodes, connections] = holds(entry.beforeNodes)
+    ? (['beforeNodes', 'beforeConnections'] as const)
+    : (['afterNodes', 'afterConnections'] as const);
+  const lacks = lacksIn(entry[nodes]);
+  const missing = companions.nodes.filter(({ id }) => lacks(id)).map(storeNode);
+  if (missing.length === 0) return entry;
+  return {
+    ...entry,
+    [nodes]: [...entry[nodes], ...missing],
+    [connections]: [...entry[connections], ...companions.connections],
+  };
 }
