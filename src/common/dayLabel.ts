@@ -1,3 +1,5 @@
+import { dayText } from './timeTexts';
+
 const dayMs = 86_400_000;
 
 const midnightOf = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
@@ -11,5 +13,5 @@ export function formatDayLabel(unixSeconds: number, now = new Date()): string {
   if (daysAgo === 0) return '今天';
   if (daysAgo === 1) return '昨天';
   if (daysAgo > 1 && daysAgo < 7) return `${daysAgo}天前`;
-  return [date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0')).join('-');
+  return dayText(date);
 }

@@ -1,10 +1,6 @@
-const twoDigits = (value: number) => String(value).padStart(2, '0');
+import { clockText, dayText } from '@/common/timeTexts';
 
-/** "07-31 09:05", in the user's time. */
-function shortTime(date: Date): string {
-  const [month, day] = [date.getMonth() + 1, date.getDate()].map(twoDigits);
-  return `${month}-${day} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
-}
+const shortTime = (date: Date) => `${dayText(date)} ${clockText(date)}`;
 
 export { newDatedId as newProjectId } from '@/common/recordId';
 

@@ -1,14 +1,14 @@
-/** The account site counts in Unix seconds and in days of the local calendar. */
+import { twoDigits } from '@/common/timeTexts';
 
-const two = (part: number) => String(part).padStart(2, '0');
+/** The account site counts in Unix seconds and in days of the local calendar. */
 
 export const unixSeconds = (time: Date | number): number => Math.floor(Number(time) / 1000);
 
 /** "2026-01" */
-export const monthKeyOf = (date: Date): string => `${date.getFullYear()}-${two(date.getMonth() + 1)}`;
+export const monthKeyOf = (date: Date): string => `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}`;
 
 /** "2026-01-31" */
-export const dateKeyOf = (date: Date): string => `${monthKeyOf(date)}-${two(date.getDate())}`;
+export const dateKeyOf = (date: Date): string => `${monthKeyOf(date)}-${twoDigits(date.getDate())}`;
 
 /** With a time of day the key reads as local time; alone it would be midnight at Greenwich. */
 export const startOfDay = (dateKey: string): number => unixSeconds(new Date(`${dateKey}T00:00:00`));
@@ -31,6 +31,6 @@ export function formatUnixTime(
 ): string {
   if (!seconds) return '—';
   const date = new Date(seconds * 1000);
-  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':');
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
   return `${dateKeyOf(date)} ${time}`.slice(...formats[format]);
 }

@@ -1,3 +1,4 @@
+import { clockText, dayText } from '@/common/timeTexts';
 import { notifyLibraryChanged } from '@/storage/events';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryMediaType } from '@/storage/library/libraryManager';
@@ -48,12 +49,7 @@ export async function saveMediaToLibrary(
   return id;
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
-export function defaultDubbingName(date: Date): string {
-  const day = [date.getMonth() + 1, date.getDate()].map(twoDigits).join('-');
-  return `配音 ${day} ${[date.getHours(), date.getMinutes()].map(twoDigits).join(':')}`;
-}
+export const defaultDubbingName = (date: Date): string => `配音 ${dayText(date)} ${clockText(date)}`;
 
 /** The words that a voice says, as its name. */
 export function dubbingNameFromText(text: string, now: number): string {

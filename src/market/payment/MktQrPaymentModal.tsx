@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { QrCode } from '@/account/QrCode';
+import { minutesText } from '@/common/timeTexts';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import type { MktPaymentRequest, PaymentState } from '../records';
@@ -16,8 +17,6 @@ interface MktQrPaymentModalProps {
   intervalMs?: number;
   sub?: boolean;
 }
-
-const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0');
 
 /** A code to pay by phone. It closes by itself when the marketplace has confirmed the payment. */
 export function MktQrPaymentModal(props: MktQrPaymentModalProps) {
@@ -63,8 +62,7 @@ export function MktQrPaymentModal(props: MktQrPaymentModalProps) {
           <QrCode text={payment.qr_code} label="支付二维码" />
         </div>
         <p className={styles.note}>
-          请用手机扫码完成支付，支付完成后将自动确认（约 {twoDigits(secondsLeft / 60)}:
-          {twoDigits(secondsLeft % 60)} 内有效）。
+          请用手机扫码完成支付，支付完成后将自动确认（约 {minutesText(Math.floor(secondsLeft))} 内有效）。
         </p>
       </div>
     </Modal>

@@ -1,12 +1,11 @@
 import { clamp } from '@/common/numbers';
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
+import { minutesText, twoDigits } from '@/common/timeTexts';
 
 /** Formats a time with minutes, seconds and hundredths: "01:05.25". The minutes go on beyond 59. */
 export function formatClipTime(seconds: number): string {
   const hundredths = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds * 100)) : 0;
   const whole = Math.floor(hundredths / 100);
-  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}.${twoDigits(hundredths % 100)}`;
+  return `${minutesText(whole)}.${twoDigits(hundredths % 100)}`;
 }
 
 /** The allowed speeds of a sound; 1 is its own. */

@@ -1,4 +1,5 @@
 /** Shared by the audio player and its still at low detail, so that one takes the other's place without a jump. */
+import { minutesText } from '@/common/timeTexts';
 import { downsamplePeaks, peekWaveformPeaks } from '@/storage/media/playback/waveformPeaks';
 
 export const stripBarCount = 120;
@@ -20,6 +21,5 @@ export const waveBarHeight = (level: number) => Math.max(3, Math.round(Math.sqrt
 
 export function formatPlayTime(seconds: number | undefined): string {
   if (seconds === undefined || !Number.isFinite(seconds)) return '--:--';
-  const whole = Math.max(0, Math.floor(seconds));
-  return [Math.floor(whole / 60), whole % 60].map(part => String(part).padStart(2, '0')).join(':');
+  return minutesText(Math.max(0, Math.floor(seconds)));
 }

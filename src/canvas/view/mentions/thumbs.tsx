@@ -1,5 +1,6 @@
 import { AudioLines, FileText, Image, Video } from 'lucide-react';
 import { useState } from 'react';
+import { showFirstFrame } from '@/storage/media/showFirstFrame';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useFound, useSmallPicture } from '@/storage/media/useSmallPicture';
 import { thumbnailManager } from '@/storage/services';
@@ -33,10 +34,7 @@ export function VideoThumb({ url }: { url: string | undefined }) {
       muted
       playsInline
       preload="metadata"
-      // Metadata alone shows no frame.
-      onLoadedMetadata={({ currentTarget }) => {
-        currentTarget.currentTime = Math.min(0.1, currentTarget.duration);
-      }}
+      onLoadedMetadata={showFirstFrame}
       onError={() => setFailed(src)}
     />
   );

@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { groupBy } from '@/common/groupBy';
 import { expandedCategories } from '../preferences';
 import { type CategoryRecord, categoryPath } from './categories';
 import styles from './lists.module.css';
@@ -29,12 +30,7 @@ export function CategoryDrawer(props: CategoryDrawerProps) {
 
   const byParent = useMemo(() => {
     const ids = new Set(categories.map(({ id }) => id));
-    const lists = new Map<string | null, CategoryRecord[]>();
-    for (const category of categories) {
-      const parent = category.parentId && ids.has(category.parentId) ? category.parentId : null;
-      lists.set(parent, [...(lists.get(parent) ?? []), category]);
-    }
-    return lists;
+    return groupBy(categories, ({ parentId }) => (parentId && ids.has(parentId) ? parentId : null));
   }, [categories]);
   const above = categoryPath(categories, selectedId).slice(0, -1);
   const closedNow = closed.under === selectedId ? closed.ids : [];

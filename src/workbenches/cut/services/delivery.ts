@@ -7,6 +7,7 @@ import type {
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
+import { twoDigits } from '@/common/timeTexts';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import type { PersistedAsset } from '@/storage/assets/persistMedia';
 
@@ -35,7 +36,7 @@ const fileOf = ({ bytes, mimeType }: ExportDeliveryRequest) => new Blob([bytes],
 
 /** Such as "剪辑成片-片头-0307-091502". */
 function nameCut(kind: CutKind, stem: string, now: Date): string {
-  const digits = (...numbers: number[]) => numbers.map(number => String(number).padStart(2, '0')).join('');
+  const digits = (...numbers: number[]) => numbers.map(twoDigits).join('');
   return [
     kind === 'audio' ? '剪辑音频' : '剪辑成片',
     stem.replace(new RegExp(`[${nameEnds}]`, 'g'), ''),

@@ -1,6 +1,7 @@
 import { type ThreeEvent, useThree } from '@react-three/fiber';
 import { Suspense, use, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { Color, Euler, type InstancedMesh, Matrix4, MeshLambertMaterial, Quaternion, Vector3 } from 'three';
+import { groupBy } from '@/common/groupBy';
 import type { DirectorObject, DirectorTransform } from '../records';
 import { nominalFigureHeight } from '../scene/rig';
 import { loadFigureModel } from './figureModel';
@@ -91,14 +92,7 @@ function FigureBatch({
 
 /** All characters of the scene, posed. Nothing shows until the figure's file has loaded. */
 export function CharacterFigures({ characters, ...listeners }: CharacterFiguresProps) {
-  const alike = useMemo(() => {
-    const groups = new Map<string, DirectorObject[]>();
-    for (const character of characters) {
-      const key = shapeKey(character);
-      groups.set(key, [...(groups.get(key) ?? []), character]);
-    }
-    return groups;
-  }, [characters]);
+  const alike = useMemo(() => groupBy(characters, shapeKey), [characters]);
   // A material that isn't disposed keeps the viewport's renderer in memory, and with it the whole window.
   useEffect(() => () => material.dispose(), []);
   return (

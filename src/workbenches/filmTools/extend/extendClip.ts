@@ -1,4 +1,5 @@
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { minutesText } from '@/common/timeTexts';
 import { clampEnd, clampPosition, clampStart } from '../../clips/clipWindow';
 
 /** In seconds; the models go on from clips of such lengths only. */
@@ -40,10 +41,8 @@ export function stripAround({ start, end }: TimeRange, duration: number): TimeRa
 }
 
 /** "62:05" */
-export function formatClipClock(seconds: number): string {
-  const whole = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds)) : 0;
-  return [Math.floor(whole / 60), whole % 60].map(part => String(part).padStart(2, '0')).join(':');
-}
+export const formatClipClock = (seconds: number): string =>
+  minutesText(Number.isFinite(seconds) ? Math.max(0, Math.round(seconds)) : 0);
 
 export const formatClipLength = (seconds: number): string =>
   `${(Number.isFinite(seconds) ? Math.max(0, seconds) : 0).toFixed(2)} 秒`;

@@ -1,6 +1,7 @@
 import { type MouseEvent, type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createLog } from '@/common/log';
 import { clamp } from '@/common/numbers';
+import { twoDigits } from '@/common/timeTexts';
 import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
@@ -23,8 +24,7 @@ const repeatMs = 60;
 export function frameTimecode(index: number): string {
   const hundredths = Math.round((Math.max(0, index) / fps) * 100);
   const seconds = Math.floor(hundredths / 100);
-  const pad = (value: number) => String(value).padStart(2, '0');
-  return `${Math.floor(seconds / 60)}:${pad(seconds % 60)}.${pad(hundredths % 100)}`;
+  return `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}.${twoDigits(hundredths % 100)}`;
 }
 
 /** Calls at the press, and again and again while it lasts. */

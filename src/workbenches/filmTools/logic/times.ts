@@ -1,13 +1,12 @@
 import { clamp } from '@/common/numbers';
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
+import { minutesText, twoDigits } from '@/common/timeTexts';
 
 /** "01:05.25", rounded down: a player never shows a frame before its time. */
 export function formatViewTime(seconds: number): string {
   // 0.29 × 100 is a little less than 29, and players count in millionths.
   const hundredths = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds * 100 + 0.001)) : 0;
   const whole = Math.floor(hundredths / 100);
-  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}.${twoDigits(hundredths % 100)}`;
+  return `${minutesText(whole)}.${twoDigits(hundredths % 100)}`;
 }
 
 export const percentOf = (time: number, total: number): number =>
@@ -31,7 +30,4 @@ export const currentFrameLabel = (time: number, fps: number): string =>
 export const selectionLabel = (start: number, end: number): string =>
   `选区 ${formatViewTime(start)} – ${formatViewTime(end)} · ${Math.max(0, end - start).toFixed(2)}s`;
 
-export function elapsedLabel(seconds: number): string {
-  const whole = Math.max(0, Math.floor(seconds));
-  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;
-}
+export const elapsedLabel = (seconds: number): string => minutesText(Math.max(0, Math.floor(seconds)));

@@ -1,4 +1,5 @@
 import { firstCharacters } from '@/common/characters';
+import { clockText, dayText, twoDigits } from '@/common/timeTexts';
 import type { MusicAudioRef, MusicStepName, MusicWork } from './musicWork';
 
 const untitledSong = '未命名作品';
@@ -30,15 +31,14 @@ export const songStartedAt = ({ job, createdAt }: Pick<MusicWork, 'job' | 'creat
 export function formatSongTime(seconds: number | undefined): string {
   if (seconds === undefined || !Number.isFinite(seconds)) return '--:--';
   const whole = Math.max(0, Math.floor(seconds));
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`;
 }
 
 export function formatSongDate(time: number, now = new Date()): string {
   const date = new Date(time);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = `${two(date.getMonth() + 1)}-${two(date.getDate())}`;
-  const clock = `${two(date.getHours())}:${two(date.getMinutes())}`;
-  return date.getFullYear() === now.getFullYear() ? `${day} ${clock}` : `${date.getFullYear()}-${day}`;
+  return date.getFullYear() === now.getFullYear()
+    ? `${dayText(date)} ${clockText(date)}`
+    : `${date.getFullYear()}-${dayText(date)}`;
 }
 
 /** The reason of a failure, as the user reads it. */

@@ -1,5 +1,6 @@
 import { Download, Ellipsis, Pause, Play } from 'lucide-react';
 import { useState } from 'react';
+import { clockText } from '@/common/timeTexts';
 import { IconButton } from '@/kit/controls/IconButton';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -18,11 +19,7 @@ interface HistoryItemProps {
   onApplied(): void;
 }
 
-/** "09:05", local time. */
-export const formatClockTime = (time: number): string => {
-  const date = new Date(time);
-  return [date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0')).join(':');
-};
+export const formatClockTime = (time: number): string => clockText(new Date(time));
 
 export function HistoryItem({ entry, voiceName, playing, onTogglePlay, onApplied }: HistoryItemProps) {
   const { audioUrl, createdAt } = entry;

@@ -1,3 +1,4 @@
+import { groupBy } from '@/common/groupBy';
 import { chatModelFamily } from '@/generation/catalogue/textModels/brands';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
@@ -9,14 +10,9 @@ import { stopGeneration } from '../../conversation/replies/reply';
 import { ChatPopover, type PopoverAnchor } from '../ChatPopover';
 import styles from '../popover.module.css';
 
-function groupByFamily(models: readonly TextModelEntry[]) {
-  const families = new Map<string, TextModelEntry[]>();
-  for (const model of models) {
-    const family = chatModelFamily(model.id, model.brand);
-    families.set(family, [...(families.get(family) ?? []), model]);
-  }
-  return [...families];
-}
+const groupByFamily = (models: readonly TextModelEntry[]) => [
+  ...groupBy(models, ({ id, brand }) => chatModelFamily(id, brand)),
+];
 
 const canThink = (modelId: string) => resolveTextProtocol(getCurrentTextModelCatalog(), modelId).thinking;
 
