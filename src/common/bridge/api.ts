@@ -38,6 +38,11 @@ export type PushMember = {
     : never;
 }[HostMember];
 
+/** What a member is asked for. */
+export type RequestOf<Member extends HostMember> = HostApi[Member] extends (request: infer Request) => unknown
+  ? Request
+  : never;
+
 /** What a subscriber of that member is given. */
 export type PushedPayload<Member extends PushMember> = HostApi[Member] extends (
   listener: (...payload: infer Payload) => void,

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { HostApi } from '@/common/bridge/api';
+import type { RequestOf } from '@/common/bridge/api';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
 import { fewerChannels } from './channels';
@@ -17,10 +17,6 @@ import {
   writeInput,
   writeOutput,
 } from './jobFiles';
-
-type RequestOf<
-  Member extends 'trimVideo' | 'imageToMp4' | 'extractAudio' | 'extractAudioTrack' | 'probeVideoMeta',
-> = Parameters<HostApi[Member]>[0];
 
 const h264 = [
   '-vf',

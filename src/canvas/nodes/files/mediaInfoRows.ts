@@ -1,5 +1,6 @@
 import type { Size } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import type { MediaKind } from '../body/bodyRules';
 import { formatPlayTime } from '../players/waveBars';
 
@@ -30,8 +31,6 @@ export interface MediaFacts {
   videoMeta?: VideoMeta | null;
 }
 
-const kindNames = { image: '图片', video: '视频', audio: '音频' };
-
 type RowValue = Omit<MediaInfoRow, 'key' | 'label'>;
 
 function locationOf({
@@ -60,7 +59,7 @@ export function buildMediaInfoRows(facts: MediaFacts): MediaInfoRow[] {
   const duration = seconds < 60 ? `${Number(seconds.toFixed(1))} 秒` : formatPlayTime(seconds);
   return [
     ...(location ? [{ key: 'filePath' as const, label: '文件位置', ...location }] : []),
-    ...row('type', '类型', kindNames[kind]),
+    ...row('type', '类型', mediaKindLabels[kind]),
     ...row('pixelSize', '尺寸', kind !== 'audio' && pixelSize && `${pixelSize.width} × ${pixelSize.height}`),
     ...row('duration', '时长', kind !== 'image' && seconds > 0 && Number.isFinite(seconds) && duration),
     ...row('fps', '帧率', fps && `${Number.isInteger(fps) ? fps : fps.toFixed(2)} fps`),

@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { HostApi } from '@/common/bridge/api';
+import type { RequestOf } from '@/common/bridge/api';
 import type { DepthHostProgress, DepthVideoInfo } from '@/common/bridge/depthVideoApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
@@ -27,10 +27,6 @@ interface Job {
   stop: AbortController;
   stopWatching(): void;
 }
-
-type RequestOf<Member extends keyof HostApi> = HostApi[Member] extends (request: infer Request) => unknown
-  ? Request
-  : never;
 
 const frameName = (index: number, extension: string) =>
   `frame_${String(index).padStart(6, '0')}.${extension}`;

@@ -1,6 +1,6 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join, relative, resolve } from 'node:path';
-import type { HostApi } from '@/common/bridge/api';
+import type { RequestOf } from '@/common/bridge/api';
 import type { ReverseSound } from '@/common/bridge/promptReverseApi';
 import { errorMessage } from '@/common/errors';
 import { readSeconds } from '@/common/mediaDescription';
@@ -34,10 +34,6 @@ interface Job {
   /** Whatever runs for it. */
   work: Promise<unknown>;
 }
-
-type RequestOf<Member extends keyof HostApi> = HostApi[Member] extends (request: infer Request) => unknown
-  ? Request
-  : never;
 
 const orTimeout = (message: string) => (error: unknown) => {
   throw error instanceof RunTimeout ? new Error(message) : error;

@@ -5,6 +5,7 @@ import { getNodePreview } from '@/canvas/model/nodePreview';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
 import type { FetchedMedia, HostCanvasItem } from '@/common/cutBridge/methods';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { fetchMedia, type MediaReaders } from './media';
 
 export interface CanvasMediaItem extends Omit<HostCanvasItem, 'thumbnail'> {
@@ -14,8 +15,6 @@ export interface CanvasMediaItem extends Omit<HostCanvasItem, 'thumbnail'> {
   caption: string;
   thumbnailSource?: string;
 }
-
-const kindLabels = { image: '图片', video: '视频', audio: '音频' };
 
 const isFetchable = (url: string) => isAssetReference(url) || /^(https?|data|blob):/.test(url);
 const isSeconds = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
@@ -31,7 +30,7 @@ export function listCanvasMediaItems(nodes: readonly CanvasNode[]): CanvasMediaI
     const url = kind && getNodeMedia(data)[kind];
     if (!url || !isFetchable(url)) return [];
     counts[kind] += 1;
-    const unnamed = `${kindLabels[kind]}${counts[kind]}`;
+    const unnamed = `${mediaKindLabels[kind]}${counts[kind]}`;
     const seconds = [kind === 'audio' && data.audioDuration, data.duration].find(isSeconds);
     return {
       nodeId: id,

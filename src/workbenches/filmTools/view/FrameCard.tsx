@@ -26,7 +26,8 @@ async function download({ timestamp, frameData }: GrabbedFrame) {
   );
 }
 
-interface FrameCardProps {
+/** The film's node, and its player. */
+export interface ShownFilm {
   nodeId: string;
   videoUrl: string;
   video: HTMLVideoElement | null;
@@ -35,7 +36,7 @@ interface FrameCardProps {
 }
 
 /** Frames become pictures on the canvas; here they can also be saved as files. */
-export function FrameCard({ nodeId, videoUrl, video, clock, fps }: FrameCardProps) {
+export function FrameCard({ nodeId, videoUrl, video, clock, fps }: ShownFilm) {
   const [frames, setFrames] = useState<readonly GrabbedFrame[]>([]);
   const [pickingFrom, setPickingFrom] = useState<number>();
 

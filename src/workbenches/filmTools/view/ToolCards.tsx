@@ -3,30 +3,20 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
+import { upscaleSizes } from '@/models/video/tasks/videoTools';
 import { useVideoToolsPrice } from '../../mediaTasks/menu/cards';
 import { canEditMedia } from '../../mediaTasks/tasks/hostTools';
-import type { FilmClock } from '../film/filmClock';
 import styles from './editor.module.css';
-import { FrameCard } from './FrameCard';
+import { FrameCard, type ShownFilm } from './FrameCard';
 import { TaskCard } from './TaskCard';
 import { useTaskMarks } from './useTaskMarks';
 
-const resolutions = ['720p', '1080p', '2k', '4k'] as const;
-
 const cloudLimits = '云端处理，源视频不超过 50M；提交后画布上会出现生成中节点。';
 
-interface ToolCardsProps {
-  nodeId: string;
-  videoUrl: string;
-  video: HTMLVideoElement | null;
-  clock: FilmClock | undefined;
-  fps: number;
-}
-
 /** Offers the tools for the whole film. Their tasks outlive the editor, and speak for themselves. */
-export function ToolCards({ nodeId, videoUrl, ...player }: ToolCardsProps) {
+export function ToolCards({ nodeId, videoUrl, ...player }: ShownFilm) {
   const { marks, begin } = useTaskMarks(nodeId);
-  const [videoSize, setVideoSize] = useState<(typeof resolutions)[number]>('1080p');
+  const [videoSize, setVideoSize] = useState<(typeof upscaleSizes)[number]>('1080p');
   const upscalePrice = useVideoToolsPrice(videoUrl, 'VIDEO_UPSCALE', videoSize);
   const fpsPrice = useVideoToolsPrice(videoUrl, 'VIDEO_FPS');
   const canSplit = canEditMedia('extractAudio');
@@ -59,7 +49,7 @@ export function ToolCards({ nodeId, videoUrl, ...player }: ToolCardsProps) {
           size="sm"
           aria-label="目标分辨率"
           value={videoSize}
-          options={resolutions.map(value => ({ value, label: value }))}
+          options={upscaleSizes.map(value => ({ value, label: value }))}
           onChange={setVideoSize}
         />
         <PriceTag {...upscalePrice} label="预估价格" className={styles.price} />

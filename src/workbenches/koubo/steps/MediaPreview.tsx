@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
 import { useHoverPreview } from '@/canvas/nodes/players/useHoverPreview';
+import { mediaKindLabels } from '@/common/mediaTypes';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { MaterialKind } from './materials';
@@ -13,10 +14,8 @@ interface PreviewProps {
   controls?: boolean;
 }
 
-const nouns = { image: '图片', video: '视频', audio: '音频' };
-
 const Broken = ({ kind }: { kind: MaterialKind }) => (
-  <small className={styles.error}>{`这个地址加载不出来，可能不是有效的${nouns[kind]}。`}</small>
+  <small className={styles.error}>{`这个地址加载不出来，可能不是有效的${mediaKindLabels[kind]}。`}</small>
 );
 
 function Picture({ url, height }: { url: string; height: number }) {

@@ -4,10 +4,9 @@ import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas, type DrawItem } from '@/storage/media/output/composeLayerCanvas';
 import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
 import type { LayerDrawOp } from '@/storage/media/output/layerCanvas';
-import type { Layer, LayerFrame, LayerStack } from './records';
+import { type Layer, type LayerFrame, type LayerStack, wholeFrame } from './records';
 import { visibleLayers } from './stack';
 
-const wholeSource: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
 /** The longest edge of a canvas: Chromium draws nothing on a larger one. */
 const longestEdge = 16_384;
 const mostPixels = 2 ** 28;
@@ -16,7 +15,7 @@ const mostPixels = 2 ** 28;
 export function layerDrawOp(
   { x, y, w, h, opacity = 1, adjustments, rotation }: Layer,
   size: PixelSize,
-  view = wholeSource,
+  view = wholeFrame,
 ): LayerDrawOp {
   const across = size.width / view.w;
   const down = size.height / view.h;

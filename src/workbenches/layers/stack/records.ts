@@ -143,7 +143,7 @@ export interface LayerStack {
 
 export const backgroundLayerName = '背景';
 
-const wholeFrame: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
+export const wholeFrame: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
 
 type LayerInput = Pick<Layer, 'name' | 'image' | 'origin'> & Partial<Omit<Layer, 'id'>>;
 

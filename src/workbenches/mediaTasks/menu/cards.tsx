@@ -8,6 +8,7 @@ import { buildConsoleQuoteRequest } from '@/generation/prices/quotes/buildQuoteI
 import { PriceTag, type PriceTagProps } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { upscaleSizes } from '@/models/video/tasks/videoTools';
 import { videoToolsModel } from '../tasks/videoTools';
 import styles from './menu.module.css';
 import '../events';
@@ -19,8 +20,6 @@ export interface TaskCardProps {
   takesFocus: boolean;
   onClose(): void;
 }
-
-const resolutions = ['720p', '1080p', '2k', '4k'] as const;
 
 interface CardFrameProps {
   name: string;
@@ -72,7 +71,7 @@ export function useVideoToolsPrice(
 }
 
 export function UpscaleCard({ nodeId: sourceNodeId, videoUrl, takesFocus, onClose }: TaskCardProps) {
-  const [videoSize, setVideoSize] = useState<(typeof resolutions)[number]>('1080p');
+  const [videoSize, setVideoSize] = useState<(typeof upscaleSizes)[number]>('1080p');
   const taskType = 'VIDEO_UPSCALE';
   const price = useVideoToolsPrice(videoUrl, taskType, videoSize);
   function start() {
@@ -86,7 +85,7 @@ export function UpscaleCard({ nodeId: sourceNodeId, videoUrl, takesFocus, onClos
         size="sm"
         aria-label="目标分辨率"
         value={videoSize}
-        options={resolutions.map(value => ({ value, label: value.toUpperCase().replace('P', 'p') }))}
+        options={upscaleSizes.map(value => ({ value, label: value.toUpperCase().replace('P', 'p') }))}
         onChange={setVideoSize}
       />
     </CardFrame>

@@ -58,7 +58,7 @@ const usersOf = (id: string) => `video-job:${id}`;
 
 const presenterOf = (avatar: AvatarRecord) => ({ ...avatar, sourceKind: avatar.sourceKind ?? 'image' });
 
-const finalChain = ['subtitle', 'final', 'cover'] as const;
+export const finalChain = ['subtitle', 'final', 'cover'] as const;
 const isOfFinalChain = (stage: KouboStageName) => finalChain.some(name => name === stage);
 
 /** Makes films of digital humans in the background. Whatever was made before from the same is used again. */

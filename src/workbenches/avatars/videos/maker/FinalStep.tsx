@@ -10,6 +10,7 @@ import { titleOfScript } from '../../../koubo/model/title';
 import { asrModel } from '../../../koubo/stages/subtitleStage';
 import { FinalVideoPlayer } from '../../../koubo/workbench/FinalVideoPlayer';
 import { readableFailure } from '../../studio/readableFailure';
+import { finalChain } from '../jobs/runner';
 import { videoJobRunner } from '../jobs/services';
 import styles from './maker.module.css';
 import { RunningNote } from './RunningNote';
@@ -27,8 +28,6 @@ const colours = [
   { value: '#7CE0FF', label: '青' },
   { value: '#FF8A5C', label: '橙' },
 ] as const;
-
-const chain = ['subtitle', 'final', 'cover'] as const;
 
 interface Look {
   width: number;
@@ -96,8 +95,8 @@ export function FinalStep({ job, state, onPlace, onClose }: MakerStepProps) {
     },
     withCover,
   };
-  const running = chain.find(stage => stages[stage].status === 'running');
-  const failed = running ? [] : chain.filter(stage => stages[stage].status === 'error');
+  const running = finalChain.find(stage => stages[stage].status === 'running');
+  const failed = running ? [] : finalChain.filter(stage => stages[stage].status === 'error');
   const film = stages.final.status === 'done' ? stages.final.output?.videoUrl : undefined;
   const isChanged =
     styleId !== subtitleStyleOf(subtitleStyleId).id ||
