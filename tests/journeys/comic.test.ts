@@ -246,7 +246,13 @@ test('a new sheet outdates the pages that name its character, and the earlier on
   const person = page.getByRole('article', { name: '小满', exact: true });
   await person.getByRole('button', { name: '重新生成' }).click();
   await page.getByText('参考它的 2 页将标记为「待重新生成」').waitFor();
+  await setFault(studio, { kind: 'status', status: 503, method: 'GET', path: '/runninghub/v1/tasks' });
   await button(studio, '继续').click();
+  // What is paid for arrives, though the user has other words by then.
+  await person.getByRole('button', { name: '编辑' }).click();
+  await page.getByLabel('设定描述').fill('红雨衣');
+  await button(studio, '保存').click();
+  await clearFaults(studio);
   await expect.poll(statuses, patience).toEqual(['stale', 'done', 'stale', 'done']);
   await person.getByRole('button', { name: '历史 ·1' }).click();
   await page.getByText('只保留最近 10 版').waitFor();

@@ -119,6 +119,8 @@ export interface ComicAsset {
   image?: string;
   /** The source that the sheet was drawn from; none for a picture that the user has chosen. */
   drawnFrom?: ComicSheetInputs;
+  /** What stood here when the user brought the sheet back: it counts as good for that as well. */
+  chosenFor?: ComicSheetInputs;
   /** Earlier sheets, and pictures of the user's own that have given way. */
   history?: ComicSheetVersion[];
   styleImage?: string;
@@ -171,6 +173,8 @@ export interface ComicPage {
   image?: string;
   /** What the picture was made from. "done" or "stale" is read off it, whatever is stored: see `withMarks`. */
   madeFrom?: ComicPageInputs;
+  /** What stood here when the user brought the picture back: it counts as good for that as well. */
+  chosenFor?: ComicPageInputs;
   /** Why the page's last drawing failed, without secrets. */
   error?: string;
   /** The order of a picture that is awaited. While it fits, it is asked for before another picture is ordered. */
@@ -229,6 +233,7 @@ export interface ComicPageHistoryEntry extends ComicVersion {
   image: string;
   /** The whole prompt of the picture when it was replaced. */
   promptSnapshot: string;
+  madeFrom?: ComicPageInputs;
 }
 
 export interface ComicSheetVersion extends ComicVersion, Pick<ComicAsset, 'drawnFrom' | 'libraryAssetId'> {

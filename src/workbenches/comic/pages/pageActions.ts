@@ -1,8 +1,10 @@
 import { mapList } from '@/canvas/model/lists';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { mayBeCharged } from '@/models/transport/failure';
 import { comicToast } from '../editor/projectEdits';
 import { activeScope, type ComicScope, scopeComic } from '../project/chapters';
 import { appendComicLog, findPage, inPageOrder } from '../project/comicProject';
+import { isPageInputs, pageInputsOf } from '../project/madeFrom';
 import { type PageEditDraft, withPageEdit } from '../project/pageEdit';
 import { currentComic, patchComic } from '../project/patch';
 import { comicParts, findComicRun, whyPlanHolds } from '../project/runs';
@@ -111,22 +113,31 @@ export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: P
 }
 
 /**
- * Shows an earlier picture again. It counts as made from what is there, since the user has chosen it. The picture that it
- * replaces joins the page's history.
+ * The page with an earlier picture, which counts as good for what is there now, since the user has chosen it. The picture
+ * that it replaces joins the page's history.
  */
-export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>
-  patchPage(nodeId, pageId, (page, comic) => {
-    const { error: _error, madeFrom: _madeFrom, ...rest } = page;
-    const others = page.history.filter(({ id }) => id !== entry.id);
-    const replaced =
-      page.image && newVersion('恢复前', { image: page.image, promptSnapshot: pagePromptOf(page, comic) });
-    return {
-      ...rest,
-      image: entry.image,
-      status: 'done',
-      history: replaced ? [replaced, ...others] : others,
-    };
+export function withEarlierPicture(
+  page: ComicPage,
+  comic: ComicProject,
+  { id, image, madeFrom }: ComicPageHistoryEntry,
+): ComicPage {
+  const others = page.history.filter(other => other.id !== id);
+  const promptSnapshot = pagePromptOf(page, comic);
+  const replaced =
+    page.image && newVersion('恢复前', { image: page.image, promptSnapshot, madeFrom: page.madeFrom });
+  return withoutUndefined({
+    ...page,
+    image,
+    status: 'done',
+    error: undefined,
+    madeFrom: isPageInputs(madeFrom) ? madeFrom : undefined,
+    chosenFor: pageInputsOf(page, comic),
+    history: replaced ? [replaced, ...others] : others,
   });
+}
+
+export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>
+  patchPage(nodeId, pageId, (page, comic) => withEarlierPicture(page, comic, entry));
 
 /** Deletes a page. The others keep their numbers. */
 export function deletePage(nodeId: string, pageId: string): void {

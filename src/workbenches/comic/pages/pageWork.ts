@@ -32,12 +32,16 @@ function withStatus(
   return {
     ...page,
     status,
-    ...(drawn && { image: drawn, madeFrom: madeFrom && { ...madeFrom, image: drawn } }),
+    ...(drawn && {
+      image: drawn,
+      madeFrom: madeFrom && { ...madeFrom, image: drawn },
+      chosenFor: undefined,
+    }),
     error: status === 'error' ? maskSecrets(error ?? '') : undefined,
     feedbackSubmitted: undefined,
     feedbackQr: undefined,
     history: replaced
-      ? [newVersion('生成', { image: replaced, promptSnapshot }), ...page.history]
+      ? [newVersion('生成', { image: replaced, promptSnapshot, madeFrom: page.madeFrom }), ...page.history]
       : page.history,
   };
 }

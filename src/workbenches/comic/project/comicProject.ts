@@ -75,7 +75,7 @@ const isLines = (value: unknown) =>
  */
 function readPage(stored: Stored) {
   if (typeof stored.pageNo !== 'number') return undefined;
-  const page = checked(checked(stored, ['image', 'prompt'], isText), ['madeFrom'], isPageInputs);
+  const page = checked(checked(stored, ['image', 'prompt'], isText), ['madeFrom', 'chosenFor'], isPageInputs);
   const { history, task } = page;
   const storyboard = isRecord(page.storyboard)
     ? checked(checked(page.storyboard, pageTexts, isText), ['dialogueLines'], isLines)

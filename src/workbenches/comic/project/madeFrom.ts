@@ -87,7 +87,8 @@ export function withMarks(comic: ComicProject): ComicProject {
     const isDone = status === 'done';
     const madeFrom = notedInputs(page) ?? (isDone ? { ...pageInputsOf(page, comic), image } : undefined);
     const isJudged = madeFrom && (isDone || status === 'stale');
-    const mark = isJudged ? (fits(madeFrom, page) ? 'done' : 'stale') : status;
+    const isGood = () => [madeFrom, page.chosenFor].some(inputs => inputs && fits(inputs, page));
+    const mark = isJudged ? (isGood() ? 'done' : 'stale') : status;
     const isAwaited = task && !task.madeFrom;
     const isNoted = !madeFrom || madeFrom === page.madeFrom;
     if (mark === status && isNoted && !isAwaited) return page;
@@ -111,10 +112,11 @@ export function countOutdatedBy(comic: ComicProject, change: Partial<ComicProjec
 
 /** Puts texts that the studio itself writes anew, and no picture shows, also into what the page's pictures were made from. */
 export function withInputs(page: ComicPage, change: (inputs: ComicPageInputs) => ComicPageInputs): ComicPage {
-  const { madeFrom, task } = page;
+  const { madeFrom, chosenFor, task } = page;
   return {
     ...page,
     ...(madeFrom && { madeFrom: change(madeFrom) }),
+    ...(chosenFor && { chosenFor: change(chosenFor) }),
     ...(task?.madeFrom && { task: { ...task, madeFrom: change(task.madeFrom) } }),
   };
 }

@@ -69,13 +69,8 @@ function confirmChange(nodeId: string, change: Change, action: () => void): void
 export const confirmReferenceChange = (nodeId: string, target: ReferenceTarget, action: () => void): void =>
   confirmChange(nodeId, toAnother(target), action);
 
-const stopSheet = (nodeId: string, assetId: string) =>
-  findComicRun(nodeId, comicParts.sheet(assetId))?.stop();
-
 /** A blank address removes the reference. */
 export function setReference(nodeId: string, target: ReferenceTarget, pick: ReferencePick): void {
-  // The sheet that is being drawn mustn't replace what the user has chosen.
-  if (target.field === 'image') stopSheet(nodeId, target.assetId);
   patchComic(nodeId, toReference(target, pick));
 }
 
@@ -86,7 +81,7 @@ export function restoreSheet(nodeId: string, asset: ComicAsset, version: ComicSh
     withPicture(
       comic,
       asset.id,
-      { image, libraryAssetId, drawnFrom: drawnFrom && sheetInputsOf(asset, comic) },
+      { image, libraryAssetId, drawnFrom, chosenFor: sheetInputsOf(asset, comic) },
       version,
     );
   confirmChange(nodeId, change, () => void patchComic(nodeId, change));
@@ -126,12 +121,7 @@ export const orderSheet = (nodeId: string, assetId: string) =>
 
 /** Answers false when the comic can't be changed now. */
 export const saveAsset = (nodeId: string, assetId: string, draft: AssetDraft): boolean =>
-  patchComic(nodeId, comic => {
-    const patch = withAssetEdit(comic, assetId, draft);
-    // The sheet that is being drawn would show the asset as it was before this edit.
-    if (patch) stopSheet(nodeId, assetId);
-    return patch;
-  });
+  patchComic(nodeId, comic => withAssetEdit(comic, assetId, draft));
 
 /** Adds an asset. `draws` orders its picture at once. Answers false when the comic can't be changed now. */
 export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boolean {
@@ -155,6 +145,6 @@ export async function deleteAsset(nodeId: string, { id, name }: ComicAsset): Pro
     confirmLabel: '删除',
   });
   if (!isConfirmed) return;
-  stopSheet(nodeId, id);
+  findComicRun(nodeId, comicParts.sheet(id))?.stop();
   patchComic(nodeId, comic => withoutAsset(comic, id));
 }

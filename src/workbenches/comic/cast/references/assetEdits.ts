@@ -8,7 +8,7 @@ import { comicId } from '../../project/comicProject';
 import { missingPicture, withInputs } from '../../project/madeFrom';
 import type { ComicPatch } from '../../project/patch';
 import type { ComicAsset, ComicAssetType, ComicCharacter, ComicProject, ComicVersion } from '../../records';
-import { withSheet } from '../sheets/sheetSource';
+import { type ComicSheet, withSheet } from '../sheets/sheetSource';
 import { withOtherName } from './renaming';
 
 /** What the user writes about an asset. */
@@ -30,7 +30,7 @@ export const assetDraftOf = (asset?: ComicAsset): AssetDraft => ({
 export function withPicture(
   comic: ComicProject,
   assetId: string,
-  sheet: Pick<ComicAsset, 'image' | 'drawnFrom' | 'libraryAssetId'>,
+  sheet: ComicSheet,
   restored?: ComicVersion,
 ): ComicPatch | undefined {
   const before = comic.assets.find(({ id }) => id === assetId);

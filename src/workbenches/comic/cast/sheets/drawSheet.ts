@@ -47,7 +47,8 @@ export async function drawSheet(
       const comic = readComic(await whenPresent());
       const asset = comic.assets.find(({ id }) => id === assetId);
       if (!asset || (onlyOpen && !lacksSheet(asset) && !isSheetOutdated(asset, comic))) return;
-      const source = { image: asset.image?.trim() };
+      // Where the asset awaits nothing any more, the user has chosen a picture since the order.
+      const source = { image: isResumed && !asset.task ? undefined : asset.image?.trim() };
       const inputs = sheetInputsOf(asset, comic);
       const awaited =
         isResumed || isMadeFrom(asset.task?.drawnFrom ?? inputs, inputs) ? asset.task : undefined;

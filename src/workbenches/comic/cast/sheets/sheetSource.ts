@@ -16,12 +16,16 @@ export const sheetInputsOf = (
 /** Whether the sheet was drawn in another style, or from other words, than it would be now. */
 export const isSheetOutdated = (asset: ComicAsset, comic: Pick<ComicProject, 'meta'>): boolean =>
   Boolean(asset.image?.trim() && asset.drawnFrom) &&
-  !isMadeFrom(asset.drawnFrom, sheetInputsOf(asset, comic));
+  ![asset.drawnFrom, asset.chosenFor].some(
+    inputs => inputs && isMadeFrom(inputs, sheetInputsOf(asset, comic)),
+  );
+
+export type ComicSheet = Pick<ComicAsset, 'image' | 'drawnFrom' | 'chosenFor' | 'libraryAssetId'>;
 
 /** The asset with another picture, or with none. The one that gives way joins its history. */
 export function withSheet(
   asset: ComicAsset,
-  { image, drawnFrom, libraryAssetId }: Pick<ComicAsset, 'image' | 'drawnFrom' | 'libraryAssetId'>,
+  { image, drawnFrom, chosenFor, libraryAssetId }: ComicSheet,
   source: string,
   restored?: ComicVersion,
 ): ComicAsset {
@@ -29,5 +33,13 @@ export function withSheet(
   const replaced = before.trim() !== '' &&
     before !== image && { image: before, drawnFrom: inputs, libraryAssetId: libraryId };
   const history = withVersion(asset.history, source, replaced, restored);
-  return withoutUndefined({ ...asset, image, drawnFrom, libraryAssetId, task: undefined, history });
+  return withoutUndefined({
+    ...asset,
+    image,
+    drawnFrom,
+    chosenFor,
+    libraryAssetId,
+    task: undefined,
+    history,
+  });
 }

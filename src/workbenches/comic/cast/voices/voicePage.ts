@@ -11,7 +11,7 @@ import type { ComicLogLevel, ComicPlace } from '../../records';
 import { spokenAs } from '../voiceSegments';
 import { speakPage } from './speakPage';
 import { normalizeVoiceover } from './voiceModels';
-import { type VoiceOutcome, voiceInputsOf, voiceWork, whyRefused } from './voiceWork';
+import { type VoiceOutcome, voiceWork } from './voiceWork';
 
 /** Why pages couldn't be spoken last, by their ids. */
 export const useVoiceErrors = create<Record<string, string | undefined>>(() => ({}));
@@ -34,7 +34,6 @@ export async function voicePage(
       const { pageNo } = page;
       const log = (level: ComicLogLevel, text: string) =>
         createComicLog(level, `配音：第 ${pageNo} 页${text}`, pageNo);
-      const inputs = voiceInputsOf(page);
       const voicedAs = spokenAs(page, comic.settings.voiceover, normalizeVoiceover().voiceId);
       useVoiceErrors.setState({ [pageId]: undefined });
       await land({ logs: [log('info', isResumed ? '继续上次中断的生成。' : '开始生成。')] });
@@ -46,9 +45,8 @@ export async function voicePage(
             onProgress: percent => showProgress(percent, 100),
           });
           const isOpen = !leftOriginProject(place.projectId) && openDocument.node(place.nodeId);
-          // While the project is closed nobody changes the page. If another device has, `voiceWork` refuses the sound.
-          isSpoken = !isOpen || !whyRefused(findPage(currentComic(place.nodeId), pageId), inputs);
-          await land({ pageId, pageNo, inputs, audio, voicedAs, logs: [log('success', '生成完成。')] });
+          isSpoken = !isOpen || findPage(currentComic(place.nodeId), pageId) !== undefined;
+          await land({ pageId, pageNo, audio, voicedAs, logs: [log('success', '生成完成。')] });
         });
       } catch (error) {
         useVoiceErrors.setState({ [pageId]: humanizeErrorText(error) });
@@ -70,7 +68,6 @@ export async function voicePage(
 export async function voiceOnePage(place: ComicPlace, pageId: string, pageNo: number): Promise<void> {
   const isSpoken = await voicePage(place, pageId);
   if (leftOriginProject(place.projectId) || useVoiceErrors.getState()[pageId]) return;
-  const isThere = findPage(currentComic(place.nodeId), pageId) !== undefined;
-  if (isSpoken) comicToast(`第 ${pageNo} 页配音已生成，可直接试听`);
-  else comicToast(`第 ${pageNo} 页${isThere ? '已更新，旧配音结果未写入项目' : '已删除，配音未写入项目'}`);
+  const outcome = isSpoken ? '配音已生成，可直接试听' : '已删除，配音未写入项目';
+  comicToast(`第 ${pageNo} 页${outcome}`);
 }

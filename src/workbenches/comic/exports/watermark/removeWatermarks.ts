@@ -42,7 +42,11 @@ async function clean(page: ComicPage, comic: ComicProject): Promise<CleanedOutco
   return {
     id,
     image: cleaned.image,
-    replaced: newVersion('去水印', { image, promptSnapshot: pagePromptOf(page, comic) }),
+    replaced: newVersion('去水印', {
+      image,
+      promptSnapshot: pagePromptOf(page, comic),
+      madeFrom: page.madeFrom,
+    }),
   };
 }
 
