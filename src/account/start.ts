@@ -1,5 +1,6 @@
 import { createLog } from '@/common/log';
 import { credentialNames } from '@/common/settings';
+import { together } from '@/common/together';
 import { loadCredentials, readCredential } from '@/platform/credentials';
 import { onTokenUpdated, readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -33,8 +34,5 @@ export async function startAccount(given: Partial<AccountNeighbours> = {}): Prom
   const hasToken = !accountId || readCredential(credentialNames.systemToken);
   const recovered = hasToken ? Promise.resolve() : recoverIdentityOnce(Date.now());
   if (accountId && !getParloApiKey()) void recovered.then(autoProvisionInitialToken);
-  const stops = [startAuthState(), onTokenUpdated(refreshApiConfig)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(startAuthState(), onTokenUpdated(refreshApiConfig));
 }

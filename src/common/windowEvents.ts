@@ -1,4 +1,5 @@
 import { createListeners } from './listeners';
+import { together } from './together';
 
 /**
  * Every window event of the page with its detail. Rooms add theirs in a file `events.ts` of their own:
@@ -92,10 +93,9 @@ export function onWindowEvents(
     [Name in WindowEventName]?: (detail: WindowEvents[Name]) => unknown;
   },
 ): () => void {
-  const stops = Object.entries(handlers).map(([name, handler]) =>
-    onWindowEvent(name as WindowEventName, handler as (detail: unknown) => unknown),
+  return together(
+    ...Object.entries(handlers).map(([name, handler]) =>
+      onWindowEvent(name as WindowEventName, handler as (detail: unknown) => unknown),
+    ),
   );
-  return () => {
-    for (const stop of stops) stop();
-  };
 }

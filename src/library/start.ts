@@ -1,5 +1,6 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
+import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import { followLibraryAssets } from './items/libraryAssets';
 import { closeSaveDialogs, handleOpenSaveModal, handleOpenTextSaveModal } from './saving/saveNode';
@@ -7,7 +8,7 @@ import { closeLibrary, openLibrary } from './window/windowState';
 
 /** Joins the library to the canvas, for as long as a project is on screen. Answers how to stop. */
 export function startLibrary(): () => void {
-  const stops = [
+  return together(
     followLibraryAssets(),
     connectCommandNeighbours({ saveToLibrary: handleOpenSaveModal }),
     registerNodeParts({ toolbarActions: { save: {} } }),
@@ -18,8 +19,5 @@ export function startLibrary(): () => void {
     }),
     closeLibrary,
     closeSaveDialogs,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

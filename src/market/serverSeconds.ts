@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { createListeners } from '@/common/listeners';
+import { together } from '@/common/together';
 import { whileUsed } from '@/common/whileUsed';
 import { serverNow } from '@/platform/serverClock';
 
@@ -15,10 +16,7 @@ const tick = whileUsed(() => {
 
 /** Calls back each second with the marketplace's time. Answers how to stop. */
 export function onServerSecond(listener: (now: number) => void): () => void {
-  const stops = [listeners.add(listener), tick()];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(listeners.add(listener), tick());
 }
 
 /** The marketplace's time, renewed each second while `active`. */

@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { connectConsoleNeighbours } from '@/console/neighbours';
 import { connectLibrary } from '@/library/neighbours';
 import { registerNodeWork } from '@/projects/nodeWork';
@@ -7,12 +8,9 @@ import { recipeServices } from './recipes/recipeServices';
 
 /** Gives the console and the library what they need of the marketplace. Call it before the console starts. */
 export function startMarket(): () => void {
-  const stops = [
+  return together(
     connectConsoleNeighbours({ plaza: plazaClient }),
     connectLibrary({ recipes: recipeServices }),
     registerNodeWork(submittedNode),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

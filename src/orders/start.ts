@@ -1,5 +1,6 @@
 import { onAccountKey } from '@/account/apiConfig';
 import { wait } from '@/common/async';
+import { together } from '@/common/together';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { orderBook } from './services';
 
@@ -19,12 +20,9 @@ export function startOrders(): () => void {
     }
   }
   look().catch(() => {});
-  const stops = [
+  return together(
     onAccountKey(() => void orderBook.collectLeft(signal).catch(() => {})),
     connectProjectNeighbours({ forgetOrders: id => orderBook.giveUp(({ projectId }) => projectId === id) }),
     () => controller.abort(),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

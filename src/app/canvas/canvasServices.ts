@@ -7,6 +7,7 @@ import { startNodes } from '@/canvas/nodes/start';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { startGroups } from '@/canvas/view/groups/start';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { together } from '@/common/together';
 import { updateControlPanelVisibility } from '@/console/shell/visibility';
 import { startLibrary } from '@/library/start';
 import { publishCommands } from '@/market/publish/publishCommands';
@@ -20,7 +21,7 @@ import { transferCommands } from './transfer/transferCommands';
 
 /** Starts the services that run while a project's canvas is on screen, and draw nothing. Answers how to stop. */
 export function startCanvasServices(): () => void {
-  const stops = [
+  return together(
     undoRouter.connect({ layerHistory }),
     connectViewNeighbours({ updateControlPanelVisibility, openNodeSearch: toggleNodeSearch }),
     startCommands(),
@@ -36,8 +37,5 @@ export function startCanvasServices(): () => void {
       isReadonly: peekCanvasReadonly,
       subscribeToReadonly,
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

@@ -4,6 +4,7 @@ import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { startCanvasCommands } from '@/canvas/view/commands/start';
 import type { AddNodeItem } from '@/canvas/view/menus/addNodeItems';
 import { answerAgentRequests } from '@/canvas/view/results/start';
+import { together } from '@/common/together';
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { answerCommandRequests, answerNodeRequests } from './outsideRequests';
 
@@ -25,8 +26,5 @@ function workbenchNodes(): AddNodeItem[] {
 /** The canvas's keys, menus, drops and pastes, with what they need of later rooms. Answers how to stop. */
 export function startCommands(): () => void {
   const disconnect = connectCommandNeighbours({ workbenchNodes });
-  const stops = [answerCommandRequests(), startCanvasCommands(), disconnect];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(answerCommandRequests(), startCanvasCommands(), disconnect);
 }

@@ -6,6 +6,7 @@ import type { CanvasNode } from '@/canvas/model/records';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { connectViewNeighbours } from '@/canvas/view/neighbours';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { foldCommands } from './commands';
@@ -61,7 +62,7 @@ export function startFolds(): () => void {
   }
   followNodes();
 
-  const stops = [
+  return together(
     openDocument.subscribe('nodes', followNodes),
     registerCommands(foldCommands),
     onWindowEvent('orvex_focus_node_applied', ({ nodeId }) => turnTo(nodeId)),
@@ -75,8 +76,5 @@ export function startFolds(): () => void {
     foldStack.cancelUnfoldPreview,
     foldPlayback.stop,
     resetDeckStores,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

@@ -2,6 +2,7 @@ import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { createDelivery } from './delivery';
 import type { OutcomeStore } from './outcomeStore';
 import type { NodePatch, NodePlace, NodeWorkKind, NodeWorkTools, RunningNodeWork } from './records';
@@ -350,17 +351,14 @@ export function createNodeWork(collaborators: Collaborators) {
       };
       reopen();
       moves?.addEventListener('message', hearMove);
-      const stops = [
+      return together(
         () => moves?.removeEventListener('message', hearMove),
         document.subscribe('nodeIds', lookSoon),
         onProjectChange(reopen),
         onNews(id => {
           if (id === projectId()) void delivery.refresh();
         }),
-      ];
-      return () => {
-        for (const stop of stops) stop();
-      };
+      );
     },
   };
 }

@@ -2,6 +2,7 @@ import { onAccountKey } from '@/account/apiConfig';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { toast } from '@/kit/dialogs/toast';
 import { getNodeWorkDB, type Persistence, storePersistence } from '@/storage/collections/databases';
 import { currentProject, useOpenProject } from '../open/openProject';
@@ -33,7 +34,7 @@ function openOutcomes(): Persistence<WaitingOutcome> | null {
 }
 
 function onProjectChange(listener: () => void): () => void {
-  const stops = [
+  return together(
     subscribeToReadonly(listener),
     // Tasks wait for the account that has ordered them.
     onAccountKey(listener),
@@ -42,10 +43,7 @@ function onProjectChange(listener: () => void): () => void {
       const isLoaded = before.isOpening && !now.isOpening;
       if (isLoaded || now.project?.id !== before.project?.id) listener();
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** The page's node work: its document, its database, and word from and to the other windows. */

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { textOrEmpty } from '@/common/texts';
+import { together } from '@/common/together';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { cloudSync } from '../cloudSync';
 import { createSettingsList, writeOrTell } from '../settingsList';
@@ -83,13 +84,10 @@ export const removeMyVoice = (id: string): MyVoice[] =>
 
 /** Hears of every change of the list, also by the cloud or another window. Answers how to stop. */
 export function subscribeMyVoices(listener: () => void): () => void {
-  const stops = [
+  return together(
     onWindowEvent('tts-my-voices-changed', listener),
     onSettingChangedElsewhere(settingsKeys.myVoices, listener),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** Replaces the voice of the same key, or with null removes it. Records no change. */

@@ -2,6 +2,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { nodeToolPanel } from '@/canvas/nodes/tools/nodeTool';
+import { together } from '@/common/together';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
@@ -23,16 +24,13 @@ export const audioEditorEntry: WorkbenchEntry = {
     }),
   ],
   startCanvas() {
-    const stops = [
+    return together(
       startAudioEditing(),
       registerNodeParts({
         toolbarActions: { trim: {}, speed: {}, concat: {} },
         panels: { audioEdit: nodeToolPanel('audioEdit', Panel) },
         waveforms: { audioEdit: { Overlay, overlaySubjects: ['trim'], report: reportSound } },
       }),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   },
 };

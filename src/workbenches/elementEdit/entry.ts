@@ -6,6 +6,7 @@ import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { nodeToolOn, nodeToolPanel, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { closeImageGrids } from '@/canvas/view/modes/imageGrids';
 import { contentNode } from '@/canvas/view/results/besideSource';
+import { together } from '@/common/together';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { changeWorkbench } from '@/projects/nodeWork';
@@ -27,7 +28,7 @@ function open({ nodeId }: { nodeId: string }) {
 }
 
 function startCanvas(): () => void {
-  const stops = [
+  return together(
     registerNodeParts({
       toolbarActions: {
         elementEdit: {
@@ -60,10 +61,7 @@ function startCanvas(): () => void {
           changeElementEdit(data, state => updateItem(state, itemId, { referenceImage: image })),
         ),
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 export const elementEditEntry: WorkbenchEntry = { startCanvas };

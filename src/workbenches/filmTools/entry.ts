@@ -3,6 +3,7 @@ import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { NodePanel } from '@/canvas/nodes/registry/records';
 import { nodeToolOn, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import { viewNeighbours } from '@/canvas/view/neighbours';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
@@ -21,16 +22,13 @@ const extendClip: NodePanel = {
 };
 
 function startCanvas(): () => void {
-  const stops = [
+  return together(
     registerNodeParts({ panels: { extendClip }, toolbarActions: { extend: {}, videoEdit: {} } }),
     onWindowEvent('orvex_open_video_extend_picker', film => {
       const { nodeId, videoUrl: subject } = film;
       if (ofFilm(film)) openNodeTool({ nodeId, kind: 'extendClip', subject });
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 export const filmToolsEntry: WorkbenchEntry = {

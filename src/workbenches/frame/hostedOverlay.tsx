@@ -3,6 +3,7 @@ import { createStore, useStore } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { isRecord } from '@/common/isRecord';
+import { together } from '@/common/together';
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '@/common/windowEvents';
 import { LateDialogFailure } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
@@ -85,15 +86,12 @@ export function hostedOverlay<Name extends WindowEventName, Request = WindowEven
   return {
     load: Loaded.load,
     listen() {
-      const stops = [
+      return together(
         ...[opensOn].flat().map(name => onWindowEvent(name as Name, open)),
         onWindowEvent('orvex_canvas_replaced', closeWithCanvas),
         openDocument.subscribe('nodes', closeWithNode),
         onClose,
-      ];
-      return () => {
-        for (const stop of stops) stop();
-      };
+      );
     },
     holdsCanvas,
     state,

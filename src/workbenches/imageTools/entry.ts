@@ -1,6 +1,7 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { ToolbarActionHandler } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolPanel, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
+import { together } from '@/common/together';
 import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
@@ -27,7 +28,7 @@ const opens = (subject: string): ToolbarActionHandler => ({
 });
 
 function startCanvas(): () => void {
-  const stops = [
+  return together(
     startPictureRuns(),
     connectAgentNeighbours({
       loadImageTools: async () => (await import('./agentPrompts')).agentPrompts,
@@ -41,10 +42,7 @@ function startCanvas(): () => void {
         multiAngle: opens('multiAngle'),
       },
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 export const imageToolsEntry: WorkbenchEntry = {

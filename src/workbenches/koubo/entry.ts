@@ -1,5 +1,6 @@
 import { Mic } from 'lucide-react';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { together } from '@/common/together';
 import { latePart } from '@/kit/late/latePart';
 import { orderBook } from '@/orders/services';
 import { registerNodeWork } from '@/projects/nodeWork';
@@ -33,7 +34,7 @@ export const kouboEntry: WorkbenchEntry = {
     });
   },
   startCanvas() {
-    const stops = [
+    return together(
       registerNodeParts({
         bodies: { koubo: Card },
         newNodes: {
@@ -42,9 +43,6 @@ export const kouboEntry: WorkbenchEntry = {
       }),
       listenForRequests(),
       followPortraits(),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   },
 };

@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { orderBook } from '@/orders/services';
 import { registerNodeWork } from '@/projects/nodeWork';
 import type { WorkbenchEntry } from '../frame/records';
@@ -8,10 +9,7 @@ import { layerOverlays, startLayersView } from './view/start';
 import { layerWork } from './work/layerWork';
 
 function startCanvas(): () => void {
-  const stops = [startComposites(), startLayerSplits(), startLayersView()];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(startComposites(), startLayerSplits(), startLayersView());
 }
 
 export const layersEntry: WorkbenchEntry = {

@@ -1,6 +1,7 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { ToolbarMenuProps } from '@/canvas/nodes/registry/records';
+import { together } from '@/common/together';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
@@ -20,15 +21,12 @@ export const mediaTasksEntry: WorkbenchEntry = {
     }),
   ],
   startCanvas() {
-    const stops = [
+    return together(
       startMediaTasks(),
       registerNodeParts({
         toolbarActions: { extractAudio: {}, transcode: {}, videoTools: { Menu } },
         retries: { separation: separationRetry },
       }),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   },
 };

@@ -1,5 +1,6 @@
 import { Music } from 'lucide-react';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { together } from '@/common/together';
 import { latePart } from '@/kit/late/latePart';
 import { orderBook } from '@/orders/services';
 import { hostedOverlay } from '../frame/hostedOverlay';
@@ -28,16 +29,13 @@ export const musicEntry: WorkbenchEntry = {
     });
   },
   startCanvas() {
-    const stops = [
+    return together(
       registerNodeParts({
         bodies: { music: Card },
         newNodes: { music: { label: '音乐工作台', icon: Music, feature: 'music.enabled' } },
       }),
       // Songs that were paid for go on without the workbench.
       resumeSongs(),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   },
 };

@@ -5,6 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
+import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../frame/hostedOverlay';
@@ -34,7 +35,7 @@ export const panoramaEntry: WorkbenchEntry = {
     }),
   ],
   startCanvas() {
-    const stops = [
+    return together(
       registerNodeParts({
         bodies: { panorama: PanoramaNode },
         newNodes: {
@@ -50,9 +51,6 @@ export const panoramaEntry: WorkbenchEntry = {
       connectCommandNeighbours({ createPanoramaNodeData }),
       onWindowEvents({ orvex_generate_panorama_scene: startPanoramaScene }),
       followPanoramaResults(),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   },
 };

@@ -1,5 +1,6 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
 import './events';
@@ -25,7 +26,7 @@ export function startPictureRun<Request extends AnyRequest>(tool: ImageTool, req
  * Answers how to stop listening.
  */
 export function startPictureRuns(): () => void {
-  const stops = [
+  return together(
     onWindowEvents({
       orvex_relight_request: request => startPictureRun('relight', request),
       orvex_multi_angle_request: request => startPictureRun('multiAngle', request),
@@ -43,8 +44,5 @@ export function startPictureRuns(): () => void {
         },
       },
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

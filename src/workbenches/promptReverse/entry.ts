@@ -4,6 +4,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { editedTextStore } from '@/canvas/nodes/text/editedText';
 import { connectCommandNeighbours } from '@/canvas/view/commands/neighbours';
+import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { toast } from '@/kit/dialogs/toast';
@@ -57,7 +58,7 @@ const isFailedReadapt = ({ promptReverseReadaptOf, status }: CanvasNodeData) =>
   Boolean(promptReverseReadaptOf) && status === 'error';
 
 function startCanvas(): () => void {
-  const stops = [
+  return together(
     onWindowEvents({ 'prompt-reverse-start': startAsked }),
     connectAgentNeighbours({ findResumableReverseNode }),
     connectCommandNeighbours({ promptReverse: { readVideo: readReversedVideo, sendReverseResultToVideo } }),
@@ -89,10 +90,7 @@ function startCanvas(): () => void {
         },
       },
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 export const promptReverseEntry: WorkbenchEntry = {

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { errorMessage } from '@/common/errors';
 import { quotaPerUnit } from '@/common/quota';
+import { together } from '@/common/together';
 import { whileUsed } from '@/common/whileUsed';
 import { onWindowEvent } from '@/common/windowEvents';
 import { isAccountFeatureEnabled, readAccountCredentials } from '@/platform/identity';
@@ -39,10 +40,7 @@ async function loadBalance({ force }: { force: boolean }): Promise<void> {
 const reload = () => void loadBalance({ force: true });
 
 const followChanges = whileUsed(() => {
-  const stops = [onWindowEvent('orvex_balance_changed', reload), onPageVisible(reload)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(onWindowEvent('orvex_balance_changed', reload), onPageVisible(reload));
 });
 
 /**

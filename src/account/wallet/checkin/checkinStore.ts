@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { together } from '@/common/together';
 import { whileUsed } from '@/common/whileUsed';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { isAccountFeatureEnabled } from '@/platform/identity';
@@ -67,10 +68,7 @@ function loadWhenStale() {
 }
 
 const followChanges = whileUsed(() => {
-  const stops = [onWindowEvent('orvex_checkin_done', loadAnew), onPageVisible(loadWhenStale)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(onWindowEvent('orvex_checkin_done', loadAnew), onPageVisible(loadWhenStale));
 });
 
 export function useCheckinState(): CheckinStats & { reload(): void } {

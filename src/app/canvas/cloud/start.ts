@@ -1,5 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { together } from '@/common/together';
 import { saveNodeMediaLocally } from '@/generation/services';
 import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
@@ -56,7 +57,7 @@ export function startCloudServices(projectId: string): () => void {
     reopen: () => projectActions.handleOpenProject(projectId),
     marks,
   });
-  const stops = [
+  return together(
     startRemoteMediaSync({
       nodes: () => openDocument.nodes,
       isReadonly: peekCanvasReadonly,
@@ -66,8 +67,5 @@ export function startCloudServices(projectId: string): () => void {
     marks.loadLatest.onRequest(loadLatest),
     () => marks.clearProjectRemoteNewer(projectId),
     ...(isWeb ? startBrowserServices(projectId) : []),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

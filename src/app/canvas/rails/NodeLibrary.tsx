@@ -14,6 +14,7 @@ import {
 import { useSyncExternalStore } from 'react';
 import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
 import { getCurrentConfigs, subscribeConfigs } from '@/platform/features/currentConfigs';
 import { handleUploadForEdit } from '@/workbenches/imageEditor/openFile';
@@ -95,10 +96,7 @@ const items: RailItem[] = [
 ];
 
 function subscribeToAvailability(listener: () => void): () => void {
-  const stops = [subscribeConfigs(listener), subscribeToReadonly(listener), onHearingChange(listener)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(subscribeConfigs(listener), subscribeToReadonly(listener), onHearingChange(listener));
 }
 
 const availableIds = () =>

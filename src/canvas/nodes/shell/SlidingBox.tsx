@@ -4,6 +4,7 @@ import { projection } from '@/canvas/view/flow/projection/projection';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { onScreen } from '@/canvas/view/flow/viewport/viewMath';
 import { clamp } from '@/common/numbers';
+import { together } from '@/common/together';
 import { clearRoom, onCoversMoved } from '@/kit/covers/covers';
 import { FloatingBox } from './FloatingBox';
 import { showWhole } from './showWhole';
@@ -33,16 +34,13 @@ function keepInView(box: HTMLElement, nodeId: string): () => void {
   }
   const sizes = new ResizeObserver(measure);
   sizes.observe(box);
-  const stops = [
+  return together(
     canvasViewport.subscribe(place),
     projection.subscribe(place),
     onCoversMoved(place),
     () => sizes.disconnect(),
     showWhole(box, nodeId),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** Hangs under its node, where all of it is seen. At the canvas's edge it slides sideways, rather than lie under a rail. */

@@ -3,6 +3,7 @@ import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { openDocument } from '@/canvas/model/openDocument';
+import { together } from '@/common/together';
 import { isComposingKey, takesText } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import type { NodePanel, NodePanelKind } from '../registry/records';
@@ -76,7 +77,7 @@ function closeWhenDeselected() {
 /** Answers how to stop. */
 export function startNodeToolClosing(): () => void {
   window.addEventListener('keydown', closeOnEscape, true);
-  const stops = [
+  return together(
     () => window.removeEventListener('keydown', closeOnEscape, true),
     openDocument.subscribe('selectedNodeIds', closeWhenDeselected),
     registerNodeCache({
@@ -84,8 +85,5 @@ export function startNodeToolClosing(): () => void {
       clearAll: closeNodeTool,
     }),
     closeNodeTool,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { startImports } from '../import/start';
 import { closeCanvasMenu } from '../menus/openMenu';
 import { startNodeRequests } from '../results/nodeRequests';
@@ -15,14 +16,11 @@ const ownCommands = [editCommands, viewCommands, groupingCommands, sourceCommand
 
 /** Keys, drops, pastes and the requests of nodes and tools, while a canvas is on screen. Answers how to stop. */
 export function startCanvasCommands(): () => void {
-  const stops = [
+  return together(
     registerCommands(ownCommands),
     startShortcuts(),
     startImports(),
     startNodeRequests(),
     closeCanvasMenu,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

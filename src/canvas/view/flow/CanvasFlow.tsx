@@ -5,6 +5,7 @@ import {
   useOptionsStore,
   useReactFlowStoreApi,
 } from '@xyflow/react';
+import { together } from '@/common/together';
 import '@xyflow/react/dist/base.css';
 import { type MouseEvent, useEffect } from 'react';
 import { selectConnection, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
@@ -114,17 +115,14 @@ export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowPr
 
   useEffect(() => {
     if (!isReady) return;
-    const stops = [
+    return together(
       () => endNodeDrag({ isCancelled: true }),
       connectKit(kit, element),
       startWheelZoom(element),
       startHoverHalo(element),
       startCanvasFocus(),
       startInteractionFlags(),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   }, [kit, element, isReady]);
 
   return (

@@ -1,5 +1,6 @@
 import { Network } from 'lucide-react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { registerCommands, type UserCommand } from '../commands/userCommands';
 import { exitReferencePick } from '../modes/referencePick';
@@ -20,13 +21,10 @@ const autoLayout: UserCommand = {
  * Adds the commands of groups and toolboxes to an open canvas. Answers how to stop, which also ends unfinished ones.
  */
 export function startGroups(): () => void {
-  const stops = [
+  return together(
     registerCommands([autoLayout]),
     onWindowEvent('toolbox-paste', request => void pasteToolbox(request)),
     closeSave,
     exitReferencePick,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

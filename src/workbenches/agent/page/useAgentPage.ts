@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useFeatureTutorials } from '@/account/tutorials/useFeatureTutorials';
 import type { AgentPageMessage, QelHostAction } from '@/common/agent/page';
+import { together } from '@/common/together';
 import {
   isQelCanvasRemoteEnabled,
   isQelCanvasUserAllowed,
@@ -40,14 +41,11 @@ function tellNews({ send }: PageSession): () => void {
     sendAccess();
     send('tq:entry-flags', entryFlags());
   };
-  const stops = [
+  return together(
     subscribeQelCanvasAllowed(sendAccess),
     subscribeConfigs(sendConfigs),
     watchTheme(() => send('tq:theme', agentTheme())),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 interface AgentPageOptions {

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
+import { together } from '@/common/together';
 import { onCoversMoved } from '@/kit/covers/covers';
 import { overlap } from '@/kit/overlays/place';
 import { type SpritePosition, spriteSize } from './spritePosition';
@@ -29,10 +30,7 @@ export function useIsOverSelection(ref: RefObject<HTMLElement | null>, { x, y }:
     );
   });
   useEffect(() => {
-    const stops = [onCoversMoved(look), openDocument.subscribe('selectedNodeIds', look)];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(onCoversMoved(look), openDocument.subscribe('selectedNodeIds', look));
   }, []);
   return isOver;
 }

@@ -5,6 +5,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { SoundNews } from '@/canvas/nodes/registry/records';
 import { closeNodeTool, nodeToolOn, nodeToolStore, openNodeTool } from '@/canvas/nodes/tools/nodeTool';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { editAudio } from '../../mediaTasks/tasks/start';
@@ -109,12 +110,9 @@ function endWithSound() {
 
 /** Starts the sound editor on the canvas. Answers how to stop. */
 export function startAudioEditing(): () => void {
-  const stops = [
+  return together(
     onWindowEvent('audio-editor-open', open),
     nodeToolStore.subscribe(endWithTool),
     openDocument.subscribe('nodes', endWithSound),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

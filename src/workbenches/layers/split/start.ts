@@ -1,4 +1,5 @@
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
+import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { humanizeErrorText } from '@/models/errors/errorText';
@@ -22,7 +23,7 @@ function hear<Request>(
 
 /** Starts the service that splits pictures and edits layers at the request of window events. */
 export function startLayerSplits(): () => void {
-  const stops = [
+  return together(
     onWindowEvents({
       orvex_layer_split_request: hear(parseLayerSplitRequest, async request =>
         (await import('./startSplit')).startLayerSplit(request),
@@ -39,8 +40,5 @@ export function startLayerSplits(): () => void {
           .catch(tell),
     }),
     registerNodeParts({ toolbarActions: { layers: { Menu: LayerSplitMenu } } }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

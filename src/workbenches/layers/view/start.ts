@@ -3,6 +3,7 @@ import { isContent } from '@/canvas/model/records';
 import { connectNodes } from '@/canvas/nodes/neighbours';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { together } from '@/common/together';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { latePart } from '@/kit/late/latePart';
 import { hostedOverlay } from '../../frame/hostedOverlay';
@@ -48,7 +49,7 @@ function showPanel() {
 
 /** Registers layers nodes, the tools for their layers, and the tool that marks things to split out of a picture. */
 export function startLayersView(): () => void {
-  const stops = [
+  return together(
     registerNodeParts({
       bodies: { layers: Body },
       retries: { layers: layersRetry },
@@ -66,8 +67,5 @@ export function startLayersView(): () => void {
     startLayerSelection(),
     startSelectionKeys(),
     openDocument.subscribe('selectedNodeIds', showPanel),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

@@ -1,5 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createSerialQueue } from '@/common/async';
+import { together } from '@/common/together';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { isAudioConcatRequest, runAudioConcatTask } from './audioConcat';
@@ -37,7 +38,7 @@ export function joinAudio(request: AudioConcatTaskRequest): boolean {
 
 /** Runs the tasks on films and sounds that tools, cards and the agent request. Answers how to stop listening. */
 export function startMediaTasks(): () => void {
-  const stops = [
+  return together(
     placeOtherSounds(),
     onWindowEvents({
       orvex_submit_video_tools_task: request => void runVideoToolsTask(request),
@@ -53,8 +54,5 @@ export function startMediaTasks(): () => void {
         void runExtractAudioTask(request).finally(() => extracting.delete(nodeId));
       },
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { onSettingChangedElsewhere, readSetting, settingsKeys } from '@/common/settings';
+import { together } from '@/common/together';
 import {
   loadVoiceFavorites,
   subscribeVoiceFavorites,
@@ -20,13 +21,10 @@ function currentFavorites(): ReadonlySet<string> {
 }
 
 function subscribe(listener: () => void): () => void {
-  const stops = [
+  return together(
     subscribeVoiceFavorites(listener),
     onSettingChangedElsewhere(settingsKeys.voiceFavorites, listener),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** The starred voices, also of other windows, and how to change a star. */

@@ -9,6 +9,7 @@ import {
   subscribeToReadonly,
 } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
 import { platformHost } from '@/platform/platformHost';
 import { projectCloudLinks } from '@/projects/cloud/links';
@@ -55,7 +56,7 @@ function attend(session: PresenceSession): () => void {
   const listening = new AbortController();
   document.addEventListener('visibilitychange', session.onVisibility, listening);
   window.addEventListener('pagehide', session.close, listening);
-  const stops = [
+  return together(
     () => listening.abort(),
     subscribeToReadonly(() => session.setMode(currentMode())),
     useOpenProject.subscribe(({ saveStatus, baseline }, before) => {
@@ -65,10 +66,7 @@ function attend(session: PresenceSession): () => void {
         session.noteEdit(Date.now());
     }),
     session.close,
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** Presence of the open project, with the question whether to edit it beside another device. */

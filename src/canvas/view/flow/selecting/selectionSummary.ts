@@ -5,6 +5,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { expandSource } from '@/generation/launch/references/collectReferences';
 import { toast } from '@/kit/dialogs/toast';
 import { hasMedia } from './nodeTraits';
@@ -52,13 +53,10 @@ function readSummary(): SelectedToolbarNode[] {
 }
 
 function subscribe(listener: () => void) {
-  const stops = [
+  return together(
     openDocument.subscribe('nodes', listener),
     openDocument.subscribe('selectedNodeIds', listener),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** The selected nodes in the order of selection. The list stays the same object while no fact in it changes. */

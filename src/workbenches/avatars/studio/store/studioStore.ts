@@ -1,5 +1,6 @@
 import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { isWebAddress } from '@/models/media/loadMedia';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
@@ -144,10 +145,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     isRunning: id => running.has(id),
     isRestyling: avatarId => [...running].some(id => batches.get(id)?.sourceAvatarId === avatarId),
     subscribe(listener) {
-      const stops = [batches.subscribe(listener), images.subscribe(listener), listeners.add(listener)];
-      return () => {
-        for (const stop of stops) stop();
-      };
+      return together(batches.subscribe(listener), images.subscribe(listener), listeners.add(listener));
     },
     begin(fields) {
       const createdAt = now();
