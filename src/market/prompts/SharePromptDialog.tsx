@@ -20,15 +20,12 @@ import { sharePrompt } from './usePrompts';
 /** Shares a prompt with everybody, or hands one in again that was rejected. */
 export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onClose(): void }) {
   const isAgain = Boolean(entry.sharedTemplateId);
-  const [title, setTitle] = useState(entry.title);
-  const [intro, setIntro] = useState('');
+  const earlier = useEarlierWork(entry.sharedTemplateId);
+  const [written, write] = useState<{ title?: string; intro?: string }>({});
+  const { title = earlier.work?.title ?? entry.title, intro = earlier.work?.intro ?? '' } = written;
   const [titleError, setTitleError] = useState<string>();
   const [error, setError] = useState<string>();
   const [isSending, setSending] = useState(false);
-  const earlier = useEarlierWork(entry.sharedTemplateId, work => {
-    setTitle(text => (text === entry.title ? work.title : text));
-    setIntro(text => text || (work.intro ?? ''));
-  });
   const titleField = useRef<HTMLInputElement>(null);
   const limits = topicLimits(useMktClientConfig());
 
@@ -88,7 +85,7 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
               value={title}
               error={titleError}
               onChange={text => {
-                setTitle(text);
+                write({ ...written, title: text });
                 setTitleError(undefined);
               }}
             />
@@ -99,13 +96,13 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
             <TopicEditor
               id={id}
               value={intro}
-              onChange={setIntro}
+              onChange={text => write({ ...written, intro: text })}
               limits={limits}
               placeholder="展示在广场作品详情页，说说这条提示词的用途和效果；输入 #话题 方便别人找到它"
             />
           )}
         </Field>
-        <TopicChips value={intro} onChange={setIntro} limits={limits} />
+        <TopicChips value={intro} onChange={text => write({ ...written, intro: text })} limits={limits} />
         {isAgain && <span className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</span>}
         <Field label="正文（只读，要改请回列表里改）">
           <p className={styles.text}>{entry.body}</p>

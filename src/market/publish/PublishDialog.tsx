@@ -75,25 +75,20 @@ interface PublishWorkDialogProps {
 /** Hands a work in. What goes with it stands on the left, before anything has left. */
 export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProps) {
   const { chain, nodes } = work;
-  const [form, setForm, settle] = useDraft<SubmissionForm>(`publish/${work.place}/${kind}`, {
-    kind,
-    title: '',
-    categoryId: null,
-    authorNote: '',
-    intro: '',
-  });
-  const change = (patch: Partial<SubmissionForm>) => setForm(now => ({ ...now, ...patch }));
-  const { created, error, isSubmitting, submit } = useSubmission(work, settle);
   // A buyer's work becomes a new one.
-  const earlier = useEarlierWork(work.earlier?.transferred ? undefined : work.earlier?.templateId, found =>
-    setForm(now => ({
-      ...now,
-      title: now.title || found.title,
-      categoryId: now.categoryId ?? found.category_id ?? null,
-      authorNote: now.authorNote || (found.author_note ?? ''),
-      intro: now.intro || (found.intro ?? ''),
-    })),
-  );
+  const earlier = useEarlierWork(work.earlier?.transferred ? undefined : work.earlier?.templateId);
+  // Only what the user writes himself: the rest is what the plaza has now, whenever he comes back.
+  const [written, write, settle] = useDraft<Partial<SubmissionForm>>(`publish/${work.place}/${kind}`, {});
+  const form: SubmissionForm = {
+    title: earlier.work?.title ?? '',
+    categoryId: earlier.work?.category_id ?? null,
+    authorNote: earlier.work?.author_note ?? '',
+    intro: earlier.work?.intro ?? '',
+    ...written,
+    kind,
+  };
+  const change = (patch: Partial<SubmissionForm>) => write(now => ({ ...now, ...patch }));
+  const { created, error, isSubmitting, submit } = useSubmission(work, settle);
   const limits = topicLimits(useMktClientConfig());
   const { missing, softWarnings } = getSubmissionGaps(form);
   const hasTooManyTopics = analyseTopics(form.intro, limits).overLimit.length > 0;
