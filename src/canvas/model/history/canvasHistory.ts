@@ -1,7 +1,9 @@
 import { createLog } from '@/common/log';
 import { markOperation } from '@/common/recentOperations';
+import { connectedSourceIds } from '../connections';
 import type { DocumentStore } from '../documentStore';
 import { nodesById } from '../nodeIndex';
+import { isEqual } from '../plainValues';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
 import { type Circumstances, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
@@ -71,7 +73,7 @@ export interface CanvasHistory {
    * Forgets the latest steps, which have changed this node alone, back to the one before which it was as it is again. `read`
    * answers what counts of its data.
    */
-  forgetReturn(nodeId: string, read: (data: CanvasNodeData) => object): void;
+  forgetReturn(nodeId: string, read: (data: CanvasNodeData, sourceIds: string[]) => object): void;
   /** Takes back the record of a node's creation, so that no step is left that does nothing. */
   forgetNode(nodeId: string): void;
   clearHistory(): void;
@@ -284,15 +286,22 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       future = future.map(join);
     },
     forgetReturn(nodeId, read) {
-      const shown = (node: CanvasNode) => ({ ...node, data: read(node.data) }) as CanvasNode;
+      const restOf = ({ nodes, connections }: CanvasLists) => [
+        nodes.filter(({ id }) => id !== nodeId),
+        connections.filter(({ target }) => target !== nodeId),
+      ];
+      const shownOn = ({ nodes, connections }: CanvasLists) => {
+        const node = nodesById(nodes).get(nodeId) as CanvasNode;
+        return { ...node, data: read(node.data, connectedSourceIds(nodeId, connections)) } as CanvasNode;
+      };
+      const now = { nodes: document.nodes, connections: document.connections };
+      let canvas: CanvasLists = now;
       for (let place = history.length - 1; place >= undoFloor; place--) {
-        const { nodes, connections } = takeStep(history[place] as HistoryEntry, document);
-        const before = nodesById(nodes);
-        const changed = document.nodes.filter(node => before.get(node.id) !== node);
-        const isAlone = connections === document.connections && changed.every(({ id }) => id === nodeId);
-        if (history[place]?.kind !== 'full' || nodes.length !== document.nodes.length || !isAlone) return;
-        if (!changed.every(node => isSameNode(shown(node), shown(before.get(node.id) as CanvasNode))))
-          continue;
+        canvas = takeStep(history[place] as HistoryEntry, canvas);
+        if (!isEqual(restOf(canvas), restOf(now))) return;
+        if (!isSameNode(shownOn(canvas), shownOn(now))) continue;
+        // Older steps know the lines by their ids.
+        document.change({ connections: canvas.connections });
         history = history.slice(0, place);
         return onChange();
       }

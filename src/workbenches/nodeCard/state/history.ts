@@ -3,6 +3,7 @@ import { type BurstHistory, startBurstHistory, type UndoStacks } from '@/canvas/
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { registerNodeCache } from '@/canvas/model/nodeCaches';
 import { undoRouter } from '@/canvas/model/openHistory';
+import { inPlaces, placesOf } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
@@ -42,9 +43,10 @@ const undated = ({ workbenchParams: chosen, ...data }: CanvasNodeData): CanvasNo
 });
 
 /** A node's data to the user: where its card has written the words makes no difference. */
-function asShown(data: CanvasNodeData) {
-  const { draftPrompt, originalPrompt, mentionedNodes, cardAssets, ...others } = undated(data);
-  return { ...others, words: readNodePromptText(data) };
+function asShown(data: CanvasNodeData, sourceIds: string[]) {
+  const { draftPrompt, originalPrompt, mentionedNodes, cardAssets, places, ...others } = undated(data);
+  const sources = inPlaces(sourceIds, placesOf(data), id => id);
+  return { ...others, sources, words: readNodePromptText(data) };
 }
 
 function snapshotOf(card: Card): WorkbenchSnapshot {
