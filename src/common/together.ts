@@ -1,6 +1,6 @@
-/** One way to stop all of these. */
+/** One way to stop all of these, as far as there are any. */
 export const together =
-  (...stops: (() => void)[]): (() => void) =>
+  (...stops: ((() => void) | undefined)[]): (() => void) =>
   () => {
-    for (const stop of stops) stop();
+    for (const stop of stops) stop?.();
   };

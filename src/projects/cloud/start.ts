@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { toast } from '@/kit/dialogs/toast';
 import { onTokenUpdated, ownerIdentity } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
@@ -47,7 +48,7 @@ export function startProjectCloudSync(owner: string): () => void {
   });
   const pushAfterOutage = () => sync.pushFailed('NETWORK_ERROR', 'TIMEOUT');
   window.addEventListener('online', pushAfterOutage);
-  const stops = [
+  const stop = together(
     sync.stop,
     installProjectCloudSync(sync),
     onMediaDownloaded(sync.onMediaReady),
@@ -55,10 +56,8 @@ export function startProjectCloudSync(owner: string): () => void {
     projectSyncMarks.resolveConflict.onRequest(sync.resolveDeferred),
     () => window.removeEventListener('online', pushAfterOutage),
     () => useProjectSync.setState({ sync: undefined, statuses: new Map() }),
-  ];
+  );
   useProjectSync.setState({ sync });
   void sync.start();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }

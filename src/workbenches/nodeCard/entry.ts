@@ -6,6 +6,7 @@ import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { NodeView, SpecialRetry } from '@/canvas/nodes/registry/records';
 import { nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
+import { together } from '@/common/together';
 import {
   consoleKeepsSelection,
   setNodeCardOpen,
@@ -92,18 +93,16 @@ function startCanvas(): () => void {
       );
     },
   };
-  const stops = [
+  const stop = together(
     registerNodeParts({ panels: { workbench }, retries: { nodeCard: cardRetry } }),
     openDocument.subscribe('selectedNodeIds', followSelection),
     openDocument.subscribe('nodes', tellConsole),
     subscribeToReadonly(tellConsole),
     nodeToolStore.subscribe(followTool),
     () => setNodeCardOpen(false),
-  ];
+  );
   tellConsole();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }
 
 export const nodeCardEntry: WorkbenchEntry = { startCanvas };

@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useLayoutEffect } from 'react';
 import { TextEditor } from '@/canvas/nodes/text/TextBody';
+import { together } from '@/common/together';
 import { whenIdle } from '@/common/whenIdle';
 import { LateNothing } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
@@ -29,10 +30,7 @@ const warmUp = () =>
   }, 5000);
 
 function takeRequests(): () => void {
-  const stops = overlayList.map(overlay => overlay.listen());
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(...overlayList.map(overlay => overlay.listen()));
 }
 
 /** The one place where editors, tools and dialogs above the canvas are mounted. */

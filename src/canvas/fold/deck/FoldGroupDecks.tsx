@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/shallow';
 import { foldGroupDeckOrder } from '@/canvas/model/folds/deckCard';
 import { useOpenNode } from '@/canvas/model/hooks';
 import type { ClientPoint } from '@/canvas/view/neighbours';
+import { together } from '@/common/together';
 import { FoldFace } from '../faces/FoldFace';
 import { useHoverPeek } from '../faces/FoldPeek';
 import { type DeckFaces, deckName, getDeckFaces, subscribeDeckFaces } from '../faces/foldDeckStores';
@@ -21,10 +22,7 @@ function useGroupFaces(leadId: string): DeckFaces[] {
   const deckIds = useShallow(foldGroupDeckOrder)(useOpenNode(leadId));
   const subscribe = useCallback(
     (listener: () => void) => {
-      const stops = deckIds.map(id => subscribeDeckFaces(id, listener));
-      return () => {
-        for (const stop of stops) stop();
-      };
+      return together(...deckIds.map(id => subscribeDeckFaces(id, listener)));
     },
     [deckIds],
   );

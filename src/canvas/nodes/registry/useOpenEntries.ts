@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { together } from '@/common/together';
 import type { NodeSwitch, NodeView } from './records';
 
 /** The keys of the entries that are open on this node. The node draws again only when they change. */
@@ -8,12 +9,9 @@ export function useOpenEntries<Key extends string>(
 ): Key[] {
   const subscribe = useCallback(
     (listener: () => void) => {
-      const stops = Object.values<NodeSwitch | undefined>(entries).map(entry =>
-        entry?.subscribe?.(listener, node.id),
+      return together(
+        ...Object.values<NodeSwitch | undefined>(entries).map(entry => entry?.subscribe?.(listener, node.id)),
       );
-      return () => {
-        for (const stop of stops) stop?.();
-      };
     },
     [entries, node.id],
   );

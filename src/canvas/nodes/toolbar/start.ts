@@ -3,6 +3,7 @@ import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { referencePickStore } from '@/canvas/view/modes/referencePick';
 import { sliceGridStore } from '@/canvas/view/modes/sliceGridStore';
 import type { ImageEditKind } from '@/canvas/view/results/editedPictures';
+import { together } from '@/common/together';
 import { latePart } from '@/kit/late/latePart';
 import { imageEditStore } from '../editors/editState';
 import { ImageEditorBar, ImageEditorStage } from '../editors/ImageEditor';
@@ -37,14 +38,11 @@ function unlessPicking({ isOpen, subscribe }: NodeSwitch): NodeSwitch {
     isOpen: node =>
       !focusEditorStore.getState().active && !referencePickStore.getState().active && isOpen(node),
     subscribe(listener, nodeId) {
-      const stops = [
+      return together(
         focusEditorStore.subscribe(listener),
         referencePickStore.subscribe(listener),
         subscribe?.(listener, nodeId),
-      ];
-      return () => {
-        for (const stop of stops) stop?.();
-      };
+      );
     },
   };
 }

@@ -1,4 +1,5 @@
 import { Clapperboard } from 'lucide-react';
+import { together } from '@/common/together';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { clearRoom, coverPlaces, coversCanvas, wholeCanvas } from '@/kit/covers/covers';
@@ -21,10 +22,7 @@ const besideSelection = followSelection((bounds, size) => {
 });
 
 function takeBar(bar: HTMLElement | null) {
-  const stops = [besideSelection(bar), coversCanvas('rail')(bar)];
-  return () => {
-    for (const stop of stops) stop?.();
-  };
+  return together(besideSelection(bar), coversCanvas('rail')(bar));
 }
 
 /** The small bar at the top of the canvas while one node is selected. */

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { RuntimeInstallProgress } from '@/common/agent/records';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { onQelRuntimeInstallSettled } from '../installSignal';
@@ -41,14 +42,11 @@ export function useAgentRuntime() {
 
   useEffect(() => {
     const host = agentHost();
-    const stops = [
+    return together(
       host?.onStateChanged?.(change),
       host?.onRuntimeProgress?.(setInstalling),
       onQelRuntimeInstallSettled(refresh),
-    ];
-    return () => {
-      for (const stop of stops) stop?.();
-    };
+    );
   }, [change, refresh]);
 
   const isReady = known?.phase === 'ready';

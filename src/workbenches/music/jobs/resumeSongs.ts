@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { musicSongStore } from '../model/songs';
 import { isUnfinished } from '../model/unfinished';
@@ -31,9 +32,7 @@ export function resumeSongs(): () => void {
     taken = new Set();
     musicSongStore.hydrate().then(resume, error => log.error('音乐库加载失败', error));
   }
-  const stops = [musicSongStore.subscribe(resume), onWindowEvent('orvex_canvas_replaced', begin)];
+  const stop = together(musicSongStore.subscribe(resume), onWindowEvent('orvex_canvas_replaced', begin));
   begin();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }

@@ -4,6 +4,7 @@ import { clearedSeeds, seedParameters } from '@/canvas/model/nodeParameters';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { useConsoleOptionSources } from '@/console/options/sources/optionSources';
 import { areAssetMentionsAllowed } from '@/console/references/selection/limits';
 import { useCandidates } from '@/console/references/store';
@@ -136,7 +137,7 @@ export function createCard(nodeId: string): Card {
   function start() {
     const renew = () => void renewRegions(nodeId);
     shownCards.set(nodeId, card);
-    const stops = [
+    const stop = together(
       () => shownCards.delete(nodeId),
       openDocument.subscribe('nodes', settle),
       openDocument.subscribe('connections', settle),
@@ -145,13 +146,11 @@ export function createCard(nodeId: string): Card {
       useConsoleOptionSources.subscribe(settle),
       useCandidates.subscribe((now, before) => now.libraryAssets !== before.libraryAssets && settle()),
       commitPrompt,
-    ];
+    );
     takeSettings();
     settle();
     renew();
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return stop;
   }
 
   const card = { nodeId, store, data, patchNode, type, change, commitPrompt, start };

@@ -1,6 +1,7 @@
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
+import { together } from '@/common/together';
 import { isComposingKey, isTypingTarget, takesText } from '@/kit/keys';
 import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
 import { platformHost } from '@/platform/platformHost';
@@ -77,14 +78,11 @@ function stepFromAppMenu(direction: 'undo' | 'redo') {
 export function startShortcuts(): () => void {
   const { onAppUndo, onAppRedo }: Partial<typeof platformHost.shell> = platformHost.shell;
   window.addEventListener('keydown', handleKey);
-  const stops = [
+  return together(
     startTurns(),
     () => window.removeEventListener('keydown', handleKey),
     ...(platformHost.kind === 'desktop'
       ? [onAppUndo?.(() => stepFromAppMenu('undo')), onAppRedo?.(() => stepFromAppMenu('redo'))]
       : []),
-  ];
-  return () => {
-    for (const stop of stops) stop?.();
-  };
+  );
 }

@@ -3,6 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { Point, Size } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
+import { together } from '@/common/together';
 import { onCoversMoved } from '@/kit/covers/covers';
 import { projection } from '../../flow/projection/projection';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
@@ -66,7 +67,7 @@ function keepAtSelection(element: HTMLElement, place: Place): () => void {
   }
   let layout = projection.layout();
   const observer = new ResizeObserver(measure);
-  const stops = [
+  const stop = together(
     canvasViewport.subscribe(move),
     onCoversMoved(move),
     openDocument.subscribe('selectedNodeIds', measure),
@@ -76,12 +77,10 @@ function keepAtSelection(element: HTMLElement, place: Place): () => void {
       measure();
     }),
     () => observer.disconnect(),
-  ];
+  );
   measure();
   observer.observe(element);
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }
 
 /** Makes a ref that keeps its element at the selection. `place` gets the selection's box on the canvas. */
