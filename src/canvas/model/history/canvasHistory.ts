@@ -6,7 +6,7 @@ import { nodesById } from '../nodeIndex';
 import { isEqual } from '../plainValues';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
-import { type Circumstances, type HistoryEntry, type NodeMutationEntry, nodesIn } from './entries';
+import { type HistoryEntry, type Mutation, type NodeMutationEntry, nodesIn } from './entries';
 import { hasLaterWork } from './laterWork';
 import { ownMovesBetween } from './ownMoves';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
@@ -17,9 +17,7 @@ import { takenNow } from './stepOrder';
 import { afterOlderUndo, type CanvasLists, type Direction, holdsRuns, takeStep } from './steps';
 import { restoreNode, storeNode } from './storedNodes';
 import { withCompanions, withPresent } from './withCompanions';
-import { withoutMaking, withoutNode } from './withoutNode';
-
-type Mutation = Omit<NodeMutationEntry, 'kind' | keyof Circumstances>;
+import { withoutNodes } from './withoutNodes';
 
 export interface CanvasHistory {
   /** Oldest first. */
@@ -234,7 +232,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
         nodes: document.nodes.filter(({ id }) => ids.has(id)),
         connections: document.connections,
       };
-      const rest = withoutMaking(entry, ids) ?? [];
+      const rest = withoutNodes(entry, ids) ?? [];
       history = history.flatMap((other, at) => (at === place ? rest : withPresent(other, staying)));
       onChange();
       return kept[0];
@@ -307,7 +305,8 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       }
     },
     forgetNode(nodeId) {
-      const rest = (entries: HistoryEntry[]) => entries.flatMap(entry => withoutNode(entry, nodeId) ?? []);
+      const ids = new Set([nodeId]);
+      const rest = (entries: HistoryEntry[]) => entries.flatMap(entry => withoutNodes(entry, ids) ?? []);
       undoFloor = rest(history.slice(0, undoFloor)).length;
       history = rest(history);
       future = rest(future);

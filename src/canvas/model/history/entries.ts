@@ -12,23 +12,23 @@ export interface FullEntry extends Taken {
   connections: CanvasConnection[];
 }
 
-/** How the canvas was when the entry was made. */
-export interface Circumstances extends Taken {
-  /** All connections, so that those that return find their places. */
-  order?: readonly CanvasConnection[];
-  /** The ids of all nodes, the topmost last, for the same. */
-  nodeOrder?: readonly string[];
-  /** What was selected, in its order: what a step adds takes the place of the selection. */
-  selected?: readonly string[];
-}
-
 /** A change of some nodes and connections: nothing stands before a creation, and nothing after a removal. */
-export interface NodeMutationEntry extends Circumstances {
-  kind: 'node-mutation';
+export interface Mutation {
   beforeNodes: CanvasNode[];
   afterNodes: CanvasNode[];
   beforeConnections: CanvasConnection[];
   afterConnections: CanvasConnection[];
+}
+
+/** A change, with the canvas as it was when the entry was made. */
+export interface NodeMutationEntry extends Mutation, Taken {
+  kind: 'node-mutation';
+  /** All connections, so that those that return find their places. */
+  order: readonly CanvasConnection[];
+  /** The ids of all nodes, the topmost last, for the same. */
+  nodeOrder: readonly string[];
+  /** What was selected, in its order: what a step adds takes the place of the selection. */
+  selected: readonly string[];
 }
 
 export interface FoldMarks {

@@ -140,7 +140,7 @@ function exchange<Item extends { id: string }>(
   items: Item[],
   from: readonly Item[],
   to: readonly Item[],
-  order: readonly string[] = [],
+  order: readonly string[],
 ): Item[] {
   const [present, old, next] = [byIds(items), byIds(from), byIds(to)];
   const rest = filterList(items, ({ id }) => !old.has(id) || next.has(id));
@@ -188,7 +188,7 @@ function revertMutation(entry: NodeMutationEntry, { nodes, connections }: Canvas
     line => !staysWhole(line) || (made.has(line.id) && isFree(line)),
   );
   const nextNodes = exchange(nodes, afterNodes, restoreNodes(beforeNodes, nodes), entry.nodeOrder);
-  const order = entry.order?.map(({ id }) => id);
+  const order = entry.order.map(({ id }) => id);
   return {
     // What comes later lies on top, so a picture must not come back over the text that lay on it.
     nodes: normalizeParentNodeOrder(releaseMembers(nextNodes, nodes)),

@@ -1,17 +1,7 @@
+import { clearedFields } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
-import type { CanvasNodeData } from '@/canvas/model/records';
 import type { Card } from './card';
 import { disconnect } from './references';
-
-const unbound: CanvasNodeData = {
-  extendSourceVideo: undefined,
-  extendSourceNodeId: undefined,
-  extendSourceName: undefined,
-  extendClip: undefined,
-  extendClipRange: undefined,
-  extendSeedVideoSize: undefined,
-  workbenchTaskType: undefined,
-};
 
 /**
  * Turns a node that continues a film into an ordinary one. This is no undo step, as undoing that alone would restore
@@ -20,7 +10,7 @@ const unbound: CanvasNodeData = {
 export function clearExtension(card: Card): void {
   const { extendSourceNodeId } = card.data();
   if (extendSourceNodeId) disconnect(card, extendSourceNodeId);
-  card.patchNode(unbound, { recordHistory: false });
+  card.patchNode({ ...clearedFields('task'), extendSeedVideoSize: undefined }, { recordHistory: false });
 }
 
 /** The time to wait after a lost connection: an undo or a new connection may follow at once. */

@@ -6,9 +6,11 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { inPlaces, placesOf } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { noChoices } from '@/console/options/records';
 import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
 import type { CardState, WorkbenchSnapshot } from '../records';
 import type { Card } from './card';
+import { choicesPatch } from './choices';
 import { connect, disconnect } from './references';
 
 /** The undo steps by node id. They outlive the card, so that a reopened one can still undo. */
@@ -25,12 +27,7 @@ registerNodeCache({
 const fields = [
   'workbenchModel',
   'workbenchParams',
-  'workbenchFilmFilter',
-  'workbenchStyle',
-  'workbenchViewMode',
-  'workbenchCameraSettings',
-  'workbenchPrefixPrompt',
-  'workbenchSuffixPrompt',
+  ...Object.keys(choicesPatch(noChoices)),
   'cardCrops',
   'pickedTask',
   'quickFunctionId',
