@@ -296,7 +296,8 @@ it('the canvas’s undo leaves out what the undo of a card has taken back', asyn
       vi.stubGlobal('document', new EventTarget());
       // A card's steps outlive it, and would be another game's.
       const id = `图${++game}`;
-      openStudio(...pictures(), unmade(id, 'IMAGE'));
+      openStudio(...pictures());
+      addToCanvas({ nodes: [unmade(id, 'IMAGE')] });
       const card = createCard(id);
       const stop = card.start();
       card.type('海边的清晨');
@@ -347,6 +348,11 @@ it('the canvas’s undo leaves out what the undo of a card has taken back', asyn
           }),
           undoInCard,
           undoInCard,
+          step(() => {
+            if (isOutside) return undefined;
+            history.redo();
+            return 'Redo in the card';
+          }),
           () => {
             isOutside = true;
             return take('Undo on the canvas', undoRouter.handleUndo);

@@ -296,7 +296,8 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       let canvas: CanvasLists = now;
       for (let place = history.length - 1; place >= undoFloor; place--) {
         canvas = takeStep(history[place] as HistoryEntry, canvas);
-        if (!isEqual(restOf(canvas), restOf(now))) return;
+        // The node may have been made with this step.
+        if (canvas.nodes.length < now.nodes.length || !isEqual(restOf(canvas), restOf(now))) return;
         if (!isSameNode(shownOn(canvas), shownOn(now))) continue;
         // Older steps know the lines by their ids.
         document.change({ connections: canvas.connections });
