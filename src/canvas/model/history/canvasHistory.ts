@@ -8,7 +8,6 @@ import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
 import { type HistoryEntry, type Mutation, type NodeMutationEntry, nodesIn } from './entries';
 import { hasLaterWork } from './laterWork';
-import { ownMovesBetween } from './ownMoves';
 import { forgetOwnWrites, withOwnWrites } from './ownWrites';
 import { createPositionsEntry } from './positions';
 import { isSameEntry, isSameNode } from './sameEntry';
@@ -65,8 +64,6 @@ export interface CanvasHistory {
    * anything else leaves it.
    */
   joinCreation(nodeId: string, companions: CanvasLists): void;
-  /** Tells that nodes have moved or grown by themselves. Undoing what the hand did leaves them like that. */
-  joinMoves(before: readonly CanvasNode[], after: readonly CanvasNode[]): void;
   /**
    * Forgets the latest steps, which have changed this node alone, back to the one before which it was as it is again. `read`
    * answers what counts of its data.
@@ -275,11 +272,6 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
 
     joinCreation(nodeId, companions) {
       const join = (entry: HistoryEntry) => withCompanions(entry, nodeId, companions);
-      history = history.map(join);
-      future = future.map(join);
-    },
-    joinMoves(before, after) {
-      const join = ownMovesBetween(before, after);
       history = history.map(join);
       future = future.map(join);
     },

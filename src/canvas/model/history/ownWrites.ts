@@ -1,11 +1,15 @@
 import { textMark } from '@/common/fnv1a';
 import { withData } from '../nodeData';
 import { primaryMediaFields } from '../nodeFields';
+import { nodesById } from '../nodeIndex';
+import { isEqual } from '../plainValues';
 import type { CanvasNode, CanvasNodeData } from '../records';
+import type { NodePlace } from './entries';
 
 /**
- * The history holds what the hand did. What comes by itself (a run's task, result or failure, a stored file) is noted here,
- * and whichever version of its node a step brings back gets it, if it was meant for that version.
+ * The history holds what the hand did. What comes by itself (a run's task, result or failure, a stored file, a new shape and
+ * the neighbours that make way) is noted here, and whichever version of its node a step brings back gets it, if it was
+ * meant for that version.
  */
 
 /** The fields that were written for one run, or for one medium that was put there by hand. */
@@ -16,10 +20,12 @@ interface Arrivals {
 }
 
 let clock = 0;
-/** When a version was recorded first. It holds all that had come by then. */
-const recordedAt = new WeakMap<CanvasNodeData, number>();
+/** When a version, its data or a place was recorded first. It holds all that had come by then. */
+const recordedAt = new WeakMap<object, number>();
 /** The arrivals of each node, oldest first. */
 const arrivals = new Map<string, Arrivals[]>();
+/** How each node has moved or grown by itself, oldest first. */
+const moves = new Map<string, { before: CanvasNode; after: CanvasNode; at: number }[]>();
 
 /** Tells the media of one run, or those that were put there by hand, from all others. */
 const mediaOf = (data: CanvasNodeData): string =>
@@ -28,8 +34,8 @@ const mediaOf = (data: CanvasNodeData): string =>
     (_, value) => (typeof value === 'string' ? textMark(value) : value),
   );
 
-export function noteVersion({ data }: CanvasNode): void {
-  if (!recordedAt.has(data)) recordedAt.set(data, clock);
+export function noteVersion(...parts: object[]): void {
+  for (const part of parts) if (!recordedAt.has(part)) recordedAt.set(part, clock);
 }
 
 /** Something has come to this node by itself. */
@@ -49,13 +55,49 @@ export function noteOwnWrite(nodeId: string, before: CanvasNodeData, after: Canv
   }
 }
 
-/** Forgets all arrivals, when another canvas takes the place of the one before. */
-export const forgetOwnWrites = () => arrivals.clear();
+/** Nodes have moved or grown by themselves: a result came in another shape, and its neighbours made way. */
+export function noteOwnMoves(before: readonly CanvasNode[], after: readonly CanvasNode[]): void {
+  clock++;
+  const earlier = nodesById(before);
+  for (const node of after) {
+    const was = earlier.get(node.id);
+    if (was && was !== node)
+      moves.set(node.id, [...(moves.get(node.id) ?? []), { before: was, after: node, at: clock }]);
+  }
+}
+
+/** Forgets all that has come, when another canvas takes the place of the one before. */
+export function forgetOwnWrites(): void {
+  arrivals.clear();
+  moves.clear();
+}
+
+/** An older place, or version of a node, where that has gone by itself since. */
+export function withOwnMoves<Version extends NodePlace | CanvasNode>(version: Version): Version {
+  const since = recordedAt.get(version) ?? clock;
+  let now = version;
+  for (const { before, after, at } of moves.get(version.id) ?? []) {
+    if (at <= since) continue;
+    const stoodThere =
+      (now.parentId ?? null) === (before.parentId ?? null) && isEqual(now.position, before.position);
+    if (stoodThere) now = { ...now, position: after.position };
+    // The result of another run has a shape of its own.
+    const hadItsSize =
+      'data' in now &&
+      now.data.loadingStartedAt === before.data.loadingStartedAt &&
+      now.width === before.width &&
+      now.height === before.height &&
+      isEqual(now.style, before.style);
+    const { width, height, style, measured } = after;
+    if (hadItsSize) now = { ...now, width, height, style, measured };
+  }
+  return now;
+}
 
 /** An older version with all that has come for it since. */
 export function withOwnWrites(version: CanvasNode): CanvasNode {
   const since = recordedAt.get(version.data) ?? clock;
-  let node = version;
+  let node = withOwnMoves(version);
   for (const come of arrivals.get(version.id) ?? []) {
     if (!come.seen.has(mediaOf(node.data))) continue;
     const news = [...come.fields].filter(([, { at }]) => at > since);

@@ -4,6 +4,7 @@ import { withData } from '../nodeData';
 import { isEqual } from '../plainValues';
 import type { CanvasNode } from '../records';
 import type { FoldMarks, NodePlace, PositionsEntry } from './entries';
+import { noteVersion, withOwnMoves } from './ownWrites';
 
 function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
   const { foldedInto, foldStack, foldGroup, foldGroupOf } = data as FoldMarks;
@@ -15,7 +16,9 @@ function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
 function placeOf(node: CanvasNode): NodePlace {
   const { id, position, parentId, extent } = node;
   const fold = foldMarksOf(node);
-  return { id, position, parentId, extent, ...(fold && { fold }) };
+  const place = { id, position, parentId, extent, ...(fold && { fold }) };
+  noteVersion(place);
+  return place;
 }
 
 function isAtPlace(node: CanvasNode, place: NodePlace): boolean {
@@ -31,7 +34,7 @@ function isAtPlace(node: CanvasNode, place: NodePlace): boolean {
 /** Notes where every node stands. Unmoved nodes share their record with the earlier entry: long histories must fit. */
 export function createPositionsEntry(nodes: readonly CanvasNode[], earlier?: PositionsEntry): PositionsEntry {
   const places = nodes.map((node, index) => {
-    const place = earlier?.nodes[index];
+    const place = earlier?.nodes[index] && withOwnMoves(earlier.nodes[index]);
     return place && isAtPlace(node, place) ? place : placeOf(node);
   });
   return { kind: 'positions', nodes: places, connections: [] };
@@ -70,7 +73,7 @@ export function applyPositionsEntry(nodes: CanvasNode[], entry: PositionsEntry):
     }
     if (!place) return node;
     if ((place.parentId ?? null) !== (node.parentId ?? null)) hasOtherParents = true;
-    return putBack(node, place);
+    return putBack(node, withOwnMoves(place));
   });
   return hasOtherParents ? normalizeParentNodeOrder(placed) : placed;
 }

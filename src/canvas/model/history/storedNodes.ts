@@ -48,7 +48,7 @@ export function stripHistoryMedia<Value>(value: Value, done = new Map<object, ob
 
 /** The node as an entry holds it. */
 export function storeNode(node: CanvasNode): CanvasNode {
-  noteVersion(node);
+  noteVersion(node, node.data);
   let isEmbedding = embeddingData.get(node.data);
   if (isEmbedding === undefined) {
     isEmbedding = holdsMedia(node.data, new Set());

@@ -33,7 +33,6 @@ export interface CanvasUndoRouter {
   recordCanvasPositionHistory: CanvasHistory['recordPositionHistory'];
   performCanvasAction: CanvasHistory['performAction'];
   joinCreation: CanvasHistory['joinCreation'];
-  joinMoves: CanvasHistory['joinMoves'];
   forgetReturn: CanvasHistory['forgetReturn'];
   forgetNode: CanvasHistory['forgetNode'];
   clearHistory: CanvasHistory['clearHistory'];
@@ -206,7 +205,6 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     recordCanvasPositionHistory: history.recordPositionHistory,
     performCanvasAction: history.performAction,
     joinCreation: history.joinCreation,
-    joinMoves: history.joinMoves,
     forgetReturn: history.forgetReturn,
     forgetNode: history.forgetNode,
     clearHistory() {

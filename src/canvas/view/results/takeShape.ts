@@ -1,7 +1,7 @@
 import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
+import { noteOwnMoves } from '@/canvas/model/history/ownWrites';
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
-import { undoRouter } from '@/canvas/model/openHistory';
 import { moveClear } from '@/canvas/model/placement/moveClear';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isInView } from '@/canvas/model/placement/placeNearAnchor';
@@ -51,7 +51,7 @@ export function takeShape(id: string, size: Size, { isAwaited = false, isGrid = 
   const keepClear = openDocument.node(id)?.parentId ? makeRoom : moveClear;
   const settled = hasGrown && !isGrid ? keepClear(sized, id, before) : sized;
   openDocument.setNodes(settled);
-  undoRouter.joinMoves(nodes, settled);
+  noteOwnMoves(nodes, settled);
   const grown = placeOf(id);
   if (grown && hasGrown && (isWatched || isGrid)) revealRect(grown);
 }
