@@ -108,6 +108,14 @@ test('captions that are selected together are pushed on together, and stay on th
   await expectOneStep(before);
 });
 
+test('the last of several shots takes them all to the start', async () => {
+  await fillCut(editor, { main: ['a', 'b', 'c'].map((id, at) => videoClip(id, { at: 2 * at, length: 2 })) });
+  for (const id of ['b', 'c']) await panel.locator(block(id)).click({ modifiers: ['Control'] });
+  await pull(await middleOf(block('c')), -5 * second);
+  await mouse.up();
+  expect(main(await tracks())).toEqual(['b 0-2', 'c 2-4', 'a 4-6']);
+});
+
 test('a marquee and a split leave the locked track alone', async () => {
   await fillCut(editor, cut);
   const before = await tracks();

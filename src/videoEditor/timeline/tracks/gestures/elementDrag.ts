@@ -37,7 +37,8 @@ function beginDrag(
     const { mainTrackMagnetEnabled: mainTrackMagnet } = useTimelineSettingsStore.getState();
     const time = anchor.startTime + view.timeFromRulerX(pointer.clientX) - pressTime;
     const { delta, snapPoint } = snap(snapTimeToFrame({ time, fps: view.fps }) - anchor.startTime, pointer);
-    const dropTarget = computeDropTarget({
+    const wish = anchor.startTime + delta;
+    const target = computeDropTarget({
       rows,
       tracks: staying,
       zoomLevel,
@@ -45,9 +46,10 @@ function beginDrag(
       point: view.contentPoint(pointer),
       elementType: anchor.type,
       elementDuration: anchor.duration,
-      startTime: Math.max(group.earliestStart, anchor.startTime + delta),
+      startTime: Math.max(group.earliestStart, wish),
       verticalDragDirection: pointer.clientY < press.clientY ? 'up' : 'down',
     });
+    const dropTarget = { ...target, xPosition: wish };
     result = resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet });
     if (result) {
       yByElementId = new Map();
@@ -57,7 +59,7 @@ function beginDrag(
         if (top !== undefined) yByElementId.set(elementId, top - trackRowTop(rows, displayIndex));
       }
     }
-    const start = result?.anchorStartTime ?? dropTarget.xPosition;
+    const start = result?.anchorStartTime ?? Math.max(group.earliestStart, wish);
     // On the magnet's track the line marks the seam, and the block stays in the hand.
     const shown = dropTarget.isMainTrackSeam ? Math.max(group.earliestStart, time) : start;
     const x = timeToPixelPosition(shown, zoomLevel) - timeToPixelPosition(anchor.startTime, zoomLevel);
@@ -68,7 +70,7 @@ function beginDrag(
       newTrackIndex: result ? (result.createTracks[0]?.index ?? null) : dropTarget.trackIndex,
     });
     if (dropTarget.isMainTrackSeam) view.showSnapPoint(seamSnapPoint(start - group.lead));
-    else view.showSnapPoint(start === anchor.startTime + delta ? snapPoint : null);
+    else view.showSnapPoint(start === wish ? snapPoint : null);
   }
 
   function commit() {

@@ -10,6 +10,7 @@ import {
 } from '../../../model/tracks';
 import { resolveElementRefs } from '../../edits/elementRefs';
 import type { ElementMove, TrackToCreate } from '../../edits/moveElements';
+import { nearestMainTrackSeam } from '../../placement/mainTrack';
 import { trackHasRoom } from '../../placement/room';
 import type { TargetRow } from '../../view/rows';
 import type { DropTarget } from './dropTarget';
@@ -79,6 +80,7 @@ export function buildMoveGroup({
 interface MoveRequest {
   group: MoveGroup;
   tracks: SceneTracks;
+  /** Its place is where the pointer holds the anchor. */
   dropTarget: DropTarget;
   mainTrackMagnet: boolean;
 }
@@ -120,7 +122,10 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
 
   // A seam is where the first of several clips goes.
   const lead = dropTarget.isMainTrackSeam ? group.lead : 0;
-  let start = Math.max(dropTarget.xPosition + lead, earliestStart);
+  const place = dropTarget.isMainTrackSeam
+    ? nearestMainTrackSeam({ ...tracks.main, elements: staying(tracks.main) }, dropTarget.xPosition)
+    : dropTarget.xPosition;
+  let start = Math.max(place + lead, earliestStart);
   const onMain = members.find(member => targetOf(member) === tracks.main);
   // A move never leaves a gap at the head of the main track.
   if (onMain && staying(tracks.main).every(({ startTime }) => start + onMain.timeOffset <= startTime))
