@@ -16,12 +16,12 @@ export function newVersion<Content extends object>(source: string, content: Cont
   });
 }
 
-/** The versions before the present one. What has given way joins them, and `restored` is the present one again. */
+/** The versions before the present one. What gives way joins them, and `restored` is the present one again. */
 export function withVersion<Version extends ComicVersion>(
   earlier: readonly Version[] = [],
-  source: string,
   replaced: Omit<Version, keyof ComicVersion> | false,
   restored?: ComicVersion,
+  source = restored ? '恢复前' : '生成',
 ): Version[] {
   const latest = replaced ? [newVersion(source, replaced) as unknown as Version] : [];
   return [...latest, ...earlier.filter(({ id }) => id !== restored?.id)].slice(0, keptVersions);

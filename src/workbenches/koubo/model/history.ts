@@ -170,11 +170,7 @@ function withPresenter(state: KouboState, film: KouboOutputs['avatar']): KouboSt
  * The patch that shows an earlier film again, with its presenter, script, voice and captions; nothing while another is
  * being made.
  */
-export function restoreAvatarFromHistory(
-  now: KouboState,
-  entryId: string,
-  updatedAt = Date.now(),
-): KouboPatch | undefined {
+export function restoreAvatarFromHistory(now: KouboState, entryId: string): KouboPatch | undefined {
   const state = withCaptionsKept(now);
   const entry = state.avatarHistory?.find(({ id }) => id === entryId);
   if (!entry || !canRestoreSpoken(state)) return undefined;
@@ -190,7 +186,7 @@ export function restoreAvatarFromHistory(
       error: undefined,
       // Another take that is paid for keeps its task, and can still be had.
       ...(fingerprint !== said.stages.avatar.fingerprint && { taskId: undefined }),
-      updatedAt,
+      updatedAt: Date.now(),
       output,
     }),
   };

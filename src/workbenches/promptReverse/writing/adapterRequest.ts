@@ -1,19 +1,13 @@
-import type { PromptReversePrompts } from '@/platform/features/promptReverse/prompts';
-import type {
-  PromptReverseSceneMode,
-  PromptRuleLibrary,
-} from '@/platform/features/promptReverse/ruleLibrary';
+import { type OrderedQuestion, orderAnalysis } from '../asking/orderAnswer';
+import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import { hardRequirementsFor, mediaKindOfTarget, selectLibraryRules } from '../config/ruleLibrary';
-import type { Analysis, AudioRecord, PromptReference } from '../records';
+import type { AudioRecord, ModelAnswer, PromptReference } from '../records';
+import type { StageInput } from './stages';
 
-export interface AdapterRequest {
-  analysis: Analysis;
-  sceneMode: PromptReverseSceneMode;
+interface AdapterRequest extends Pick<OrderedQuestion, 'check'> {
   targetModel: string;
   references: readonly PromptReference[];
   audio: Partial<AudioRecord>;
-  prompts: PromptReversePrompts;
-  ruleLibrary: PromptRuleLibrary;
 }
 
 const exampleShot = (prompt: string) => ({
@@ -32,8 +26,12 @@ const videoSchema = {
 };
 
 /** Asks a text model to turn an analysis into prompts for the target model. */
-export function buildAdapterUserText(request: AdapterRequest): string {
-  const { analysis, sceneMode, targetModel, references, audio, prompts, ruleLibrary } = request;
+export function askAdapter(
+  { analysis, options: { sceneMode }, cfg, signal, orders }: StageInput,
+  { targetModel, references, audio, check }: AdapterRequest,
+  deps?: AnalysisDeps,
+): Promise<ModelAnswer> {
+  const { prompts, ruleLibrary, models, tuning } = cfg;
   const body = {
     task: '根据素材基础分析生成目标模型提示词',
     prompt_library_version: String(ruleLibrary.library_version),
@@ -55,5 +53,14 @@ export function buildAdapterUserText(request: AdapterRequest): string {
     }),
     output_schema: mediaKindOfTarget(targetModel) === 'video' ? videoSchema : { prompt: '完整图片提示词' },
   };
-  return prompts.adapterUserPrefix + JSON.stringify(body);
+  const question = {
+    model: models.text,
+    system: prompts.adapterSystem,
+    user: prompts.adapterUserPrefix + JSON.stringify(body),
+    temperature: tuning.temperature.adapter,
+    timeoutMs: tuning.timeoutMs.prompt,
+    signal,
+    check,
+  };
+  return orderAnalysis(orders, question, deps);
 }

@@ -1,15 +1,14 @@
 import { isRecord } from '@/common/isRecord';
-import { orderAnalysis } from '../asking/orderAnswer';
 import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import { PromptReverseError } from '../asking/reverseError';
 import { ruleIdentity } from '../config/ruleLibrary';
 import { fillTemplate } from '../config/templates';
 import { textOf } from '../model/values';
 import type { Analysis, PromptReference } from '../records';
-import { buildAdapterUserText } from './adapterRequest';
+import { askAdapter } from './adapterRequest';
 import { lightingFacts, speaksOfLighting } from './lighting';
 import { normalisePhrases, stripSubtitleWording, withPlainNegation } from './phrases';
-import type { ImageStageInput, ImageStageResult } from './stages';
+import type { ImageStageResult, StageInput } from './stages';
 
 /** The reference to the analysed picture itself. */
 export const sourceImageReference: PromptReference = {
@@ -50,36 +49,22 @@ export function finishImagePrompt(
 }
 
 /** Writes a picture's prompt from its analysis. Costs one request. */
-export async function writeImagePrompt(
-  { analysis, options, cfg, signal, orders }: ImageStageInput,
-  deps?: AnalysisDeps,
-): Promise<ImageStageResult> {
-  const { prompts, ruleLibrary, models, tuning } = cfg;
-  const { sceneMode, targetModel } = options;
-  const { json, raw } = await orderAnalysis(
-    orders,
+export async function writeImagePrompt(input: StageInput, deps?: AnalysisDeps): Promise<ImageStageResult> {
+  const { prompts, ruleLibrary } = input.cfg;
+  const { sceneMode, targetModel } = input.options;
+  const { json, raw } = await askAdapter(
+    input,
     {
-      model: models.text,
-      system: prompts.adapterSystem,
-      user: buildAdapterUserText({
-        analysis,
-        sceneMode,
-        targetModel,
-        references: [sourceImageReference],
-        audio: { has_audio: false },
-        prompts,
-        ruleLibrary,
-      }),
-      temperature: tuning.temperature.adapter,
-      timeoutMs: tuning.timeoutMs.prompt,
-      signal,
+      targetModel,
+      references: [sourceImageReference],
+      audio: { has_audio: false },
       check(answer) {
         if (!textOf(answer.prompt)) throw new PromptReverseError('AI_RESPONSE_INVALID', '图片提示词为空。');
       },
     },
     deps,
   );
-  const prompt = finishImagePrompt(textOf(json.prompt), analysis, {
+  const prompt = finishImagePrompt(textOf(json.prompt), input.analysis, {
     lightingGuidance: prompts.lightingGuidance,
     geometryTemplate: prompts.imageGeometryTemplate,
   });

@@ -1,13 +1,12 @@
 import { isRecord } from '@/common/isRecord';
 import { promptReverseVideoTarget } from '@/platform/features/promptReverse/ruleLibrary';
-import { orderAnalysis } from '../asking/orderAnswer';
 import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import { canFallBack, isReverseError } from '../asking/reverseError';
 import { ruleIdentity } from '../config/ruleLibrary';
 import { fillTemplate } from '../config/templates';
 import { addText, isEmptyValue, numberOr } from '../model/values';
 import type { Fields, PromptStoryboard, PromptVariant, PromptVersion } from '../records';
-import { buildAdapterUserText } from './adapterRequest';
+import { askAdapter } from './adapterRequest';
 import { assembleSeedanceText } from './assembleSeedanceText';
 import { composeStoryboardPrompts } from './composing/composeStoryboardPrompts';
 import {
@@ -33,9 +32,8 @@ function checkBoth({ pure, referenced }: BothVersions, { analysis }: VideoStageI
   checkPromptQuality(referenced, 'referenced');
 }
 
-async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<WrittenPrompts> {
-  const { analysis, references, audio, options, cfg, signal, orders } = input;
-  const { prompts, ruleLibrary, models, tuning, videoPrompts } = cfg;
+async function askForBoth(input: VideoStageInput, deps?: AnalysisDeps): Promise<WrittenPrompts> {
+  const { analysis, references, audio, options, cfg } = input;
   function read(answer: Fields): BothVersions {
     const versions = readBothVersions(
       answer,
@@ -43,33 +41,14 @@ async function askAdapter(input: VideoStageInput, deps?: AnalysisDeps): Promise<
     );
     checkAgainstAnalysis(versions.pure, analysis);
     checkAgainstAnalysis(versions.referenced, analysis);
-    const texts = { ...videoPrompts, isTemplate: options.sceneMode === 'template' };
+    const texts = { ...cfg.videoPrompts, isTemplate: options.sceneMode === 'template' };
     composeStoryboardPrompts(versions.pure, analysis, texts);
     composeStoryboardPrompts(versions.referenced, analysis, texts);
     checkBoth(versions, input);
     return versions;
   }
-  const { json, raw } = await orderAnalysis(
-    orders,
-    {
-      model: models.text,
-      system: prompts.adapterSystem,
-      user: buildAdapterUserText({
-        analysis,
-        sceneMode: options.sceneMode,
-        targetModel: promptReverseVideoTarget,
-        references,
-        audio,
-        prompts,
-        ruleLibrary,
-      }),
-      temperature: tuning.temperature.adapter,
-      timeoutMs: tuning.timeoutMs.prompt,
-      signal,
-      check: read,
-    },
-    deps,
-  );
+  const request = { targetModel: promptReverseVideoTarget, references, audio, check: read };
+  const { json, raw } = await askAdapter(input, request, deps);
   return { versions: read(json), promptSource: 'adapter', rawAdapter: raw };
 }
 
@@ -106,7 +85,7 @@ function writeLocally(input: VideoStageInput, reason: string): WrittenPrompts | 
 
 async function writeVersions(input: VideoStageInput, deps?: AnalysisDeps): Promise<WrittenPrompts> {
   try {
-    return await askAdapter(input, deps);
+    return await askForBoth(input, deps);
   } catch (error) {
     if (!canFallBack(error) && !isReverseError(error, 'AI_MODEL_UNAVAILABLE')) throw error;
     input.log?.('adapter-fallback', error.code);

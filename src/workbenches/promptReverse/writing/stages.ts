@@ -2,7 +2,7 @@ import type { Orders } from '../asking/orderAnswer';
 import type { PromptReverseConfig } from '../config/config';
 import type { Analysis, AudioRecord, PromptReference, PromptReverseOptions, VideoPrompts } from '../records';
 
-interface StageInput {
+export interface StageInput {
   /** The analysis. It gets a warning when the studio had to write a film's prompts itself. */
   analysis: Analysis;
   options: PromptReverseOptions;
@@ -10,8 +10,6 @@ interface StageInput {
   signal: AbortSignal;
   orders: Orders;
 }
-
-export type ImageStageInput = StageInput;
 
 export interface ImageStageResult {
   prompt: string;

@@ -10,7 +10,6 @@ import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { Versions } from '../../pages/dialogs/Versions';
 import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
-import { keptVersions } from '../../project/versions';
 import type { ComicAsset } from '../../records';
 import { sheetQueue } from '../sheetBatch';
 import { useSheetErrors } from '../sheets/drawSheet';
@@ -102,9 +101,8 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
       )}
       {isLookingBack && (
         <Versions
-          title={`「${name}」的设定图 · 生成历史`}
+          of={`「${name}」的设定图`}
           versions={history}
-          note={`恢复前当前图也会入档，只保留最近 ${keptVersions} 版`}
           held={isBusy ? '设定图正在生成' : undefined}
           onRestore={version => restoreSheet(nodeId, asset, version)}
           onClose={() => setLookingBack(false)}

@@ -76,14 +76,8 @@ export function setReference(nodeId: string, target: ReferenceTarget, pick: Refe
 
 /** Shows an earlier sheet again. It counts as good: the user has chosen it. */
 export function restoreSheet(nodeId: string, asset: ComicAsset, version: ComicSheetVersion): void {
-  const { image, drawnFrom, libraryAssetId } = version;
   const change: Change = comic =>
-    withPicture(
-      comic,
-      asset.id,
-      { image, libraryAssetId, drawnFrom, chosenFor: sheetInputsOf(asset, comic) },
-      version,
-    );
+    withPicture(comic, asset.id, { ...version, chosenFor: sheetInputsOf(asset, comic) }, version);
   confirmChange(nodeId, change, () => void patchComic(nodeId, change));
 }
 

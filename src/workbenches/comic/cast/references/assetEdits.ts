@@ -35,7 +35,7 @@ export function withPicture(
 ): ComicPatch | undefined {
   const before = comic.assets.find(({ id }) => id === assetId);
   if (!before || before.image === sheet.image) return undefined;
-  const after = withSheet(before, sheet, restored ? '恢复前' : '更换前', restored);
+  const after = withSheet(before, sheet, restored);
   const assets = mapList(comic.assets, asset => (asset === before ? after : asset));
   const isFirst = !before.image?.trim() && takesReferences(comic);
   return { assets, ...(isFirst && { pages: missingPicture({ ...comic, assets }, after) }) };

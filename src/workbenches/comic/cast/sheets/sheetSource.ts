@@ -26,13 +26,13 @@ export type ComicSheet = Pick<ComicAsset, 'image' | 'drawnFrom' | 'chosenFor' | 
 export function withSheet(
   asset: ComicAsset,
   { image, drawnFrom, chosenFor, libraryAssetId }: ComicSheet,
-  source: string,
   restored?: ComicVersion,
 ): ComicAsset {
   const { image: before = '', drawnFrom: inputs, libraryAssetId: libraryId } = asset;
   const replaced = before.trim() !== '' &&
     before !== image && { image: before, drawnFrom: inputs, libraryAssetId: libraryId };
-  const history = withVersion(asset.history, source, replaced, restored);
+  const source = restored || drawnFrom ? undefined : '更换前';
+  const history = withVersion(asset.history, replaced, restored, source);
   return withoutUndefined({
     ...asset,
     image,

@@ -37,10 +37,10 @@ export const sheetWork = comicWork<SheetOutcome>({
       if (!image) return withoutUndefined({ ...asset, task: task ?? undefined });
       isTaken = !source || (source.image ?? '') === (asset.image?.trim() ?? '');
       if (!isTaken) {
-        const history = withVersion(asset.history, '生成', { image, drawnFrom });
+        const history = withVersion(asset.history, { image, drawnFrom });
         return withoutUndefined({ ...asset, task: undefined, history });
       }
-      const drawn = withSheet(asset, { image, drawnFrom }, '生成');
+      const drawn = withSheet(asset, { image, drawnFrom });
       if (isMissed && !asset.image?.trim()) first = drawn;
       return drawn;
     });

@@ -102,11 +102,11 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
       </div>
       {isLookingBack && (
         <Versions
-          title={`第 ${pageNo} 页配音 · 生成历史`}
+          of={`第 ${pageNo} 页配音`}
           versions={voiceHistory}
           note={`恢复前当前配音也会入档，只保留最近 ${keptVersions} 版`}
           held={run ? '配音正在生成' : undefined}
-          onRestore={version => void patchPage(nodeId, id, now => withSound(now, version, '恢复前', version))}
+          onRestore={version => void patchPage(nodeId, id, now => withSound(now, version, version))}
           onClose={() => setLookingBack(false)}
         />
       )}

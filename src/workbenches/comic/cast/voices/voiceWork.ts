@@ -19,17 +19,16 @@ export interface VoiceOutcome {
 export function withSound(
   page: ComicPage,
   { audio, voicedAs }: Pick<ComicSound, 'audio' | 'voicedAs'>,
-  source: string,
   restored?: ComicVersion,
 ): ComicPage {
   const { voiceoverAudio: before = '', voicedAs: words } = page;
   const replaced = before !== '' && before !== audio && { audio: before, voicedAs: words };
-  const voiceHistory = withVersion(page.voiceHistory, source, replaced, restored);
+  const voiceHistory = withVersion(page.voiceHistory, replaced, restored);
   return withoutUndefined({ ...page, voiceoverAudio: audio, voicedAs, voiceHistory });
 }
 
 function withOutcome(page: ComicPage, { audio, voicedAs, tasks = page.voiceTasks }: VoiceOutcome): ComicPage {
-  if (audio) return withSound({ ...page, voiceTasks: undefined }, { audio, voicedAs }, '生成');
+  if (audio) return withSound({ ...page, voiceTasks: undefined }, { audio, voicedAs });
   if (tasks === page.voiceTasks) return page;
   return withoutUndefined({ ...page, voiceTasks: tasks?.length ? tasks : undefined });
 }

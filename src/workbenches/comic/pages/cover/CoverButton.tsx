@@ -8,7 +8,6 @@ import { currentProject } from '@/projects/open/openProject';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
-import { keptVersions } from '../../project/versions';
 import { Versions } from '../dialogs/Versions';
 import { coverPromptOf, drawCover, restoreCover, useCoverErrors } from './cover';
 import styles from './cover.module.css';
@@ -80,9 +79,8 @@ function CoverDialog({ onClose }: { onClose(): void }) {
       </div>
       {isLookingBack && (
         <Versions
-          title="封面 · 生成历史"
+          of="封面"
           versions={history}
-          note={`恢复前当前图也会入档，只保留最近 ${keptVersions} 版`}
           held={isDrawing ? '封面正在生成' : undefined}
           onRestore={version => restoreCover(nodeId, version)}
           onClose={() => setLookingBack(false)}

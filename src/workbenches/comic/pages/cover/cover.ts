@@ -108,5 +108,5 @@ export function drawCover({ projectId, nodeId }: ComicPlace, { isResumed = false
 export const restoreCover = (nodeId: string, version: ComicPageHistoryEntry): boolean =>
   patchComic(nodeId, ({ cover }) => {
     const { image, promptSnapshot: prompt } = version;
-    return { cover: withCover(cover, { image, prompt }, '恢复前', version) };
+    return { cover: withCover(cover, { image, prompt }, version) };
   });

@@ -8,18 +8,17 @@ import type { ComicCover, ComicLogEntry, ComicVersion } from '../../records';
 export function withCover(
   { image: before = '', prompt: promptSnapshot = '', history }: ComicCover = {},
   { image, prompt }: ComicCover,
-  source: string,
   restored?: ComicVersion,
 ): ComicCover {
   const replaced = before !== '' && before !== image && { image: before, promptSnapshot };
-  return withoutUndefined({ image, prompt, history: withVersion(history, source, replaced, restored) });
+  return withoutUndefined({ image, prompt, history: withVersion(history, replaced, restored) });
 }
 
 /** Draws the cover. The old one stays until the new one is there. */
 export const coverWork = comicWork<{ cover?: ComicCover; logs?: ComicLogEntry[] }>({
   name: 'comic.cover',
   merge: (comic, { cover, logs }) => ({
-    cover: cover ? withCover(comic.cover, cover, '生成') : comic.cover,
+    cover: cover ? withCover(comic.cover, cover) : comic.cover,
     logs: addComicLogs(comic.logs, logs),
   }),
 });

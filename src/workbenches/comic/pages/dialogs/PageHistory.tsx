@@ -16,7 +16,7 @@ export function PageHistory({
   const isDrawing = useComicRun(nodeId, comicParts.page(id)) !== undefined;
   return (
     <Versions
-      title={`第 ${pageNo} 页 · 生成历史`}
+      of={`第 ${pageNo} 页`}
       versions={history}
       note="恢复前当前图也会入档"
       none="暂无历史版本 —— 首次生成后旧图会自动入档"

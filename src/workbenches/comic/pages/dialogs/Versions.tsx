@@ -4,6 +4,7 @@ import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { keptVersions } from '../../project/versions';
 import type { ComicVersion } from '../../records';
 import styles from './dialogs.module.css';
 
@@ -19,9 +20,10 @@ function Thumbnail({ image }: { image: string }) {
 }
 
 interface VersionsProps<Version> {
-  title: string;
-  versions: readonly Version[] | undefined;
-  note: string;
+  /** What they are versions of. */
+  of: string;
+  versions: readonly Version[];
+  note?: string;
   /** Told while there are none. */
   none?: string;
   /** Why none can come back now. */
@@ -34,16 +36,16 @@ interface VersionsProps<Version> {
 
 /** What was replaced, each with the way back to it. */
 export const Versions = <Version extends ComicVersion & { image?: string; audio?: string }>({
-  title,
-  versions = [],
-  note,
+  of,
+  versions,
+  note = `恢复前当前图也会入档，只保留最近 ${keptVersions} 版`,
   none,
   held,
   tools,
   onRestore,
   onClose,
 }: VersionsProps<Version>) => (
-  <Modal open scrimClosable width={560} title={title} onClose={onClose}>
+  <Modal open scrimClosable width={560} title={`${of} · 生成历史`} onClose={onClose}>
     <p className={styles.note}>{note}</p>
     {versions.length === 0 && <p>{none}</p>}
     <ul className={styles.history}>

@@ -12,7 +12,7 @@ import type { PromptReverseOptions, PromptReverseResult, VideoReverseResult } fr
 import { citationOf, shownPrompt } from '../../writing/citations';
 import { writeImagePrompt } from '../../writing/imagePrompt';
 import { buildSeedancePrompt } from '../../writing/seedancePrompt';
-import type { ImageStageInput } from '../../writing/stages';
+import type { StageInput } from '../../writing/stages';
 import { runInNode, writeResult } from './runInNode';
 import { localPromptsText, switchedOffText, waitingFields } from './startReverse';
 
@@ -36,9 +36,9 @@ export function canReword({ mediaKind, options, analysis }: PromptReverseResult,
   );
 }
 
-type StageInput = Omit<ImageStageInput, 'analysis'>;
+type PromptInput = Omit<StageInput, 'analysis'>;
 
-async function writeFilmPrompts(record: VideoReverseResult, variant: unknown, input: StageInput) {
+async function writeFilmPrompts(record: VideoReverseResult, variant: unknown, input: PromptInput) {
   const { fallbackWarning } = input.cfg.videoPrompts;
   const analysis = structuredClone(record.analysis);
   analysis.warnings = textsIn(analysis.warnings).filter(text => text !== fallbackWarning);
@@ -65,7 +65,7 @@ async function writeFilmPrompts(record: VideoReverseResult, variant: unknown, in
   return { shown: shownPrompt(displayText), fields: { analysis, prompts, ruleKey, ruleVersion } };
 }
 
-async function writePicturePrompt({ analysis }: PromptReverseResult, input: StageInput) {
+async function writePicturePrompt({ analysis }: PromptReverseResult, input: PromptInput) {
   const { prompt, displayText, ruleKey, ruleVersion } = await writeImagePrompt({ ...input, analysis });
   return {
     shown: displayText,
