@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { together } from '@/common/together';
 import type { DocumentPart, DocumentStore } from './documentStore';
 import { openDocument } from './openDocument';
 import { renderQualityStore } from './quality/renderQuality';
@@ -25,12 +26,8 @@ export function useOpenNodesValue<Value extends string | number | boolean>(
   return useSyncExternalStore(subscribeToNodes, () => read(openDocument.nodes));
 }
 
-function subscribeToGraph(listener: () => void) {
-  const stops = [openDocument.subscribe('nodes', listener), openDocument.subscribe('connections', listener)];
-  return () => {
-    for (const stop of stops) stop();
-  };
-}
+const subscribeToGraph = (listener: () => void) =>
+  together(openDocument.subscribe('nodes', listener), openDocument.subscribe('connections', listener));
 
 /** A number, text or truth that nodes and connections tell together. */
 export function useOpenGraphValue<Value extends string | number | boolean | undefined>(

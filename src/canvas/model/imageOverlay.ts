@@ -1,3 +1,5 @@
+import { attempt } from '@/common/attempt';
+
 /** A drawing object as the image editor serialises it. */
 export type OverlayObject = Record<string, unknown>;
 
@@ -92,13 +94,8 @@ function isPositive(value: unknown): value is number {
 
 export function parseImageOverlay(text: unknown): ImageOverlayDoc | null {
   if (typeof text !== 'string' || !text) return null;
-  let stored: Partial<ImageOverlayDoc> | null;
-  try {
-    stored = JSON.parse(text);
-  } catch {
-    return null;
-  }
-  const { v, t, srcW, srcH, objects } = stored ?? {};
+  const stored: Partial<ImageOverlayDoc> = attempt(() => JSON.parse(text)) ?? {};
+  const { v, t, srcW, srcH, objects } = stored;
   if (v !== 1 || !Array.isArray(objects) || objects.length === 0) return null;
   if (!isPositive(srcW) || !isPositive(srcH)) return null;
   return { v, t: typeof t === 'number' ? t : 0, srcW, srcH, objects };

@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import type { DocumentStore } from './documentStore';
 import { type CanvasNode, type CanvasNodeData, isContent } from './records';
 import { clearedErrorFields } from './runFields';
@@ -38,9 +39,6 @@ export function startLauncherReset({
       if (patch) updateNodeData(node.id, patch);
     }
   }
-  const stops = [document.subscribe('nodes', resetChanged), access.subscribeToReadonly(resetChanged)];
   resetChanged();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(document.subscribe('nodes', resetChanged), access.subscribeToReadonly(resetChanged));
 }

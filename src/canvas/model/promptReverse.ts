@@ -1,3 +1,5 @@
+import { attempt } from '@/common/attempt';
+import { isRecord } from '@/common/isRecord';
 import type { CanvasNodeData } from './records';
 
 /** The document's part in prompt reverse: it knows the nodes with such a result, and tells of an interruption. */
@@ -29,18 +31,10 @@ export function resumeHintText(saved: SavedAnalysis | null | undefined): string 
   return hasPart ? '已完成的分析已保存，点「重试」会从这里继续，不重复计费。' : '';
 }
 
-function savedAnalysis(text: unknown): SavedAnalysis | null {
-  try {
-    const value: unknown = typeof text === 'string' ? JSON.parse(text) : null;
-    return typeof value === 'object' ? value : null;
-  } catch {
-    return null;
-  }
-}
-
 /** The error text of a prompt reverse that was cut short. */
 export function interruptedPromptReverse(data: CanvasNodeData): string {
   if (data.promptReverseReadaptOf) return readaptInterruptedText;
-  const hint = resumeHintText(savedAnalysis(data.promptReverseCheckpoint));
+  const saved: unknown = attempt(() => JSON.parse(String(data.promptReverseCheckpoint)));
+  const hint = resumeHintText(isRecord(saved) ? saved : null);
   return hint ? `${promptReverseInterruptedText} ${hint}` : promptReverseInterruptedText;
 }

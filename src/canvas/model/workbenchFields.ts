@@ -1,3 +1,4 @@
+import { attempt } from '@/common/attempt';
 import { isRecord } from '@/common/isRecord';
 import { mapList } from './lists';
 import { fieldsHolding, fieldsOf } from './nodeFields';
@@ -34,12 +35,7 @@ export function mapTexts<Value>(value: Value, map: MapText, field = ''): Value {
 }
 
 function mapJsonText(text: string, map: MapText): string {
-  let record: unknown;
-  try {
-    record = JSON.parse(text);
-  } catch {
-    return text;
-  }
+  const record: unknown = attempt(() => JSON.parse(text));
   const mapped = mapTexts(record, map);
   return mapped === record ? text : JSON.stringify(mapped);
 }

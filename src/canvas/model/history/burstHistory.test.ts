@@ -46,15 +46,12 @@ test('a new edit ends the old future, even when it is undone at once', () => {
 });
 
 test('the stacks outlive the history with its open burst, and drop their oldest steps', () => {
-  const stacks = { past: [], future: [] };
+  const stacks: UndoStacks<{ text: string }> = { past: [], future: [] };
   const { history, set } = start(stacks);
   set('', 600);
   for (let step = 1; step <= 80; step++) set(`${step}`, 500);
   set('open');
   history.stop();
-  expect([stacks.past.length, stacks.past[0], stacks.past.at(-1)]).toEqual([
-    80,
-    { text: '1' },
-    { text: '80' },
-  ]);
+  const texts = stacks.past.map(({ snapshot }) => snapshot.text);
+  expect([texts.length, texts[0], texts.at(-1)]).toEqual([80, '1', '80']);
 });

@@ -1,9 +1,15 @@
 import type { UndoAvailability } from '@/canvas/model/events';
 import { isEqual } from '@/canvas/model/plainValues';
 
+interface Step<Snapshot> {
+  /** The state that the step leads back to. */
+  snapshot: Snapshot;
+  label: string | undefined;
+}
+
 export interface UndoStacks<Snapshot> {
-  past: Snapshot[];
-  future: Snapshot[];
+  past: Step<Snapshot>[];
+  future: Step<Snapshot>[];
 }
 
 export type HistoryAction = 'record' | 'undo' | 'redo' | 'clear';
@@ -69,11 +75,6 @@ interface Burst {
 export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapshot>): BurstHistory {
   const { read, apply, stacks = { past: [], future: [] }, mostSteps = 80 } = options;
   const { armMs = 600, settleMs = 0, onActivity } = options;
-  /** The labels of the steps that the stacks lead back over. Steps of an earlier history have none. */
-  const labels: UndoStacks<string | undefined> = {
-    past: stacks.past.map(() => undefined),
-    future: stacks.future.map(() => undefined),
-  };
   /** The state after the last step, and so before an open burst. */
   let baseline = read();
   let lastSeen = baseline;
@@ -99,8 +100,8 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   function summary() {
     return {
       ...availability(),
-      undoLabel: burst ? burst.kind?.label : labels.past.at(-1),
-      redoLabel: labels.future.at(-1),
+      undoLabel: burst ? burst.kind?.label : stacks.past.at(-1)?.label,
+      redoLabel: stacks.future.at(-1)?.label,
     };
   }
 
@@ -120,22 +121,14 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   }
 
   function push(stack: 'past' | 'future', snapshot: Snapshot, label: string | undefined) {
-    labels[stack].push(label);
-    if (stacks[stack].push(snapshot) <= mostSteps) return;
-    stacks[stack].shift();
-    labels[stack].shift();
-  }
-
-  function empty(stack: 'past' | 'future') {
-    stacks[stack].length = 0;
-    labels[stack].length = 0;
+    if (stacks[stack].push({ snapshot, label }) > mostSteps) stacks[stack].shift();
   }
 
   /** Ends the open burst with the state that it led to. */
   function endBurst(reached: Snapshot) {
     if (burst && !isEqual(baseline, reached)) {
       push('past', baseline, burst.kind?.label);
-      empty('future');
+      stacks.future.length = 0;
     }
     clearTimeout(burst?.timer);
     burst = undefined;
@@ -152,12 +145,12 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   function step(action: 'undo' | 'redo', from: 'past' | 'future', to: 'past' | 'future') {
     if (!isArmed) return;
     commit();
-    const snapshot = stacks[from].pop();
-    if (snapshot === undefined) return;
-    push(to, read(), labels[from].pop());
+    const taken = stacks[from].pop();
+    if (!taken) return;
+    push(to, read(), taken.label);
     isApplying = true;
     try {
-      apply(snapshot);
+      apply(taken.snapshot);
     } finally {
       isApplying = false;
     }
@@ -222,8 +215,8 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     undo: () => step('undo', 'past', 'future'),
     redo: () => step('redo', 'future', 'past'),
     clear() {
-      empty('past');
-      empty('future');
+      stacks.past.length = 0;
+      stacks.future.length = 0;
       rebase();
       publish('clear');
     },

@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import { createListeners } from '@/common/listeners';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 
@@ -22,9 +23,7 @@ const slowFps = 40;
 const slowGestures = 3;
 
 function readStored(): RenderQualitySetting {
-  const isFields = (value: unknown): value is Record<string, unknown> =>
-    typeof value === 'object' && value !== null;
-  const { preference, detectedSlow } = readJsonSetting(settingsKeys.canvasQuality, isFields, {});
+  const { preference, detectedSlow } = readJsonSetting(settingsKeys.canvasQuality, isRecord, {});
   return {
     preference: preference === 'high' || preference === 'perf' ? preference : 'auto',
     detectedSlow: detectedSlow === true,

@@ -1,5 +1,6 @@
 import { clearedFields } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
+import { together } from '@/common/together';
 import type { Card } from './card';
 import { disconnect } from './references';
 
@@ -32,10 +33,8 @@ export function followExtensionSource(card: Card): () => void {
     } else timer ??= setTimeout(() => clearExtension(card), graceMs);
   }
 
-  const stops = [openDocument.subscribe('connections', check), card.store.subscribe(check)];
   check();
-  return () => {
-    clearTimeout(timer);
-    for (const stop of stops) stop();
-  };
+  return together(openDocument.subscribe('connections', check), card.store.subscribe(check), () =>
+    clearTimeout(timer),
+  );
 }

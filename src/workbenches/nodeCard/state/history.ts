@@ -6,6 +6,7 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { inPlaces, placesOf } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { noChoices } from '@/console/options/records';
 import { readNodePromptText } from '@/generation/prompt/workbenchPrompt';
 import type { CardState, WorkbenchSnapshot } from '../records';
@@ -99,7 +100,7 @@ export function startCardHistory(
   });
   onAvailability({ canUndo: history.canUndo, canRedo: history.canRedo });
   const cropIds = ({ focusCrops }: CardState) => focusCrops.map(({ id }) => id);
-  const stops = [
+  const stop = together(
     card.store.subscribe((now, before) => {
       // A region that was cut anew is no step of the user's.
       const isRenewed = now.focusCrops !== before.focusCrops && isEqual(cropIds(now), cropIds(before));
@@ -107,12 +108,6 @@ export function startCardHistory(
     }),
     listenToUndoKeys('[data-workbench-history-root]', history),
     history.stop,
-  ];
-  return {
-    undo: history.undo,
-    redo: history.redo,
-    stop() {
-      for (const stop of stops) stop();
-    },
-  };
+  );
+  return { undo: history.undo, redo: history.redo, stop };
 }

@@ -5,6 +5,7 @@ import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { GenerationDetailsPanel } from '@/canvas/nodes/run/details/GenerationDetailsPanel';
 import { isLastAdded, noteLastAdded } from '@/canvas/view/menus/addNodeItems';
+import { together } from '@/common/together';
 import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
 import { resetCard } from '../state/actions';
@@ -38,9 +39,7 @@ function useRunningCard(card: Card) {
     const stops = [card.start(), followExtensionSource(card), () => endPicking(card)];
     const started = startCardHistory(card, setAvailability);
     setHistory(started);
-    return () => {
-      for (const stop of [started.stop, ...stops]) stop();
-    };
+    return together(started.stop, ...stops);
   }, [card]);
   return { ...availability, undo: () => history?.undo(), redo: () => history?.redo() };
 }
