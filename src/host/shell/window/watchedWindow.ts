@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { withTimeout } from '@/common/async';
 import { redactUrl } from '@/common/redact';
-import type { WatchedWindow, MainWindowEvents } from '../../diagnostics/records';
+import type { MainWindowEvents, WatchedWindow } from '../../diagnostics/records';
 import type { BrowserPage } from '../browser/browserPage';
 import type { RunningBrowser } from '../browser/browserProcess';
 import { watchGpu } from '../browser/gpuWatch';
