@@ -4,6 +4,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { addLogSink } from '@/common/log';
 import type { CanvasNodeData } from '../records';
 import { createCanvasHistory } from './canvasHistory';
+import { noteOwnMoves } from './ownWrites';
 
 const picture = (letter: string) => `data:image/png;base64,${letter.repeat(9000)}`;
 
@@ -275,4 +276,21 @@ it('an older medium comes back as it was, and the newer one with all that has co
   expect(canvas.find('a').data).not.toHaveProperty('thumbnail');
   canvas.redo();
   expect(canvas.find('a').data).toMatchObject({ image: 'asset://new', thumbnail: 'asset://small' });
+});
+
+it('a node that has made way by itself stays where it is when moves of the hand are undone', () => {
+  const canvas = openCanvas([node('a'), node('b')]);
+  for (const x of [500, 900]) {
+    canvas.moveBy(['a'], { x: 10, y: 0 });
+    const before = canvas.document.nodes;
+    canvas.document.setNodes(nodes =>
+      nodes.map(each => (each.id === 'b' ? { ...each, position: { x, y: 0 } } : each)),
+    );
+    noteOwnMoves(before, canvas.document.nodes);
+  }
+  canvas.moveBy(['a'], { x: 10, y: 0 });
+  for (const x of [20, 10, 0]) {
+    canvas.undo();
+    expect([canvas.find('a').position.x, canvas.find('b').position.x]).toEqual([x, 900]);
+  }
 });

@@ -91,6 +91,7 @@ export function withOwnMoves<Version extends NodePlace | CanvasNode>(version: Ve
     const { width, height, style, measured } = after;
     if (hadItsSize) now = { ...now, width, height, style, measured };
   }
+  noteVersion(now);
   return now;
 }
 
