@@ -17,7 +17,9 @@ export function uncalledNames(sources: readonly Source[]): string[] {
   return sources.flatMap(({ file, code }) =>
     [...code.matchAll(/^export (?:async )?(?:function\*?|class|const) (\w+)/gm)]
       .filter(([, name = '']) => uses.get(name) === 1 && !mayWait(file, name))
-      .map(([, name]) => `src/${file}: only tests call ${name}`),
+      .map(
+        ([, name]) => `src/${file}: only tests call ${name}. It can go, unless app/outsideNames.ts needs it`,
+      ),
   );
 }
 
