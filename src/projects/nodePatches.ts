@@ -51,6 +51,8 @@ export function patchNode(id: string, { data = {}, sizing, isRecorded = false, .
   const hasData = Object.keys(data).length > 0;
   if (!id || !(hasData || sizing)) return;
   const node = openDocument.node(id);
+  // A step that changes nothing would take a press to undo.
+  if (node && !sizing && isEqual(patchData(node.data, data), node.data)) return;
   if (node && recordHistory && !peekCanvasReadonly()) throttledHistoryRecord();
   if (hasData) updateNodeData(id, data, isRecorded || recordHistory);
   if (!node || (recordHistory && isCanvasReadonly())) return;

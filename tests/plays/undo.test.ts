@@ -336,9 +336,10 @@ it('the canvas’s undo leaves out what the undo of a card has taken back', asyn
         steps: [
           step(pick => connectPicture(id, pick)),
           step(pick => disconnectPicture(id, pick)),
-          step(() => {
-            typePrompt(card, `第${past.length}版`);
-            return `Type 第${past.length}版`;
+          step(pick => {
+            const words = pick(['小猫', '大海']);
+            typePrompt(card, words);
+            return `Type ${words}`;
           }),
           step(pick => {
             const model = pick(['parlo-banana-pro-lp', 'parlo-image-2-lp']);

@@ -425,7 +425,7 @@ test('the undo of the canvas leaves out what that of a card has taken away', () 
   const act = (...steps: (() => void)[]) => {
     for (const step of steps) {
       step();
-      vi.advanceTimersByTime(60_000);
+      vi.advanceTimersByTime(600_000);
     }
     return [now(card).words, now(card).settings.count, undoRouter.canvasHistory.length];
   };
