@@ -1,4 +1,5 @@
 import { filterList, keepList, mapList } from '@/canvas/model/lists';
+import { oncePer } from '@/common/oncePer';
 import type {
   ComicChapter,
   ComicChapterStatus,
@@ -48,26 +49,21 @@ const scopeOfItem = ({ chapterId }: { chapterId?: string }): ComicScope => chapt
 /** Which scope each page belongs to. */
 export const scopeOfPage = (page: Pick<ComicPage, 'chapterId'>): ComicScope => scopeOfItem(page);
 
-const views = new WeakMap<ComicProject, Map<ComicScope, ComicProject>>();
+const viewsOf = oncePer((_: ComicProject) => new Map<ComicScope, ComicProject>());
 
 /** The comic with only the scope's own pages, characters and plan. Equal arguments give the same object. */
 export function scopeComic(comic: ComicProject, scope: ComicScope): ComicProject {
-  const known = views.get(comic) ?? new Map<ComicScope, ComicProject>();
-  views.set(comic, known);
-  let view = known.get(scope);
-  if (!view) {
-    view = viewOf(comic, scope);
-    known.set(scope, view);
-  }
+  const views = viewsOf(comic);
+  const view = views.get(scope) ?? viewOf(comic, scope);
+  views.set(scope, view);
   return view;
 }
 
-const ownItems = new WeakMap<object, Map<ComicScope, unknown[]>>();
+const ownItems = oncePer((_: object) => new Map<ComicScope, unknown[]>());
 
 /** The scope's items. The same list gives the same result, so that typing doesn't draw unchanged items again. */
 function ofScope<Item extends { chapterId?: string }>(items: Item[], scope: ComicScope): Item[] {
-  const known = ownItems.get(items) ?? new Map<ComicScope, unknown[]>();
-  ownItems.set(items, known);
+  const known = ownItems(items);
   const own = known.get(scope) ?? filterList(items, item => scopeOfItem(item) === scope);
   known.set(scope, own);
   return own as Item[];

@@ -13,10 +13,10 @@ import { comicParts, findComicRun } from '../../project/runs';
 import type { ComicAsset, ComicProject, ComicSheetVersion } from '../../records';
 import { drawAddedAsset } from '../sheetBatch';
 import { drawSheet } from '../sheets/drawSheet';
-import { sheetInputsOf } from '../sheets/sheetSource';
 import {
   type AssetDraft,
   withAssetEdit,
+  withEarlierSheet,
   withNewAsset,
   withoutAsset,
   withPicture,
@@ -74,10 +74,8 @@ export function setReference(nodeId: string, target: ReferenceTarget, pick: Refe
   patchComic(nodeId, toReference(target, pick));
 }
 
-/** Shows an earlier sheet again. It counts as good: the user has chosen it. */
-export function restoreSheet(nodeId: string, asset: ComicAsset, version: ComicSheetVersion): void {
-  const change: Change = comic =>
-    withPicture(comic, asset.id, { ...version, chosenFor: sheetInputsOf(asset, comic) }, version);
+export function restoreSheet(nodeId: string, { id }: ComicAsset, version: ComicSheetVersion): void {
+  const change: Change = comic => withEarlierSheet(comic, id, version);
   confirmChange(nodeId, change, () => void patchComic(nodeId, change));
 }
 

@@ -7,8 +7,15 @@ import { type ComicScope, noChapter, scopeComic, shortStory } from '../../projec
 import { comicId } from '../../project/comicProject';
 import { missingPicture, withInputs } from '../../project/madeFrom';
 import type { ComicPatch } from '../../project/patch';
-import type { ComicAsset, ComicAssetType, ComicCharacter, ComicProject, ComicVersion } from '../../records';
-import { type ComicSheet, withSheet } from '../sheets/sheetSource';
+import type {
+  ComicAsset,
+  ComicAssetType,
+  ComicCharacter,
+  ComicProject,
+  ComicSheetVersion,
+  ComicVersion,
+} from '../../records';
+import { type ComicSheet, sheetInputsOf, withSheet } from '../sheets/sheetSource';
 import { withOtherName } from './renaming';
 
 /** What the user writes about an asset. */
@@ -39,6 +46,16 @@ export function withPicture(
   const assets = mapList(comic.assets, asset => (asset === before ? after : asset));
   const isFirst = !before.image?.trim() && takesReferences(comic);
   return { assets, ...(isFirst && { pages: missingPicture({ ...comic, assets }, after) }) };
+}
+
+/** Gives a card an earlier sheet. It counts as good for what is there now: the user has chosen it. */
+export function withEarlierSheet(
+  comic: ComicProject,
+  assetId: string,
+  version: ComicSheetVersion,
+): ComicPatch | undefined {
+  const card = comic.assets.find(({ id }) => id === assetId);
+  return card && withPicture(comic, assetId, { ...version, chosenFor: sheetInputsOf(card, comic) }, version);
 }
 
 /** Another style picture isn't what a model has described. */
