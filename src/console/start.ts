@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { type ConsoleFill, startConsoleRecipeEvents } from '@/generation/launch/reuse/recipeEvents';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { orderBook } from '@/orders/services';
@@ -51,8 +52,5 @@ export function startConsole(): () => void {
     history.arm();
     fillConsole(values);
   }
-  stops.push(startConsoleRecipeEvents({ fill, focusPrompt }), history.stop);
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(...stops, startConsoleRecipeEvents({ fill, focusPrompt }), history.stop);
 }

@@ -1,5 +1,6 @@
 import { useApiConfigStore } from '@/account/apiConfig';
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
+import { together } from '@/common/together';
 import { orderBook } from '@/orders/services';
 import type { NodeWorkKind } from '@/projects/nodeWork';
 import { nodeWork } from '@/projects/services';
@@ -36,7 +37,7 @@ export function startGeneration(): () => void {
   const controller = new AbortController();
   const { shownFile } = runtime;
   const watchdog = setInterval(runtime.watchLoadingNodes, watchdogIntervalMs);
-  const stops = [
+  const stop = together(
     nodeWork.registerNodeWork(fetchedMedia),
     nodeWork.registerNodeWork(leftRuns),
     orderBook.registerKinds({
@@ -53,10 +54,8 @@ export function startGeneration(): () => void {
     useApiConfigStore.subscribe(nodeWork.lookAgain),
     startGroupRunner(),
     startCanvasCommands(),
-  ];
+  );
   // Links expire, whether their project is open or not.
   void orderBook.collectLeft(controller.signal, ({ isShown }) => isShown).catch(() => {});
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }

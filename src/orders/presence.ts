@@ -1,5 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { untilAborted, wait } from '@/common/async';
+import { together } from '@/common/together';
 import type { OrderPlace } from './records';
 
 interface Collaborators {
@@ -44,8 +45,6 @@ export function createPresences({ document, projectId, onProjectChange, placeNow
       if (!isDue) setTimeout(look);
       isDue = true;
     }
-    const stops = [document.subscribe('nodeIds', lookSoon), onProjectChange(lookSoon)];
-
     return {
       whenPresent(signal) {
         lookSoon();
@@ -61,9 +60,7 @@ export function createPresences({ document, projectId, onProjectChange, placeNow
         saves.set(place.id, saving);
         await Promise.race([saving, wait(saveMs)]);
       },
-      stop() {
-        for (const stop of stops) stop();
-      },
+      stop: together(document.subscribe('nodeIds', lookSoon), onProjectChange(lookSoon)),
     };
   };
 }

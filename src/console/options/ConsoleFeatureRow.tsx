@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/shallow';
+import { together } from '@/common/together';
 import { setPrompt } from '../prompt/controller';
 import { useConsoleLayout } from '../shell/layout';
 import { isConsoleCollapsed, useConsoleVisibility } from '../shell/visibility';
@@ -17,17 +18,14 @@ function appendToPrompt(text: string) {
 
 /** A panel must not outstay its button, nor lie over a menu. Answers how to stop. */
 function whenButtonsGiveWay(close: () => void): () => void {
-  const stops = [
+  return together(
     useConsole.subscribe((now, before) => {
       const opensMenu = now.activeMenu !== null && now.activeMenu !== before.activeMenu;
       if (now.advOpen !== before.advOpen || opensMenu || now.mode !== before.mode) close();
     }),
     useConsoleLayout.subscribe((now, before) => now.barDock !== before.barDock && close()),
     useConsoleVisibility.subscribe(visibility => isConsoleCollapsed(visibility) && close()),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** The option panels on the console's own choices. A sound takes none of them, nor does lip-sync. */

@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { useConsole } from '../store';
 import { findSlashCommand, startOptionSources, useConsoleOptionSources } from './sources/optionSources';
 import { clearStaleChoices, pendingFavoritesRefusal } from './sources/staleChoices';
@@ -28,15 +29,13 @@ const presetChoices = ['filmFilter', 'style', 'viewMode', 'activeQuickFunctionId
 
 /** Restores the last choices, and drops each one whose option is gone, however it came. Answers how to stop. */
 export function startConsoleOptions(): () => void {
-  const stops = [
+  const stop = together(
     startOptionSources(),
     useConsoleOptionSources.subscribe(dropStaleOptions),
     useConsole.subscribe((now, before) => {
       if (presetChoices.some(field => now[field] !== before[field])) dropStaleOptions();
     }),
-  ];
+  );
   useConsole.setState(readStoredChoices());
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }

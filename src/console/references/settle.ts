@@ -5,6 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { type Places, takePlace } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import { isGroup } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { createTaskTypeFollower } from '@/generation/rules/autoTaskType';
 import { isFromWordsAlone } from '@/generation/rules/inferTaskType';
@@ -190,15 +191,13 @@ const inputsOf = (state: ConsoleState) => [
 export function startSettling(): () => void {
   follower = createTaskTypeFollower();
   settledTaskType = useConsole.getState().taskType;
-  const stops = [
+  const stop = together(
     useConsole.subscribe((now, before) => shallow(inputsOf(now), inputsOf(before)) || settleSoon()),
     useCandidates.subscribe(settleSoon),
     openDocument.subscribe('selectedNodeIds', settleSoon),
     openDocument.subscribe('nodes', () => isDue || shallow(fingerprint(), watchedNodes) || settleSoon()),
-  ];
+  );
   settleSoon();
   settleReferences();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }

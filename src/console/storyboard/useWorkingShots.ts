@@ -3,6 +3,7 @@ import { createStore, useStore } from 'zustand';
 import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
 import { isEqual } from '@/canvas/model/plainValues';
+import { together } from '@/common/together';
 import type { StoryboardShot } from '@/generation/shots/records';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
@@ -47,10 +48,7 @@ export function useWorkingShots(given: Shots, isOpen: boolean, root: string) {
       apply: shots => store.setState(shots, true),
       armMs: 0,
     });
-    const stops = [store.subscribe(history.notice), listenToUndoKeys(root, history), history.stop];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(store.subscribe(history.notice), listenToUndoKeys(root, history), history.stop);
   }, [store, isOpen, root]);
   const change = (next: (shots: Shots) => Shots) => store.setState(next, true);
   return [useStore(store), change] as const;

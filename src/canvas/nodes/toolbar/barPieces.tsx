@@ -13,6 +13,7 @@ import { findNodeElement } from '@/canvas/view/flow/nodeElement';
 import { barHeight, floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
+import { together } from '@/common/together';
 import { clearRoom, coverPlaces, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
 import { type Edges, overlap } from '@/kit/overlays/place';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -112,11 +113,9 @@ export function FloatingBar({
         if (barRef.current?.style.translate !== before) coversMoved();
       });
     }
-    const stops = [canvasViewport.subscribe(placeSoon), onCoversMoved(placeBesideCovers)];
-    return () => {
-      for (const stop of stops) stop();
-      cancelAnimationFrame(frame);
-    };
+    return together(canvasViewport.subscribe(placeSoon), onCoversMoved(placeBesideCovers), () =>
+      cancelAnimationFrame(frame),
+    );
   });
   useLayoutEffect(() => coversCanvas('bar')(barRef.current), []);
   return (

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
+import { together } from '@/common/together';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { startPlan } from '@/generation/plan/startPlan';
@@ -214,9 +215,7 @@ export function startLipSync(): () => void {
       if (url && !asked.has(url)) void measure(url, kind);
     }
   }
-  const stops = [useReferences.subscribe(followSelection), useConsole.subscribe(followSelection)];
-  return () => {
+  return together(useReferences.subscribe(followSelection), useConsole.subscribe(followSelection), () => {
     epoch++;
-    for (const stop of stops) stop();
-  };
+  });
 }

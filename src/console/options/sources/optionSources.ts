@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
+import { together } from '@/common/together';
 import type { PromptTables } from '@/generation/prompt/records';
 import type { CustomOption } from '@/storage/presets/customOptions';
 import { customOptionsManager } from '@/storage/services';
@@ -50,16 +51,14 @@ export const findSlashCommand = (id: string | null): SlashCommand | undefined =>
 export function startOptionSources(): () => void {
   // The presets were read for the last project, and may lack one that was made since.
   useConsoleOptionSources.setState(gather(null));
-  const stops = [
+  const stop = together(
     dockPresetsStore.subscribe(rebuild),
     usePlazaFavorites.subscribe(rebuild),
     followPlazaFavorites(),
     // A run would send and pay for the words that a preset had before.
     onSettingChangedElsewhere(settingsKeys.customOptions, () => void bumpCustomOptions()),
-  ];
+  );
   void dockPresetsStore.ensureLoaded();
   void bumpCustomOptions();
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return stop;
 }

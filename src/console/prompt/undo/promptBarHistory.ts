@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
+import { together } from '@/common/together';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { chosenConfig } from '../../model/modelState';
 import { storeChangedChoices } from '../../options/storedChoices';
@@ -41,7 +42,7 @@ export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
     onActivity: action => sendWindowEvent('orvex_control_history_activity', { action }),
   });
   publish(noSteps);
-  const stops = [
+  const stop = together(
     // Changes that follow from the canvas are no steps. Otherwise the undo after deleting a selected picture would
     // bring back the task type, and not the picture.
     useConsole.subscribe(() => (isSettlingReferences() ? history.adopt() : history.notice())),
@@ -53,11 +54,6 @@ export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
     }),
     history.stop,
     () => publish(noSteps),
-  ];
-  return {
-    arm: history.arm,
-    stop() {
-      for (const stop of stops) stop();
-    },
-  };
+  );
+  return { arm: history.arm, stop };
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { qelConfigFingerprint } from '@/common/agent/startParams';
+import { together } from '@/common/together';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
 import { currentStartParams } from './startParams';
 
@@ -14,11 +15,9 @@ export function useSettingsChanged(runningFingerprint: string | null): boolean {
       if (!isOver) setPresent(fingerprint);
     };
     void compute();
-    const stops = [subscribeConfigs(compute), useApiConfigStore.subscribe(compute)];
-    return () => {
+    return together(subscribeConfigs(compute), useApiConfigStore.subscribe(compute), () => {
       isOver = true;
-      for (const stop of stops) stop();
-    };
+    });
   }, []);
   return runningFingerprint !== null && present !== undefined && present !== runningFingerprint;
 }

@@ -1,6 +1,7 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { coversCanvas } from '@/kit/covers/covers';
 import { themeStore } from '@/kit/theme/themeStore';
@@ -60,21 +61,18 @@ function startMiniMap(canvas: HTMLCanvasElement, frame: HTMLElement, isSteered: 
   }
 
   paint();
-  const stops = [
-    canvasViewport.subscribe(placeFrame),
-    openDocument.subscribe('viewport', paintSoon),
-    openDocument.subscribe('nodes', paintSoon),
-    themeStore.subscribe(paintSoon),
-  ];
   return {
     pointAt({ clientX, clientY }: MouseEvent) {
       const { left, top } = canvas.getBoundingClientRect();
       return { x: (clientX - left - map.x) / map.zoom, y: (clientY - top - map.y) / map.zoom };
     },
-    stop() {
-      clearTimeout(timer);
-      for (const stop of stops) stop();
-    },
+    stop: together(
+      canvasViewport.subscribe(placeFrame),
+      openDocument.subscribe('viewport', paintSoon),
+      openDocument.subscribe('nodes', paintSoon),
+      themeStore.subscribe(paintSoon),
+      () => clearTimeout(timer),
+    ),
   };
 }
 

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { Point } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { clearRoom, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
@@ -31,12 +32,10 @@ export function OffscreenNodeFinder() {
       clearTimeout(timer);
       timer = setTimeout(look, restMs);
     }
-    const stops = [projection.subscribe(lookAtRest), canvasViewport.subscribe(lookAtRest)];
     lookAtRest();
-    return () => {
-      clearTimeout(timer);
-      for (const stop of stops) stop();
-    };
+    return together(projection.subscribe(lookAtRest), canvasViewport.subscribe(lookAtRest), () =>
+      clearTimeout(timer),
+    );
   }, []);
 
   return nearest && !isDismissed && <FinderBar nearest={nearest} onDismiss={() => setDismissed(true)} />;

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { openDocument } from '@/canvas/model/openDocument';
+import { together } from '@/common/together';
 import { themeStore } from '@/kit/theme/themeStore';
 import styles from '../canvasView.module.css';
 import { projection } from '../projection/projection';
@@ -43,7 +44,8 @@ function startOverview(canvas: HTMLCanvasElement): () => void {
     }, contentDelayMs);
   }
 
-  const stops = [
+  paintNext();
+  return together(
     projection.subscribe(paintNext),
     canvasViewport.subscribe(paintNext),
     openDocument.subscribe('nodes', paintSoon),
@@ -53,12 +55,8 @@ function startOverview(canvas: HTMLCanvasElement): () => void {
     }),
     painting.cancel,
     pictures.close,
-  ];
-  paintNext();
-  return () => {
-    clearTimeout(contentTimer);
-    for (const stop of stops) stop();
-  };
+    () => clearTimeout(contentTimer),
+  );
 }
 
 /** Stands in for the nodes while hundreds are in view: as elements they would cost many frames each time. */

@@ -2,6 +2,7 @@ import type { useReactFlowStoreApi } from '@xyflow/react';
 import { openDocument } from '@/canvas/model/openDocument';
 import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasViewport } from '@/canvas/model/records';
+import { together } from '@/common/together';
 import { coversMoved } from '@/kit/covers/covers';
 import { canvasLodStore } from '../../modes/levelOfDetail';
 import { setGesture } from '../gestures/interactionFlags';
@@ -79,7 +80,7 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
   const { zoom } = canvasViewport.current();
   sizeNames();
   canvasLodStore.applyZoom(zoom);
-  const stops = [
+  const stop = together(
     projection.subscribe(() => feed(kit)),
     projection.start(canvasViewport.visibleBox(), zoom),
     kit.viewportStore.subscribe((now, before) => followView(now.transform !== before.transform)),
@@ -94,12 +95,10 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
     // Cards have come to lie elsewhere.
     projection.subscribe(coversMoved),
     pane.detach,
-  ];
+    () => clearTimeout(resting),
+    () => clearTimeout(namesTimer),
+    canvasLodStore.reset,
+  );
   pane.announce();
-  return () => {
-    clearTimeout(resting);
-    clearTimeout(namesTimer);
-    for (const stop of stops) stop();
-    canvasLodStore.reset();
-  };
+  return stop;
 }
