@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { onSettingChangedElsewhere, readSetting, settingsKeys } from '@/common/settings';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import { followCredentials, loadCredentials } from '@/platform/credentials';
@@ -104,7 +105,5 @@ export function startAuthState(): () => void {
     reportLoginError();
     void bootstrapWebAuth();
   }
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(...stops);
 }

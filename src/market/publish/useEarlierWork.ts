@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useCallback } from 'react';
+import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
-import type { MktWorkDetail } from '../records';
 import { fetchWorkDetail } from '../requests/browse';
 
 /**
@@ -8,15 +8,11 @@ import { fetchWorkDetail } from '../requests/browse';
  * is handed in until it has been read, or can't be.
  */
 export function useEarlierWork(templateId: string | undefined) {
-  const [isReading, setReading] = useState(templateId !== undefined);
-  const [work, setWork] = useState<MktWorkDetail>();
-  const [error, setError] = useState<string>();
-  useEffect(() => {
-    if (!templateId) return;
-    fetchWorkDetail(templateId)
-      .then(setWork)
-      .catch(failure => setError(errorMessage(failure, '上次填写的内容读取失败，重新提交会覆盖它')))
-      .finally(() => setReading(false));
-  }, [templateId]);
-  return { isReading, work, error };
+  const load = useCallback(async () => (templateId ? fetchWorkDetail(templateId) : undefined), [templateId]);
+  const { data: work, loading: isReading, error } = useLoader(load);
+  return {
+    work,
+    isReading,
+    error: error ? errorMessage(error, '上次填写的内容读取失败，重新提交会覆盖它') : undefined,
+  };
 }

@@ -39,9 +39,9 @@ async function loadBalance({ force }: { force: boolean }): Promise<void> {
 
 const reload = () => void loadBalance({ force: true });
 
-const followChanges = whileUsed(() => {
-  return together(onWindowEvent('orvex_balance_changed', reload), onPageVisible(reload));
-});
+const followChanges = whileUsed(() =>
+  together(onWindowEvent('orvex_balance_changed', reload), onPageVisible(reload)),
+);
 
 /**
  * The one balance that every view shows. It may be some minutes old at first, unless the view needs it `fresh`: beside a

@@ -67,9 +67,9 @@ function loadWhenStale() {
   if (isNewDay || failed) loadCheckinStatus();
 }
 
-const followChanges = whileUsed(() => {
-  return together(onWindowEvent('orvex_checkin_done', loadAnew), onPageVisible(loadWhenStale));
-});
+const followChanges = whileUsed(() =>
+  together(onWindowEvent('orvex_checkin_done', loadAnew), onPageVisible(loadWhenStale)),
+);
 
 export function useCheckinState(): CheckinStats & { reload(): void } {
   useEffect(() => {
