@@ -24,8 +24,18 @@ let clock = 0;
 const recordedAt = new WeakMap<object, number>();
 /** The arrivals of each node, oldest first. */
 const arrivals = new Map<string, Arrivals[]>();
+
+/** Where a node stands and how large it is. Its media aren't kept for that. */
+const shapeOf = ({ position, parentId, width, height, style, measured, data }: CanvasNode) => ({
+  place: { position, parentId: parentId ?? null },
+  size: { width, height, style },
+  measured,
+  ranAt: data.loadingStartedAt,
+});
+type Shape = ReturnType<typeof shapeOf>;
+
 /** How each node has moved or grown by itself, oldest first. */
-const moves = new Map<string, { before: CanvasNode; after: CanvasNode; at: number }[]>();
+const moves = new Map<string, { before: Shape; after: Shape; at: number }[]>();
 
 /** Tells the media of one run, or those that were put there by hand, from all others. */
 const mediaOf = (data: CanvasNodeData): string =>
@@ -61,8 +71,9 @@ export function noteOwnMoves(before: readonly CanvasNode[], after: readonly Canv
   const earlier = nodesById(before);
   for (const node of after) {
     const was = earlier.get(node.id);
-    if (was && was !== node)
-      moves.set(node.id, [...(moves.get(node.id) ?? []), { before: was, after: node, at: clock }]);
+    if (!was || was === node) continue;
+    const move = { before: shapeOf(was), after: shapeOf(node), at: clock };
+    moves.set(node.id, [...(moves.get(node.id) ?? []), move]);
   }
 }
 
@@ -78,18 +89,14 @@ export function withOwnMoves<Version extends NodePlace | CanvasNode>(version: Ve
   let now = version;
   for (const { before, after, at } of moves.get(version.id) ?? []) {
     if (at <= since) continue;
-    const stoodThere =
-      (now.parentId ?? null) === (before.parentId ?? null) && isEqual(now.position, before.position);
-    if (stoodThere) now = { ...now, position: after.position };
+    const { position, parentId } = now;
+    if (isEqual({ position, parentId: parentId ?? null }, before.place))
+      now = { ...now, position: after.place.position };
+    if (!('data' in now)) continue;
     // The result of another run has a shape of its own.
-    const hadItsSize =
-      'data' in now &&
-      now.data.loadingStartedAt === before.data.loadingStartedAt &&
-      now.width === before.width &&
-      now.height === before.height &&
-      isEqual(now.style, before.style);
-    const { width, height, style, measured } = after;
-    if (hadItsSize) now = { ...now, width, height, style, measured };
+    const { size, ranAt } = shapeOf(now);
+    if (ranAt === before.ranAt && isEqual(size, before.size))
+      now = { ...now, ...after.size, measured: after.measured };
   }
   noteVersion(now);
   return now;
