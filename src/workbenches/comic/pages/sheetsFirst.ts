@@ -42,7 +42,7 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   if (leftOriginProject(projectId) || !isSamePayer()) return false;
   const ids = new Set(sheets.map(({ id }) => id));
   const isDrawn = !openSheetsOf(pages, currentComic(nodeId)).some(({ id }) => ids.has(id));
-  if (!isDrawn) comicToast('有设定图生成失败，还没有开始生图。可在「角色设定」中重试');
+  if (!isDrawn) comicToast('有设定图没有画好，或设定又改过，所以还没有开始生图。可在「角色设定」中重新生成');
   return isDrawn;
 }
 
