@@ -59,6 +59,9 @@ test('in the smallest window a card is whole and free, and a locked console give
     await expect.poll(() => roomUnderToolbar(id), patience).toBeGreaterThan(20);
     await screenshot(studio, `room-${id}`);
   }
+  await page.setViewportSize({ width: 1200, height: 600 });
+  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
+  await page.setViewportSize({ width: 1200, height: 700 });
   await page.locator('.react-flow__pane').click({ position: { x: 20, y: 300 } });
   await expect.poll(() => consoleBar.isVisible()).toBe(true);
   await consoleBar.getByRole('button', { name: /^解锁/ }).click();

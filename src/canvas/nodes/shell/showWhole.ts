@@ -102,8 +102,8 @@ export const startShowingPanels = (): (() => void) =>
   });
 
 /**
- * Brings a panel and its node into view when it opens, and when one of them grows. Who moves the canvas away from it by
- * hand is left alone. Answers how to stop.
+ * Brings a panel and its node into view when it opens, and when one of them or the window changes its size. Who moves
+ * the canvas away from it by hand is left alone. Answers how to stop.
  */
 export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -140,15 +140,17 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
   });
   sizes.observe(panel);
 
-  // A picture that arrives gives its node another size, and pushes the panel away.
-  const nodeSizes = new ResizeObserver(() => {
+  function followSizes() {
     if (isUntouched()) showSoon();
-  });
+  }
+  // A picture that arrives gives its node another size, and pushes the panel away.
+  const nodeSizes = new ResizeObserver(followSizes);
   const node = findNodeElement(nodeId);
   if (node) nodeSizes.observe(node);
 
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
+  window.addEventListener('resize', followSizes, options);
   window.addEventListener('wheel', () => clearTimeout(timer), options);
   window.addEventListener(
     'pointerdown',
