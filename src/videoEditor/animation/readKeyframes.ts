@@ -47,7 +47,7 @@ export function keyframeRefKey({ trackId, elementId, propertyPath, keyframeId }:
 }
 
 /** One key for each id, in the order of time. */
-function distinctKeys(property: PropertyAddress): AnyKey[] {
+export function distinctKeys(property: PropertyAddress): AnyKey[] {
   const keys = new Map<string, AnyKey>();
   for (const channel of Object.values(propertyChannels(property))) {
     for (const key of channel.keys) if (!keys.has(key.id)) keys.set(key.id, key);

@@ -1,13 +1,13 @@
 import type { TimelineElement } from '../model/elements';
 import { ZERO_TIME } from '../model/time';
-import { type AnyKey, type PropertyAddress, propertyChannels, withPropertyChannels } from './channels';
+import { type PropertyAddress, withPropertyChannels } from './channels';
+import { distinctKeys } from './readKeyframes';
 import { keepShownValue } from './splitAnimations';
 
 /** A trim keeps the keyframes that it cuts off, since they may come back. */
 function areUnseen(property: PropertyAddress, { duration }: TimelineElement): boolean {
-  const channels = Object.values(propertyChannels(property));
-  const times = channels.flatMap(({ keys }: { keys: readonly AnyKey[] }) => keys.map(({ time }) => time));
-  return times.length > 0 && (Math.max(...times) < 0 || Math.min(...times) > duration);
+  const keys = distinctKeys(property);
+  return keys.length > 0 && (keys.every(({ time }) => time < 0) || keys.every(({ time }) => time > duration));
 }
 
 /**

@@ -59,10 +59,7 @@ export class CommandManager extends Notifier {
 
     if (isSameScene)
       timeline.changeTracks(({ tracks }) =>
-        this.normalizeForMagnet({
-          beforeTracks: before.tracks,
-          afterTracks: tracks,
-        }),
+        this.normalizeForMagnet({ beforeTracks: before.tracks, afterTracks: tracks }),
       );
     if (result.collapseEmptyMain) timeline.changeTracks(collapseEmptyMainTrack);
     const selectionOverride = result.selection && selection.applySelectionPatch({ patch: result.selection });
