@@ -173,7 +173,7 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   await library.getByRole('button', { name: '新建提示词' }).first().click();
   await library.getByLabel('标题').focus();
   await compose(he, 'xueye', '雪夜车站');
-  await library.getByLabel('正文').focus();
+  await page.keyboard.press('Tab');
   await compose(he, 'xue', '雪夜的小站，暖黄灯光');
   await screenshot(he, 'prompts-writing');
   // What he changes may not match his search any more. The row's buttons are there all the same.

@@ -115,6 +115,7 @@ export function PromptRow({
   const [isNaming, setNaming] = useState(isNew);
   // Where there is nothing to insert yet, the user comes to write.
   const [isWriting] = useState(isNew || !entry.body.trim());
+  const body = useRef<HTMLTextAreaElement>(null);
   const current = { ...entry, ...texts };
   const name = displayTitle(current);
   const isEmpty = !texts.body.trim();
@@ -180,7 +181,12 @@ export function PromptRow({
               setNaming(false);
             }}
             onKeyDown={event => {
-              if (event.key === 'Enter' && !isComposingKey(event)) event.currentTarget.blur();
+              if (isComposingKey(event)) return;
+              if (event.key === 'Enter') event.currentTarget.blur();
+              if (event.key !== 'Tab' || event.shiftKey || !body.current) return;
+              // To the next thing to write, and not to the buttons between.
+              event.preventDefault();
+              body.current.focus();
             }}
           />
         ) : (
@@ -231,6 +237,7 @@ export function PromptRow({
       </div>
       {(isWide || isWriting) && (
         <textarea
+          ref={body}
           className={styles.body}
           aria-label="正文"
           rows={isWide ? 3 : 2}
