@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
+import { useLoader } from '@/account/useLoader';
 import { formatBytes } from '@/common/formatBytes';
 import { mediaFolders } from '@/common/mediaFolders';
 import { Button } from '@/kit/controls/Button';
@@ -52,19 +53,10 @@ const measureMedia = async (root: string) =>
 
 /** Nothing while it is measured. `revision` changes when files have come or gone. */
 function useSize(path: string, read: typeof measure, revision: unknown): number | undefined {
-  const [size, setSize] = useState<number>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision only says when to measure again
-  useEffect(() => {
-    let isWanted = true;
-    setSize(undefined);
-    read(path)
-      .catch(() => Number.NaN)
-      .then(size => isWanted && setSize(size));
-    return () => {
-      isWanted = false;
-    };
-  }, [path, read, revision]);
-  return size;
+  const load = useCallback(() => read(path).catch(() => Number.NaN), [path, read, revision]);
+  const { data, loading } = useLoader(load);
+  return loading ? undefined : data;
 }
 
 /** Media stay where they were made, and projects go on using them there. Its file bin is shown nowhere else. */
@@ -90,15 +82,9 @@ function FormerRoot({ path, revision }: { path: string; revision: unknown }) {
 }
 
 function useFormerRoots(root: string): readonly string[] {
-  const [former, setFormer] = useState<readonly string[]>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another root makes the last one a former one
-  useEffect(() => {
-    platformHost.media.getStorageConfig().then(
-      ({ formerRoots = [] }) => setFormer(formerRoots),
-      () => {},
-    );
-  }, [root]);
-  return former;
+  const load = useCallback(() => platformHost.media.getStorageConfig(), [root]);
+  return useLoader(load).data?.formerRoots ?? [];
 }
 
 export function StorageLocation({ revision }: { revision: unknown }) {

@@ -1,11 +1,11 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
 import type { MediaTrashBatch } from '@/common/bridge/mediaGcApi';
 import { formatBytes } from '@/common/formatBytes';
 import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { Banner } from '@/kit/status/Banner';
 import { platformHost } from '@/platform/platformHost';
-import type { CutMediaUsage } from '@/projects/cut/cutProjectStore';
 import { canReadDatabases, forceReset } from '@/projects/forceReset';
 import { useOpenProject } from '@/projects/open/openProject';
 import { databaseManager } from '@/storage/services';
@@ -133,22 +133,23 @@ function Reclaimable({ reclaimable: plan, isScanning, isSweeping, ...actions }: 
   );
 }
 
+const readStorageInfo = () => platformHost.media.getStorageInfo();
+
 /** Whoever takes the storage folder to a new computer expects all of his work in it. */
 function UserData() {
-  const [path, setPath] = useState<string>();
-  useEffect(() => void platformHost.media.getStorageInfo().then(({ path }) => setPath(path)), []);
+  const { data } = useLoader(readStorageInfo);
   return (
     <Note>
-      音乐、配音、数字人、工具箱和 AI 对话不在存储路径里，换电脑时不会随它过去。它们保存在 <code>{path}</code>
+      音乐、配音、数字人、工具箱和 AI 对话不在存储路径里，换电脑时不会随它过去。它们保存在{' '}
+      <code>{data?.path}</code>
     </Note>
   );
 }
 
 function AppCache() {
-  const [size, setSize] = useState<number>();
+  const { data: size, reload } = useLoader(readAppCacheSize);
   const { busyWith, attempt } = useAttempt();
-  useEffect(() => void readAppCacheSize().then(setSize), []);
-  const clear = () => attempt('清理应用缓存失败', () => clearAppCache().then(readAppCacheSize).then(setSize));
+  const clear = () => attempt('清理应用缓存失败', () => clearAppCache().then(reload));
   return (
     <Row
       label="应用缓存"
@@ -164,13 +165,10 @@ function AppCache() {
   );
 }
 
+const estimateCutMedia = async () => (await import('@/projects/cut/cutProjectStore')).estimateCutMediaBytes();
+
 function CutMedia() {
-  const [usage, setUsage] = useState<CutMediaUsage | null>(null);
-  useEffect(() => {
-    import('@/projects/cut/cutProjectStore')
-      .then(({ estimateCutMediaBytes }) => estimateCutMediaBytes())
-      .then(setUsage, () => setUsage(null));
-  }, []);
+  const { data: usage } = useLoader(estimateCutMedia);
   if (!usage?.projectCount) return null;
   return (
     <Row
