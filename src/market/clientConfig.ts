@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
 import { isRecord } from '@/common/isRecord';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import type { DurationUnit } from './formats';
@@ -62,17 +62,8 @@ function sharedConfig(): Promise<MktClientConfig> {
   return shared;
 }
 
-export function useMktClientConfig(): MktClientConfig {
-  const [config, setConfig] = useState(MKT_CLIENT_CONFIG_DEFAULTS);
-  useEffect(() => {
-    let isMounted = true;
-    void sharedConfig().then(found => isMounted && setConfig(found));
-    return () => {
-      isMounted = false;
-    };
-  }, []);
-  return config;
-}
+export const useMktClientConfig = (): MktClientConfig =>
+  useLoader(sharedConfig).data ?? MKT_CLIENT_CONFIG_DEFAULTS;
 
 /** For how long a bid can be taken back. */
 export const bidWithdrawMs = (config: MktClientConfig): number =>

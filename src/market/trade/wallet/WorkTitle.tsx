@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useCallback } from 'react';
+import { useLoader } from '@/account/useLoader';
 import { fetchWorkDetail } from '../../requests/browse';
 
 const titles = new Map<string, Promise<string>>();
@@ -18,14 +19,5 @@ function titleOf(id: string): Promise<string> {
   return title;
 }
 
-export function WorkTitle({ id }: { id: string }) {
-  const [title, setTitle] = useState(id);
-  useEffect(() => {
-    let isMounted = true;
-    void titleOf(id).then(found => isMounted && setTitle(found));
-    return () => {
-      isMounted = false;
-    };
-  }, [id]);
-  return title;
-}
+export const WorkTitle = ({ id }: { id: string }) =>
+  useLoader(useCallback(() => titleOf(id), [id])).data ?? id;
