@@ -14,6 +14,7 @@ import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { formatBytes } from '@/common/formatBytes';
 import { clamp } from '@/common/numbers';
 import { isFilledText } from '@/common/texts';
+import { isWebAddress } from '@/common/webAddress';
 import { languageName, seedAudioLibraryVoices } from '@/console/model/voices/libraryVoices';
 import { type PreviewMap, resolveVoicePreviewUrl } from '@/console/model/voices/previews';
 import { getCosyVoiceVoices, getQwenVoices, splitNames } from '@/console/model/voices/providerVoices';
@@ -28,7 +29,6 @@ import type { ModelRequest, OnProgress } from '@/models/contract/generationParam
 import type { ModelConfig } from '@/models/contract/modelConfig';
 import { getModelConfig, MODEL_CONFIGS } from '@/models/definitions/modelConfigs';
 import type { GeminiImageAnswer } from '@/models/image/gemini/parseReply';
-import { isWebAddress } from '@/models/media/loadMedia';
 import type { MidjourneyAction } from '@/models/providers/midjourneyProvider';
 import { getProviderForModel, midjourneyProvider } from '@/models/providers/registry';
 import { awaitGatewaySpeech, orderGatewaySpeech } from '@/models/speech/gatewaySpeech';

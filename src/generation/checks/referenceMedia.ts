@@ -1,7 +1,8 @@
 import type { Size } from '@/canvas/model/records';
 import { formatBytes } from '@/common/formatBytes';
+import { isWebAddress } from '@/common/webAddress';
 import { storedSize } from '@/models/media/hosting';
-import { isWebAddress, mediaUrlToBlob } from '@/models/media/loadMedia';
+import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import { measureImageSize, measureVideoSize, needsBlobRead } from '@/models/media/probes';
 
 /** Lengths in pixels. */

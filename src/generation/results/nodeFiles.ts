@@ -1,7 +1,7 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import { firstText } from '@/models/tasks/readFields';
 import type { OrderKind, OrderPlace } from '@/orders/records';
 import { applyMediaWriteback, type StoredFile } from '@/projects/saving/mediaWriteback';

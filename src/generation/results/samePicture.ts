@@ -1,7 +1,7 @@
 import { assetHashOf, canonicalAssetUrl } from '@/common/assetUrl';
 import { fnv1a, textMark } from '@/common/fnv1a';
 import { readJsonSetting, rememberSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import { mediaUrlKey, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 
 const sixLetters = (value: number) => value.toString(36).slice(-6).padStart(6, '0');

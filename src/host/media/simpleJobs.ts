@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { RequestOf } from '@/common/bridge/api';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
+import { isWebAddress } from '@/common/webAddress';
 import { fewerChannels } from './channels';
 import { asJpeg, shownColours, stillFilm } from './colours';
 import { evenSize, fastStart, fromStart, isNoAudioError, localInput, outputAs, remoteInput } from './ffmpeg';
@@ -137,7 +138,7 @@ export async function probeVideoMeta(tools: MediaTools, { filePath }: RequestOf<
 
 export async function extractVideoThumbnail(tools: MediaTools, pathOrUrl: string) {
   const address = pathOrUrl.trim();
-  const isRemote = /^https?:\/\//i.test(address);
+  const isRemote = isWebAddress(address);
   const file = isRemote ? undefined : await existingFile(tools, pathOrUrl);
   const colours = file ? await shownColours(tools.ffmpeg, file) : [];
   const input = file ? localInput(file) : remoteInput(address);

@@ -5,6 +5,7 @@ import type { HostApi } from '@/common/bridge/api';
 import type { SavedMedia } from '@/common/bridge/mediaFileApi';
 import { createLog } from '@/common/log';
 import { type MediaFolder, sidecarPath } from '@/common/mediaFolders';
+import { isWebAddress } from '@/common/webAddress';
 import { bytesFromPayload, requireBytes } from '../bytesFromPayload';
 import { httpDownloadToFile } from '../http/httpDownloadToFile';
 import type { HostServices } from '../services';
@@ -23,8 +24,6 @@ type Request<
 > = Parameters<HostApi[Member]>[0];
 
 const log = createLog('storage');
-
-const isWebAddress = (text: string) => /^https?:\/\//i.test(text);
 
 function refuseSource(source: string, message: string): never {
   throw new Error(

@@ -2,13 +2,13 @@ import { practiceKeys } from '@sandbox/storage/volcengineSignature';
 import { deliveredTo, startGateways } from '@tests/builders/gateways';
 import { modelRun, referencesFor } from '@tests/builders/modelRuns';
 import { describe, expect, it, vi } from 'vitest';
+import { isWebAddress } from '@/common/webAddress';
 import { toOverseasTosConfig, writeOverseasTosConfig } from '../ark/overseasStorage';
 import type { ModelConfig } from '../contract/modelConfig';
 import type { TaskType } from '../contract/taskTypes';
 import { getModelProviderIds, MODEL_CONFIGS } from '../definitions/modelConfigs';
 import { generateSeedreamOfficialImage } from '../image/seedream/officialSeedream';
 import { hostReferenceMedia } from '../media/hosting';
-import { isWebAddress } from '../media/loadMedia';
 import { parloProvider } from '../providers/registry';
 import { apiService } from './apiService';
 

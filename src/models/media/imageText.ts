@@ -1,3 +1,5 @@
+import { isWebAddress } from '@/common/webAddress';
+
 /** How the base64 text of an image file begins, by its type. */
 const base64Beginnings: readonly [beginning: string, mimeType: string][] = [
   ['iVBORw0KGgo', 'image/png'],
@@ -78,6 +80,6 @@ export function describeMediaForLog(text: string | undefined): MediaLogSummary {
     const mimeType = /^data:([^;,]+)/.exec(text)?.[1] ?? 'image/unknown';
     return { kind: 'data-url', mimeType, base64Length: text.length - text.indexOf(',') - 1 };
   }
-  const kind = /^https?:\/\//.test(text) ? 'remote-url' : 'raw';
+  const kind = isWebAddress(text) ? 'remote-url' : 'raw';
   return { kind, length: text.length, prefix: text.slice(0, 120) };
 }

@@ -1,10 +1,9 @@
 import { isAssetReference } from '@/common/assetUrl';
+import { isWebAddress } from '@/common/webAddress';
 import { RefusedMediaError, readAddressBlob } from '@/storage/media/assetBytes';
 import { runMediaJob } from './runMediaJob';
 
 const unknownType = 'application/octet-stream';
-
-export const isWebAddress = (url: string) => /^https?:\/\//.test(url);
 
 /** The bytes behind any media address; nothing when no road leads to them. */
 export const loadMediaBlob = (url: string): Promise<Blob | undefined> =>

@@ -2,8 +2,9 @@ import type { Size } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
+import { isWebAddress } from '@/common/webAddress';
 import { platformHost } from '@/platform/platformHost';
-import { isWebAddress, mediaUrlToBlob } from './loadMedia';
+import { mediaUrlToBlob } from './loadMedia';
 import { type PlayableKind, probeElement, withWholeFile } from './probeElement';
 
 const durationLog = createLog('mediaDuration');

@@ -1,6 +1,6 @@
+import { isWebAddress } from '@/common/webAddress';
 import type { ModelRequest } from '../contract/generationParams';
 import { finishedTaskId, scopeTaskId } from '../contract/taskIds';
-import { isWebAddress } from '../media/loadMedia';
 import { acceptedId } from '../tasks/awaitOrder';
 import { extractVideoTaskId, readTaskMediaUrl, readTaskStatus } from '../tasks/taskReply';
 import { isRunningWord } from '../tasks/taskWords';

@@ -7,6 +7,7 @@ import {
   extensionOf,
   mimeTypeForExtension,
 } from '@/common/mediaTypes';
+import { isWebAddress } from '@/common/webAddress';
 import { refuseForeignDocument } from '@/common/webPage';
 import { platformHost } from '@/platform/platformHost';
 import { bytesToBlob, readAssetAsBlob } from '@/storage/media/assetBytes';
@@ -101,7 +102,7 @@ async function sourceOfFile(source: string): Promise<MediaSource> {
 
 export async function loadMediaSource(source: string): Promise<MediaSource> {
   if (/^(data|blob):/.test(source)) return sourceOfBlob(source, await localUrlToBlob(source));
-  if (/^https?:\/\//.test(source)) return sourceOfBlob(source, await download(source));
+  if (isWebAddress(source)) return sourceOfBlob(source, await download(source));
   if (!isAssetReference(source) && !isLocalPath(source))
     throw new Error(`Unsupported media source: ${source}`);
   if (platformHost.capabilities.localFiles) return sourceOfFile(source);

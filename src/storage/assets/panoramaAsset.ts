@@ -2,6 +2,7 @@ import { toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
 import { localUrlToBlob } from '@/common/localUrl';
 import { createLog } from '@/common/log';
+import { isWebAddress } from '@/common/webAddress';
 import { platformHost } from '@/platform/platformHost';
 import { bytesToBlob, readAddressBlob } from '../media/assetBytes';
 import { generateThumbnail } from '../media/offThreadThumbnail';
@@ -37,7 +38,7 @@ async function fetchThroughBackEnd(url: string): Promise<Blob> {
 }
 
 async function saveInCloud(url: string): Promise<PanoramaAsset> {
-  const picture = await (/^https?:\/\//i.test(url) ? fetchThroughBackEnd(url) : localUrlToBlob(url));
+  const picture = await (isWebAddress(url) ? fetchThroughBackEnd(url) : localUrlToBlob(url));
   const buffer = await picture.arrayBuffer();
   const extension = extensionOf(picture, url);
   const answer = await platformMedia().saveAssetFile?.({

@@ -1,6 +1,7 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { createLimiter, createSingleFlight } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
+import { isWebAddress } from '@/common/webAddress';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from './assetBytes';
 import { generateThumbnail } from './offThreadThumbnail';
@@ -85,6 +86,6 @@ export const smallPictures = createSmallPictures();
 export const smallWebPictures = createSmallPictures(generateThumbnail, {
   name: 'small-web-pictures',
   mostKept: 2000,
-  takes: address => /^https?:/.test(address),
+  takes: isWebAddress,
   versionOf: async () => '',
 });

@@ -1,5 +1,6 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { withTimeout } from '@/common/async';
+import { isWebAddress } from '@/common/webAddress';
 import { type LoanedUrl, lendObjectUrl, readAddressBlob } from './assetBytes';
 import { resolveCanvasSafeUrl } from './streamUrl';
 
@@ -15,7 +16,7 @@ export const readVideoBlob = (url: string, fallbackMimeType = 'video/mp4'): Prom
 
 async function openVideoSource(address: string): Promise<VideoSource> {
   const { url } = await resolveCanvasSafeUrl(address);
-  const isWeb = /^https?:/.test(url);
+  const isWeb = isWebAddress(url);
   return {
     url,
     revoke() {},

@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { isText } from '@/common/texts';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import { isStoredTask, type StoredTask } from '@/models/tasks/storedTask';
 import { isValidAvatarName } from './names';
 

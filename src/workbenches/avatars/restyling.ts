@@ -1,4 +1,4 @@
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import type { AvatarRecord } from './records';
 
 type Shown = Pick<AvatarRecord, 'imageUrl' | 'originKind' | 'originUrl'>;

@@ -3,7 +3,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode } from '@/canvas/model/records';
 import { mapTexts } from '@/canvas/model/workbenchFields';
 import { isAssetReference } from '@/common/assetUrl';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import { readKoubo } from './model/state';
 import { patchKoubo } from './workbench/kouboState';
 

@@ -1,6 +1,7 @@
 import type { Size } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference, toPlatformFilePath } from '@/common/assetUrl';
 import { mediaKindLabels } from '@/common/mediaTypes';
+import { isWebAddress } from '@/common/webAddress';
 import type { MediaKind } from '../body/bodyRules';
 import { formatPlayTime } from '../players/waveBars';
 
@@ -45,7 +46,7 @@ function locationOf({
   const path = localFilePath || (isAsset && !assetHashOf(mediaUrl) && toPlatformFilePath(mediaUrl, platform));
   if (path) return { value: path, copyable: true, revealPath: path };
   if (isAsset) return { value: mediaUrl, copyable: true };
-  if (/^https?:\/\//.test(mediaUrl)) return { value: mediaUrl, copyable: true, remoteOnly: true };
+  if (isWebAddress(mediaUrl)) return { value: mediaUrl, copyable: true, remoteOnly: true };
   return /^(data|blob):/.test(mediaUrl) ? { value: '内嵌数据（未保存为文件）' } : undefined;
 }
 

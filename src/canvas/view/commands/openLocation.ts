@@ -6,6 +6,7 @@ import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { assetExtensions, extensionOf } from '@/common/mediaTypes';
 import { isFilledText } from '@/common/texts';
+import { isWebAddress } from '@/common/webAddress';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
@@ -108,8 +109,7 @@ async function saveAndShow(nodeId: string, data: CanvasNodeData, { url, kind }: 
 function whyNoFile({ url, kind }: Medium): string | undefined {
   if (url.startsWith('blob:'))
     return '此文件是浏览器的临时URL。\n通常这类文件无法长期保存。\n建议您重新生成文件。';
-  if (/^https?:\/\//.test(url))
-    return `此文件是从网络加载的远程文件。\n无法直接保存到本地。\n${downloadAdvice}`;
+  if (isWebAddress(url)) return `此文件是从网络加载的远程文件。\n无法直接保存到本地。\n${downloadAdvice}`;
   if (!url.startsWith('data:')) return `未知的文件格式，无法保存。\n格式：${url.slice(0, 50)}...`;
   return kind === 'audio' ? `这段音频存在项目数据里，还没有本地文件。\n${downloadAdvice}` : undefined;
 }

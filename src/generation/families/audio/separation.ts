@@ -1,8 +1,8 @@
+import { isWebAddress } from '@/common/webAddress';
 import { makerBase } from '@/models/contract/endpoints';
 import type { GenerationParams } from '@/models/contract/generationParams';
 import { upstreamName } from '@/models/contract/upstreamName';
 import { hostReferenceMedia } from '@/models/media/hosting';
-import { isWebAddress } from '@/models/media/loadMedia';
 import { probeMediaSeconds } from '@/models/media/probes';
 import { awaitOrder } from '@/models/tasks/awaitOrder';
 import { gatewayTaskQuoteRequest, pollGatewayTask, submitGatewayTask } from '@/models/tasks/gatewayTask';

@@ -5,6 +5,7 @@ import { errorMessage } from '@/common/errors';
 import { sniffImageType } from '@/common/imageType';
 import { createLog } from '@/common/log';
 import { maskSecrets } from '@/common/redact';
+import { isWebAddress } from '@/common/webAddress';
 import { bytesFromPayload } from '../../bytesFromPayload';
 import type { Caller, ChannelRegistry } from '../../channels';
 import { isTaken } from '../../drafts/draftFolders';
@@ -124,7 +125,7 @@ export function registerComicExportHandlers(
   /** The picture keeps its bytes and its type. */
   async function exportPageImage(caller: Caller, source: string, defaultName: unknown, payload: unknown) {
     let bytes = bytesFromPayload(payload);
-    if (/^https?:\/\//i.test(source)) bytes = await media.readImage(source);
+    if (isWebAddress(source)) bytes = await media.readImage(source);
     if (!bytes?.length) throw new Error('非 HTTP 图片导出缺少可验证的图片字节');
     const { extension, mimeType } = sniffImageType(source, bytes);
     const name = `${safeFileName(defaultName, 80, 'comic-page')}.${extension}`;

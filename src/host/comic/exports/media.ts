@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { sniffImageType } from '@/common/imageType';
+import { isWebAddress } from '@/common/webAddress';
 import { downloadPublic, OversizeDownload } from '../../http/downloadPublic';
 import { createPublicRoad } from '../../http/publicRoad';
 import type { HostServices } from '../../services';
@@ -25,7 +26,6 @@ export const voiceoverLimits: VoiceoverZipLimits = {
   maxRedirects: 5,
 };
 
-const isWebAddress = (source: string) => /^https?:\/\//i.test(source);
 const isDataUrl = (source: string) => /^data:/i.test(source);
 
 async function readFileWithin(path: string, checkSize: CheckSize): Promise<Buffer> {

@@ -1,4 +1,5 @@
-import { isWebAddress, loadModelPicture } from '../../media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
+import { loadModelPicture } from '../../media/loadMedia';
 import { runMediaJob } from '../../media/runMediaJob';
 
 /** A reference as a request's body can carry it: what stands on the web by its address, the rest as its bytes. */

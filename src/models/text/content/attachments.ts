@@ -1,8 +1,9 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { decodeText } from '@/common/decodeText';
 import { extensionOf } from '@/common/mediaTypes';
+import { isWebAddress } from '@/common/webAddress';
 import type { ChatAttachment, ChatMessage } from '@/storage/conversations/records';
-import { isWebAddress, loadMediaBlob, loadModelPicture } from '../../media/loadMedia';
+import { loadMediaBlob, loadModelPicture } from '../../media/loadMedia';
 import { runMediaJob } from '../../media/runMediaJob';
 
 /** The fields of a message that reach the model. A question without a thread needs no others. */

@@ -1,4 +1,4 @@
-import { isWebAddress } from '../../media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import {
   type Attachment,
   attachmentKind,

@@ -1,7 +1,8 @@
 import type { Size } from '@/canvas/model/records';
 import { failedAt } from '@/common/errors';
+import { isWebAddress } from '@/common/webAddress';
 import { required } from '../../contract/requestFields';
-import { isWebAddress, loadModelPicture } from '../../media/loadMedia';
+import { loadModelPicture } from '../../media/loadMedia';
 import { measureImageSize } from '../../media/probes';
 import { runMediaJob } from '../../media/runMediaJob';
 

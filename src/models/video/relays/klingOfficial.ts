@@ -1,10 +1,10 @@
+import { isWebAddress } from '@/common/webAddress';
 import { productBase } from '../../contract/endpoints';
 import type { ModelRequest } from '../../contract/generationParams';
 import { durationWithin, nonEmpty, ratioOf, referencesOf, required } from '../../contract/requestFields';
 import { stripTaskScope, taskScopeOf } from '../../contract/taskIds';
 import { upstreamName } from '../../contract/upstreamName';
 import type { VideoAdapter } from '../../contract/videoAdapter';
-import { isWebAddress } from '../../media/loadMedia';
 import { firstText } from '../../tasks/readFields';
 import { pollRelayedTask } from '../../tasks/relayPoll';
 import { hostReferences } from '../hostReferences';

@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { isWebAddress } from '@/common/webAddress';
 import { readAddressBlob } from '../assetBytes';
 import { mediaUrlKey, resolveAssetDisplayUrl, toDisplayMediaUrl } from '../displayUrl';
 import { readImageBlobSize } from '../naturalSize';
@@ -29,7 +30,7 @@ const mostUnheld = 6;
 const fullImageDisplayUrl = (src: string) => resolveAssetDisplayUrl(toDisplayMediaUrl(src));
 
 async function downscale(src: string, maxEdge: number): Promise<Downscaling> {
-  if (/^https?:/.test(src)) return unmeasured;
+  if (isWebAddress(src)) return unmeasured;
   const blob = await readAddressBlob(toDisplayMediaUrl(src), 'image/png');
   const source = await readImageBlobSize(blob);
   const measured = { sourceWidth: source.width, sourceHeight: source.height };

@@ -4,6 +4,7 @@ import { withFileExtension } from '@/common/fileName';
 import { typeOfFile } from '@/common/imageType';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf, mediaKindOf } from '@/common/mediaTypes';
+import { isWebAddress } from '@/common/webAddress';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
@@ -25,8 +26,6 @@ export interface NodeFileContext {
   /** The file was found again by its hash: the node should remember where. */
   onFileFound?(path: string): void;
 }
-
-const isWeb = (url: string) => /^https?:\/\//.test(url);
 
 /** Earlier versions put other addresses into asset URLs. */
 const readBytes = async (url: string): Promise<Blob> =>
@@ -119,7 +118,7 @@ export function downloadNodeMedia(
     try {
       return await saveNamed(toDisplayMediaUrl(address));
     } catch (error) {
-      const path = isWeb(address) && hash && mediaKind && (await findMediaByHash(hash, mediaKind));
+      const path = isWebAddress(address) && hash && mediaKind && (await findMediaByHash(hash, mediaKind));
       if (!path) throw error;
       const isSaved = await saveNamed(toAssetUrl(path));
       onFileFound?.(path);

@@ -1,10 +1,11 @@
 import { decodeAssetText } from '@/common/assetUrl';
 import { portableFileName } from '@/common/fileName';
+import { isWebAddress } from '@/common/webAddress';
 
 /** The last segment of an address's path; empty for media that are embedded. */
 export function lastPathSegment(address: string): string {
   if (/^(data|blob):/.test(address)) return '';
-  const isWeb = /^https?:\/\//.test(address) && URL.canParse(address);
+  const isWeb = isWebAddress(address) && URL.canParse(address);
   const path = decodeAssetText(isWeb ? new URL(address).pathname : address);
   return path.split(/[\\/]/).pop() ?? '';
 }

@@ -1,6 +1,7 @@
 import { type SyntheticEvent, useRef, useState } from 'react';
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
 import { createLog } from '@/common/log';
+import { isWebAddress } from '@/common/webAddress';
 import { platformHost } from '@/platform/platformHost';
 import { resolveCanvasSafeUrl } from '../streamUrl';
 
@@ -9,7 +10,7 @@ const log = createLog('VideoPlayer');
 const pauseMs = 30_000;
 
 /** A stored medium has a web address only where the back end has signed one. */
-const isSignedDirectLink = (url: string) => /^https?:\/\//.test(url);
+const isSignedDirectLink = isWebAddress;
 
 /** The browser edition plays stored films from links that expire: gets a new one, and goes on where playback stopped. */
 export function useStreamLinkRenewal(address: string, streamRef = '') {

@@ -1,5 +1,5 @@
 import { createLog } from '@/common/log';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import { decodeImageBlob } from '@/storage/media/images';
 
 const log = createLog('avatar/portraitFit');

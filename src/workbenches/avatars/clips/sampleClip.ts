@@ -1,5 +1,5 @@
 import { failedAt } from '@/common/errors';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import type { GatewayAccess, OrderKind, OrderPayment } from '@/orders/records';
 import type { OrderRun } from '@/orders/run';
 import { type AvatarDriver, avatarDriverOf } from '../drivers';

@@ -1,5 +1,6 @@
 import { type ReactNode, useContext, useState } from 'react';
 import { errorMessage } from '@/common/errors';
+import { isWebAddress } from '@/common/webAddress';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { PriceTag, type PriceTagProps } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
@@ -13,7 +14,6 @@ import { Banner } from '@/kit/status/Banner';
 import { ErrorCard } from '@/kit/status/ErrorCard';
 import { humanizeErrorText, maskedError } from '@/models/errors/errorText';
 import { wayOutOf } from '@/models/errors/waysOut';
-import { isWebAddress } from '@/models/media/loadMedia';
 import { withWayToGoOn } from '@/models/tasks/schedule';
 import { useOrderNote } from '@/orders/notes';
 import { useOpenProject } from '@/projects/open/openProject';

@@ -1,4 +1,5 @@
 import { errorMessage } from '@/common/errors';
+import { isWebAddress } from '@/common/webAddress';
 import { type HostingOptions, hostReferenceMedia } from '@/models/media/hosting';
 import { type GatewayTaskStatus, queryGatewayTask, submitGatewayTask } from '@/models/tasks/gatewayTask';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
@@ -57,7 +58,7 @@ export function createMusicGatewayClient(given: Partial<typeof usualCollaborator
     },
 
     async toPublicUrl(url, options) {
-      if (/^https?:\/\//.test(url)) return url;
+      if (isWebAddress(url)) return url;
       if (!url.startsWith('asset://')) throw new Error('不支持的音频地址');
       const [hosted = ''] = await upload([url], { kind: 'audio', ...options });
       return hosted;

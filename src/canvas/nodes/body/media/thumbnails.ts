@@ -1,6 +1,7 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { createLimiter } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
+import { isWebAddress } from '@/common/webAddress';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { CutOffImageError } from '@/storage/media/cutOffImage';
@@ -117,7 +118,7 @@ export async function resolveVideoPoster(source: PosterSource, signal: AbortSign
     posters.peek(url) ?? (await storedThumbnail(assetId, isAssetReference(url) ? url : undefined));
   if (known || mediaSyncStateOf(playable)) return known;
   return posters.find(url, signal, async () => {
-    const forHost = localFilePath?.trim() || (/^https?:/.test(playable) ? playable : undefined);
+    const forHost = localFilePath?.trim() || (isWebAddress(playable) ? playable : undefined);
     const poster =
       (await frameFromHost(forHost)) ?? (await extractFrameFromVideo(playable, 0.1, 8000, nodeThumbnailSide));
     if (assetId) thumbnailManager.saveThumbnail(assetId, poster).catch(() => {});

@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { isWebAddress } from '@/common/webAddress';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -28,7 +29,7 @@ async function readPicture(url: string): Promise<Blob> {
   try {
     return await readAddressBlob(url, png);
   } catch (error) {
-    const source = /^https?:/.test(url) && (await loadImageElement(url, 'anonymous').catch(() => undefined));
+    const source = isWebAddress(url) && (await loadImageElement(url, 'anonymous').catch(() => undefined));
     if (!source) throw error;
     const size = {
       width: source.naturalWidth || source.width,

@@ -1,4 +1,4 @@
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import { checkPresenterVideoLength } from '@/models/video/presenterVideo';
 import { maxNameLength, nameTakenMessage, normalizeAvatarName } from '../../names';
 import type { AvatarRecord, PendingClipRequest } from '../../records';

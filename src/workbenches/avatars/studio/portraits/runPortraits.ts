@@ -1,7 +1,7 @@
 import { wait, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
+import { isWebAddress } from '@/common/webAddress';
 import type { DrawnPicture } from '@/generation/panels/drawPicture';
-import { isWebAddress } from '@/models/media/loadMedia';
 import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { hasTaskFailed } from '@/models/tasks/taskFailedError';
 import type { Book } from '@/orders/createBook';

@@ -1,7 +1,7 @@
 import { createListeners } from '@/common/listeners';
 import { createLog } from '@/common/log';
 import { together } from '@/common/together';
-import { isWebAddress } from '@/models/media/loadMedia';
+import { isWebAddress } from '@/common/webAddress';
 import type { SharedPersistence } from '@/storage/collections/databases';
 import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { isImageNameTaken, maxNameLength, normalizeAvatarName } from '../../names';

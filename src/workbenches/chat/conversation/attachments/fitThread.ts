@@ -1,5 +1,6 @@
 import { localUrlToBlob } from '@/common/localUrl';
 import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
+import { isWebAddress } from '@/common/webAddress';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import { resolveTextProtocol } from '@/models/text/catalogue/models';
@@ -21,7 +22,7 @@ async function travellingUrl({ url, fileType, name }: ChatAttachment, modelId: s
   if (isPicture && url.startsWith('data:') && url.length > usualPictureBytes) {
     return shrinkPicture(await localUrlToBlob(url));
   }
-  if (url.startsWith('data:') || (isPicture && /^https?:/.test(url) && takesLinks(modelId))) return url;
+  if (url.startsWith('data:') || (isPicture && isWebAddress(url) && takesLinks(modelId))) return url;
   const type = mimeTypeForExtension(extensionOf(name)) ?? 'application/octet-stream';
   const file = await readAddressBlob(url, type);
   if (isPicture) return shrinkPicture(file);
