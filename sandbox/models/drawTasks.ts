@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { Refusal } from '../refusal';
 import { json } from '../router';
-import { type AddSubmission, requireKey } from '../submissions';
+import type { AddSubmission } from '../submissions';
 import { startPictures, wishOf } from './imageResult';
+import { findTask } from './videoResult';
 
 const drawRequest = z.strictObject({
   model: z.string().startsWith('nano-banana'),
@@ -32,11 +32,8 @@ export function addDrawRoutes(context: SandboxContext, addSubmission: AddSubmiss
   });
 
   context.router.on('POST /v1/draw/result', request => {
-    requireKey(request);
-    const { id = '' } = request.json<{ id?: string }>();
-    const state = context.tasks.look(id);
-    if (!state) throw new Refusal('id: the task is unknown', 404, 'task_not_found');
-    const { task, phase, progress, failure } = state;
+    const { id } = request.json<{ id?: string }>();
+    const { task, phase, progress, failure } = findTask(context, request, id);
     return json({
       id,
       status: phase,

@@ -7,11 +7,11 @@ import { checkMedia, wanPictures } from '../media/limits';
 import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import { type AddSubmission, requireKey, sourceSecondsOf } from '../submissions';
+import { type AddSubmission, sourceSecondsOf } from '../submissions';
 import { filmOfSession, findFaces, portraitOf } from './faceSessions';
 import { startPictures } from './imageResult';
 import { taskModels } from './taskModels';
-import { startTalkingHead, startVideoTask } from './videoResult';
+import { findTask, startTalkingHead, startVideoTask } from './videoResult';
 import { klingLipSyncExtra } from './videoTaskModels';
 
 const address = z.string().min(1);
@@ -200,10 +200,7 @@ export function addGatewayTaskRoutes(context: SandboxContext, addSubmission: Add
   });
 
   context.router.on('GET /runninghub/v1/tasks/:id', request => {
-    requireKey(request);
-    const state = context.tasks.look(request.params.id ?? '');
-    if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
-    const { task, phase, progress, failure } = state;
+    const { task, phase, progress, failure } = findTask(context, request);
     const done = phase === 'succeeded';
     const results = (task.outcome as { url?: string; text?: string }[] | undefined) ?? [{ url: task.url }];
     return json({

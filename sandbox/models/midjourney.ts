@@ -4,7 +4,8 @@ import { frameOf } from '../media/frame';
 import type { PictureWish } from '../media/picture';
 import { Refusal } from '../refusal';
 import { json, type SandboxRequest } from '../router';
-import { type AddSubmission, requireKey } from '../submissions';
+import type { AddSubmission } from '../submissions';
+import { findTask } from './videoResult';
 
 const prompt = z.string().min(1);
 const empty = z.literal('');
@@ -90,14 +91,10 @@ export function addMidjourneyRoutes(context: SandboxContext, addSubmission: AddS
   });
 
   router.on('GET /mj/task/:id/fetch', request => {
-    requireKey(request);
-    const id = request.params.id ?? '';
-    const state = tasks.look(id);
-    if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
-    const { task, phase, progress, failure } = state;
+    const { task, phase, progress, failure } = findTask(context, request);
     const urls = (task.outcome as string[] | undefined)?.map(url => ({ url }));
     return json({
-      id,
+      id: task.id,
       status: words[phase],
       progress: `${progress}%`,
       ...(phase === 'succeeded' && { imageUrl: task.url, buttons, ...(urls && { imageUrls: urls }) }),

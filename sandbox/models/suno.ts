@@ -4,6 +4,7 @@ import { songSeconds } from '../media/song';
 import { Refusal } from '../refusal';
 import { fingerprint, json } from '../router';
 import { type AddSubmission, requireKey } from '../submissions';
+import { findTask } from './videoResult';
 
 const common = { mv: z.string().startsWith('chirp-'), make_instrumental: z.boolean(), prompt: z.string() };
 const custom = { ...common, title: z.string().min(1), tags: z.string().min(1).optional() };
@@ -71,10 +72,7 @@ export function addSunoRoutes({ router, tasks, media }: SandboxContext, addSubmi
   });
 
   router.on('GET /suno/fetch/:id', request => {
-    requireKey(request);
-    const state = tasks.look(request.params.id ?? '');
-    if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
-    const { task, phase, progress, failure = '' } = state;
+    const { task, phase, progress, failure = '' } = findTask({ tasks }, request);
     const data = phase === 'succeeded' ? task.outcome : null;
     return answer({
       task_id: task.id,

@@ -2,10 +2,9 @@ import { z } from 'zod';
 import { minimaxH3Models } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
 import { frameOf } from '../media/frame';
-import { Refusal } from '../refusal';
 import { json } from '../router';
-import { type AddSubmission, requireKey } from '../submissions';
-import { startVideoTask } from './videoResult';
+import type { AddSubmission } from '../submissions';
+import { findTask, startVideoTask } from './videoResult';
 
 const address = z.string().min(1);
 const addresses = z.array(address).min(1);
@@ -66,10 +65,7 @@ export function addVideoGenerationRoutes(context: SandboxContext, addSubmission:
   });
 
   context.router.on('GET /v1/video/generations/:id', request => {
-    requireKey(request);
-    const state = context.tasks.look(request.params.id ?? '');
-    if (!state) throw new Refusal('task: is unknown', 404, 'task_not_found');
-    const { task, phase, progress, failure } = state;
+    const { task, phase, progress, failure } = findTask(context, request);
     return json({
       data: {
         status: words[phase],

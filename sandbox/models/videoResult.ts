@@ -35,7 +35,7 @@ export function startTalkingHead(
 
 /** The task that a caller with a key asks about. */
 export function findTask(
-  { tasks }: SandboxContext,
+  { tasks }: Pick<SandboxContext, 'tasks'>,
   request: SandboxRequest,
   id: string | null | undefined = request.params.id,
 ) {
