@@ -2,7 +2,8 @@ import { dayText } from './timeTexts';
 
 const dayMs = 86_400_000;
 
-const midnightOf = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
+/** In the user's time. */
+export const midnightOf = (date: Date | number): number => new Date(date).setHours(0, 0, 0, 0);
 
 /** A day of the local calendar, in words while it is less than a week ago. */
 export function formatDayLabel(unixSeconds: number, now = new Date()): string {

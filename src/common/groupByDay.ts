@@ -1,6 +1,6 @@
-const buckets = ['今天', '昨天', '更早'] as const;
+import { midnightOf } from './dayLabel';
 
-const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0);
+const buckets = ['今天', '昨天', '更早'] as const;
 
 /** Sorts a history under the local days that it belongs to, the newest first. Empty days are left out. */
 export function groupByDay<Item extends { updatedAt: number }>(items: readonly Item[], now = Date.now()) {

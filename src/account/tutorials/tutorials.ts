@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/isRecord';
+import { isRecord, recordsIn } from '@/common/isRecord';
 import { publicAdminApi } from '@/platform/adminApi';
 import { webLinkOf } from '@/platform/openLink';
 
@@ -22,7 +22,6 @@ export interface TutorialCategory {
 
 const keptMs = 300_000;
 
-const recordsOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
 function toEntry(raw: Record<string, unknown>): TutorialEntry {
@@ -45,9 +44,9 @@ export function createTutorialFetcher(request: () => Promise<unknown>, now = Dat
   async function ask(): Promise<TutorialCategory[]> {
     const answer = await request().catch(() => undefined);
     if (!isRecord(answer) || answer.success !== true) return [];
-    const categories = recordsOf(isRecord(answer.data) && answer.data.categories).map(category => ({
+    const categories = recordsIn(isRecord(answer.data) && answer.data.categories).map(category => ({
       ...category,
-      tutorials: recordsOf(category.tutorials).map(toEntry),
+      tutorials: recordsIn(category.tutorials).map(toEntry),
     }));
     kept = { at: now(), categories };
     return categories;

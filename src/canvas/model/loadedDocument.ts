@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/isRecord';
+import { isRecord, recordsIn } from '@/common/isRecord';
 import { dropMalformedFolds, normalizeFoldState } from './folds/foldLinks';
 import { normalizeParentNodeOrder } from './geometry';
 import { pendingMidjourneyActions } from './midjourney';
@@ -85,7 +85,7 @@ export function normalizeLoadedConnections(
   const nodeIds = new Set<unknown>(nodes.map(node => node.id));
   const ids = new Set<string>();
   const connections: CanvasConnection[] = [];
-  for (const entry of Array.isArray(stored) ? stored.filter(isRecord) : []) {
+  for (const entry of recordsIn(stored)) {
     const { source, target } = entry;
     if (source === target || !nodeIds.has(source) || !nodeIds.has(target)) continue;
     // Connections made in the same millisecond may share an id.

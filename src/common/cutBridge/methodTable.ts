@@ -1,5 +1,5 @@
 import { isRecord } from '../isRecord';
-import { isText } from '../texts';
+import { isFilledText, isText } from '../texts';
 import type { BridgeMethod } from './methods';
 
 type Params = Record<string, unknown>;
@@ -22,7 +22,6 @@ const day = 24 * 60 * 60_000;
 
 const isNumber = (value: unknown) => typeof value === 'number';
 const isBoolean = (value: unknown) => typeof value === 'boolean';
-const isFilled = (value: unknown) => isText(value) && value !== '';
 const isFile = (value: unknown) => value instanceof ArrayBuffer || value instanceof Blob;
 const isOneOf = (value: unknown, ...allowed: unknown[]) => allowed.includes(value);
 
@@ -39,8 +38,8 @@ const checkDelivery: Check = ({ bytes, filename, mimeType, durationMs, destinati
   const { canvas, devicePath } = isRecord(destinations) ? destinations : ({} as Params);
   return firstFault(
     [isFile(bytes), 'export.deliver 的 bytes 必须是 ArrayBuffer'],
-    [isFilled(filename), 'export.deliver 需要非空 filename'],
-    [isFilled(mimeType), 'export.deliver 需要非空 mimeType'],
+    [isFilledText(filename), 'export.deliver 需要非空 filename'],
+    [isFilledText(mimeType), 'export.deliver 需要非空 mimeType'],
     [
       durationMs === undefined || (Number.isFinite(durationMs) && Number(durationMs) >= 0),
       'export.deliver 的 durationMs 必须是非负有限数',
@@ -48,7 +47,7 @@ const checkDelivery: Check = ({ bytes, filename, mimeType, durationMs, destinati
     [isRecord(destinations), 'export.deliver 需要 destinations 对象'],
     [isBoolean(canvas), 'export.deliver 的 destinations.canvas 必须是布尔'],
     [
-      devicePath === undefined || isFilled(devicePath),
+      devicePath === undefined || isFilledText(devicePath),
       'export.deliver 的 destinations.devicePath 给了就必须是非空字符串',
     ],
     [
@@ -108,17 +107,17 @@ export const bridgeMethodTable: Record<BridgeMethod, MethodRules> = {
   },
   'assets.fetch': {
     timeoutMs: transfer,
-    check: needs(({ id }) => isFilled(id), 'assets.fetch 需要 { id: 非空字符串 }'),
+    check: needs(({ id }) => isFilledText(id), 'assets.fetch 需要 { id: 非空字符串 }'),
   },
   'canvas.listMedia': { timeoutMs: transfer, needsNoParams: true, check: () => undefined },
   'canvas.fetch': {
     timeoutMs: transfer,
-    check: needs(({ nodeId }) => isFilled(nodeId), 'canvas.fetch 需要 { nodeId: 非空字符串 }'),
+    check: needs(({ nodeId }) => isFilledText(nodeId), 'canvas.fetch 需要 { nodeId: 非空字符串 }'),
   },
   'export.pickSavePath': {
     timeoutMs: day,
     check: needs(
-      ({ filename, extension }) => isFilled(filename) && isFilled(extension),
+      ({ filename, extension }) => isFilledText(filename) && isFilledText(extension),
       'export.pickSavePath 需要 { filename: 非空字符串, extension: 非空字符串 }',
     ),
   },
@@ -129,8 +128,8 @@ export const bridgeMethodTable: Record<BridgeMethod, MethodRules> = {
       firstFault(
         [bytes instanceof ArrayBuffer, 'transcribe 的 bytes 必须是 ArrayBuffer'],
         [bytes instanceof ArrayBuffer && bytes.byteLength > 0, 'transcribe 的 bytes 不能为空'],
-        [isFilled(mimeType), 'transcribe 需要非空 mimeType'],
-        [isFilled(filename), 'transcribe 需要非空 filename'],
+        [isFilledText(mimeType), 'transcribe 需要非空 mimeType'],
+        [isFilledText(filename), 'transcribe 需要非空 filename'],
       ),
   },
   'jianying.getRoot': { timeoutMs: moment, needsNoParams: true, check: () => undefined },
@@ -144,7 +143,7 @@ export const bridgeMethodTable: Record<BridgeMethod, MethodRules> = {
   'jianying.begin': {
     timeoutMs: transfer,
     check: needs(
-      ({ root, draftName }) => isFilled(root) && isFilled(draftName),
+      ({ root, draftName }) => isFilledText(root) && isFilledText(draftName),
       'jianying.begin 需要 { root: 非空字符串, draftName: 非空字符串 }',
     ),
   },
@@ -152,25 +151,25 @@ export const bridgeMethodTable: Record<BridgeMethod, MethodRules> = {
     timeoutMs: day,
     check: ({ token, relPath, bytes }) =>
       firstFault(
-        [isFilled(token), 'jianying.putFile 需要非空 token'],
-        [isFilled(relPath), 'jianying.putFile 需要非空 relPath'],
+        [isFilledText(token), 'jianying.putFile 需要非空 token'],
+        [isFilledText(relPath), 'jianying.putFile 需要非空 relPath'],
         [isFile(bytes), 'jianying.putFile 的 bytes 必须是 ArrayBuffer'],
       ),
   },
   'jianying.commit': {
     timeoutMs: transfer,
     check: needs(
-      ({ token, draftContent, draftMeta }) => [token, draftContent, draftMeta].every(isFilled),
+      ({ token, draftContent, draftMeta }) => [token, draftContent, draftMeta].every(isFilledText),
       'jianying.commit 需要 { token, draftContent, draftMeta: 非空字符串 }',
     ),
   },
   'jianying.abort': {
     timeoutMs: transfer,
-    check: needs(({ token }) => isFilled(token), 'jianying.abort 需要 { token: 非空字符串 }'),
+    check: needs(({ token }) => isFilledText(token), 'jianying.abort 需要 { token: 非空字符串 }'),
   },
   'jianying.reveal': {
     timeoutMs: moment,
-    check: needs(({ path }) => isFilled(path), 'jianying.reveal 需要 { path: 非空字符串 }'),
+    check: needs(({ path }) => isFilledText(path), 'jianying.reveal 需要 { path: 非空字符串 }'),
   },
 };
 

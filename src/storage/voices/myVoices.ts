@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/isRecord';
+import { isRecord, recordsIn } from '@/common/isRecord';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { textOrEmpty } from '@/common/texts';
 import { together } from '@/common/together';
@@ -28,7 +28,7 @@ export const myVoiceKey = ({ provider, id }: Pick<MyVoice, 'provider' | 'id'>): 
 
 export function sanitizeMyVoices(stored: unknown): MyVoice[] {
   const voices = new Map<string, MyVoice>();
-  for (const entry of Array.isArray(stored) ? stored.filter(isRecord) : []) {
+  for (const entry of recordsIn(stored)) {
     const [id, name, previewUrl] = [entry.id, entry.name, entry.previewUrl].map(value =>
       textOrEmpty(value).trim(),
     );

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/isRecord';
+import { isRecord, recordsIn } from '@/common/isRecord';
 import { parseJson } from '@/models/tasks/readFields';
 
 /** The numbers that the node's card shows. */
@@ -9,18 +9,16 @@ export interface DirectorDeskSummary {
   viewMode: 'director' | 'camera';
 }
 
-const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
-
 /** Counts the contents of a scene, also of one from a newer version. An unreadable text counts as an empty scene. */
 export function summarizeDesk(text: string | null | undefined): DirectorDeskSummary {
   const value = text ? parseJson(text) : undefined;
   const desk = isRecord(value) ? value : {};
   const project = isRecord(desk.project) ? desk.project : desk;
-  const objects = recordsOf(project.objects);
+  const objects = recordsIn(project.objects);
   return {
     characterCount: objects.filter(({ kind }) => kind === 'character').length,
     objectCount: objects.length,
-    cameraCount: recordsOf(project.cameras).length,
+    cameraCount: recordsIn(project.cameras).length,
     viewMode: desk.viewMode === 'camera' ? 'camera' : 'director',
   };
 }

@@ -2,6 +2,7 @@ import { Link } from 'lucide-react';
 import { useState } from 'react';
 import { AudioPlayer } from '@/canvas/nodes/players/AudioPlayer';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { characterCount } from '@/common/characters';
 import { miniMaxLabelOf } from '@/console/model/voices/providerVoices';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { useTextModelChoice } from '@/generation/panels/textModelChoice';
@@ -31,11 +32,9 @@ const longestTitle = 40;
 
 const speeds = ['0.8', '1', '1.2', '1.5'].map(value => ({ value, label: `${value}×` }));
 
-const lengthOf = (text: string) => [...text].length;
-
 function problemOf(text: string, voiceId: string): string {
   if (!text.trim()) return '先写文案';
-  if (lengthOf(text) > longestText) return `文案最多 ${longestText} 字`;
+  if (characterCount(text) > longestText) return `文案最多 ${longestText} 字`;
   return voiceId ? '' : '先选声音';
 }
 
@@ -147,7 +146,7 @@ export function VoiceStep({ draft, chosen, isSpoken, onChoose, ...props }: Voice
             if (output && title.trim() !== displayTitle(output)) videoJobRunner.setScriptTitle(job.id, title);
           }}
         />
-        <CharCounter count={lengthOf(title)} max={longestTitle} />
+        <CharCounter count={characterCount(title)} max={longestTitle} />
       </div>
       <SegmentedControl
         size="sm"
@@ -172,7 +171,7 @@ export function VoiceStep({ draft, chosen, isSpoken, onChoose, ...props }: Voice
               value={text}
               onChange={setText}
             />
-            <CharCounter count={lengthOf(text)} max={longestText} />
+            <CharCounter count={characterCount(text)} max={longestText} />
           </div>
           <div className={styles.row}>
             <TextModelPopover

@@ -1,3 +1,4 @@
+import { characterCount } from '@/common/characters';
 import { isRecord } from '@/common/isRecord';
 import { withoutCodeFence } from '@/common/texts';
 import { askTextModel, orderText } from '@/generation/panels/askTextModel';
@@ -35,7 +36,6 @@ interface PolishRequest {
   model?: string;
 }
 
-const characters = (text: string) => [...text].length;
 /** Many short turns come back with more signs around them than they have themselves. */
 const leastDialogueLength = 1000;
 const nothingToPolish = '内容为空，没有可润色的文本';
@@ -65,7 +65,7 @@ export async function polishSpeechText({ text, kind, mode, model }: PolishReques
   const reply = await ask([...rules, '', '原文：', original].join('\n'), model, limit);
   const polished = limit ? withoutLabel(withoutCodeFence(reply)) : withoutCodeFence(reply);
   if (!polished) throw new Error('润色失败：模型返回了空内容');
-  const length = characters(polished);
+  const length = characterCount(polished);
   if (limit && length > limit) {
     throw new Error(`润色结果 ${length} 字，超过 ${limit} 字上限，未修改；请精简原文后重试`);
   }

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/isRecord';
+import { recordsIn } from '@/common/isRecord';
 import { filledText } from '@/common/texts';
 import { toast } from '@/kit/dialogs/toast';
 import { normalizeSeedAudioFormat, seedAudioDefaults } from '@/models/speech/seedAudioFormats';
@@ -73,11 +73,10 @@ export const generateFromReferences = () =>
 /** The references of an entry; older ones name a voice and addresses only. */
 function readReferences(config: Readonly<Record<string, unknown>>): ReferenceItem[] {
   const kind = config.subMode === 'image-ref' ? 'image' : 'audio';
-  const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
-  const stored = listOf(config.refItems);
+  const stored = recordsIn(config.refItems);
   const old = [
     ...(config.voiceId && kind === 'audio' ? [{ kind: 'voice', speaker: config.voiceId }] : []),
-    ...listOf(config.refs),
+    ...recordsIn(config.refs),
   ];
   return (stored.length > 0 ? stored : old).flatMap((item: Record<string, unknown>, at): ReferenceItem[] => {
     const [speaker, url] = [filledText(item.speaker), filledText(item.url)];

@@ -1,3 +1,4 @@
+import { characterCount } from '@/common/characters';
 import { upstreamName } from '@/models/contract/upstreamName';
 import { firstNumber, firstText } from '@/models/tasks/readFields';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
@@ -30,8 +31,6 @@ export interface VoiceDesignResult {
   availableTrainingTimes?: number;
 }
 
-const lengthOf = (text: string) => [...text].length;
-
 /** What is wrong with a design, before anything is paid. */
 export function checkVoiceDesign({
   speakerId,
@@ -42,8 +41,8 @@ export function checkVoiceDesign({
   const rules: [isBroken: boolean, text: string][] = [
     [!speakerId.trim(), noSlotText],
     [!textPrompt.trim(), '请先描述你想要的声音'],
-    [lengthOf(textPrompt) > designLimits.prompt, `声音描述最多 ${designLimits.prompt} 字`],
-    [lengthOf(previewText) > designLimits.preview, `试听文本最多 ${designLimits.preview} 字`],
+    [characterCount(textPrompt) > designLimits.prompt, `声音描述最多 ${designLimits.prompt} 字`],
+    [characterCount(previewText) > designLimits.preview, `试听文本最多 ${designLimits.preview} 字`],
     [language !== 0 && language !== 1, '语种取值只能是中文或英文'],
   ];
   return rules.find(([isBroken]) => isBroken)?.[1];
