@@ -55,7 +55,26 @@ test.each([
   expect(changedRows().sort()).toEqual(expected.toSorted());
 });
 
-test('shots that are dragged together join the film elsewhere, with the title of one of them', () => {
+test.each([
+  [
+    'shots that are dragged together join the film elsewhere, with the title of one of them',
+    ['d', 'b', 'last'],
+    2,
+    ['last 7-10, first 13-16', 'text 13-15', 'b 0-6, d 6-12, a 12-18, c 18-24'],
+  ],
+  [
+    'a shot that goes along with its title stays in the film',
+    ['last', 'd'],
+    1,
+    ['first 7-10', 'last 1-4, text 7-9', 'd 0-6, a 6-12, b 12-18, c 18-24'],
+  ],
+  [
+    'also when the title gets a new track',
+    ['last', 'd'],
+    0,
+    ['last 1-4', 'first 7-10', 'text 7-9', 'd 0-6, a 6-12, b 12-18, c 18-24'],
+  ],
+])('%s', (_name, ids, trackIndex, expected) => {
   const editor = openCut({
     overlay: [
       track('titles', [textClip('first', { at: 1, length: 3 }), textClip('last', { at: 19, length: 3 })]),
@@ -64,19 +83,20 @@ test('shots that are dragged together join the film elsewhere, with the title of
     main: ['a', 'b', 'c', 'd'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
   });
   const tracks = tracksOf(editor);
-  const selectedElements = listElements({ tracks }).filter(({ elementId }) =>
-    ['b', 'd', 'last'].includes(elementId),
+  const selectedElements = ids.flatMap(id =>
+    listElements({ tracks }).filter(({ elementId }) => elementId === id),
   );
-  const [anchorRef] = selectedElements.filter(({ elementId }) => elementId === 'd');
+  const [anchorRef] = selectedElements;
   const group = anchorRef && buildMoveGroup({ tracks, anchorRef, selectedElements });
-  const dropTarget = { trackIndex: 2, isNewTrack: false, xPosition: 0, isMainTrackSeam: true };
+  const dropTarget = {
+    trackIndex,
+    isNewTrack: trackIndex === 0,
+    xPosition: 0,
+    isMainTrackSeam: trackIndex === 2,
+  };
   const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
   if (result) editor.timeline.moveElements(result);
-  expect(listTracks({ tracks: tracksOf(editor) }).map(each => spans(each).join(', '))).toEqual([
-    'last 7-10, first 13-16',
-    'text 13-15',
-    'b 0-6, d 6-12, a 12-18, c 18-24',
-  ]);
+  expect(listTracks({ tracks: tracksOf(editor) }).map(each => spans(each).join(', '))).toEqual(expected);
 });
 
 test.each([

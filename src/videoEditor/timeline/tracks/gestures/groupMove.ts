@@ -85,11 +85,19 @@ interface MoveRequest {
   mainTrackMagnet: boolean;
 }
 
+/** From the top down, the tracks whose members may go to others. Shots leave a packed film only in the hand. */
+const listSources = ({ group: { anchor, newTrackIds }, tracks, mainTrackMagnet }: MoveRequest) =>
+  [...newTrackIds.keys()].filter(
+    track => track === anchor.track || track !== tracks.main || !mainTrackMagnet,
+  );
+
 /** Where the members of each track go: together, and below those that lay above them. While the anchor stays, all do. */
-function assignTargetTracks({ group: { newTrackIds, anchor }, tracks, dropTarget }: MoveRequest) {
+function assignTargetTracks(request: MoveRequest) {
+  const { group, tracks, dropTarget } = request;
+  const { track: anchorTrack } = group.anchor;
   const list = listTracks({ tracks });
-  const sources = [...newTrackIds.keys()];
-  if (list[dropTarget.trackIndex] === anchor.track) return new Map(sources.map(track => [track, track]));
+  const sources = listSources(request);
+  if (list[dropTarget.trackIndex] === anchorTrack) return new Map<TimelineTrack, TimelineTrack>();
   function walk(walkers: TimelineTrack[], step: 1 | -1) {
     const targets: [TimelineTrack, TimelineTrack][] = [];
     for (let index = dropTarget.trackIndex; ; index += step) {
@@ -99,7 +107,7 @@ function assignTargetTracks({ group: { newTrackIds, anchor }, tracks, dropTarget
       if (track.type === source.type && !track.locked) targets.push([source, track]);
     }
   }
-  const position = sources.indexOf(anchor.track);
+  const position = sources.indexOf(anchorTrack);
   const upwards = walk(sources.slice(0, position + 1).reverse(), -1);
   const downwards = walk(sources.slice(position), 1);
   return upwards && downwards && new Map([...upwards, ...downwards]);
@@ -117,7 +125,7 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
   const { members, ids, earliestStart, anchor } = group;
   const targets = assignTargetTracks(request);
   if (!targets) return null;
-  const targetOf = ({ track }: MoveGroupMember) => targets.get(track) ?? track;
+  const targetOf = (track: TimelineTrack) => targets.get(track) ?? track;
   const staying = ({ elements }: TimelineTrack) => elements.filter(({ id }) => !ids.has(id));
 
   // A seam is where the first of several clips goes.
@@ -126,7 +134,7 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
     ? nearestMainTrackSeam({ ...tracks.main, elements: staying(tracks.main) }, dropTarget.xPosition)
     : dropTarget.xPosition;
   let start = Math.max(place + lead, earliestStart);
-  const onMain = members.find(member => targetOf(member) === tracks.main);
+  const onMain = members.find(({ track }) => targetOf(track) === tracks.main);
   // A move never leaves a gap at the head of the main track.
   if (onMain && staying(tracks.main).every(({ startTime }) => start + onMain.timeOffset <= startTime))
     start = Math.max(earliestStart, -onMain.timeOffset);
@@ -137,34 +145,34 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
   if (dropTarget.isMainTrackSeam && anchor.track === tracks.main && !staying(tracks.main).some(isBetween))
     start = before;
 
-  // With shots that are packed, all that lies beside them moves too, and finds room then.
-  const fits = ([source, target]: [TimelineTrack, TimelineTrack]) =>
-    dropTarget.isMainTrackSeam ||
-    (mainTrackMagnet && target === tracks.main) ||
+  const hasRoom = (source: TimelineTrack) =>
     trackHasRoom({
-      track: { elements: staying(target) },
+      track: { elements: staying(targetOf(source)) },
       timeSpans: members
         .filter(({ track }) => track === source)
         .map(({ element, timeOffset }) => ({ startTime: start + timeOffset, duration: element.duration })),
     });
-  if (![...targets].every(fits)) return null;
+  // With shots that are packed, all that lies beside them moves too, and finds room then.
+  const isPacked = mainTrackMagnet && onMain;
+  if (!isPacked && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
   const list = listTracks({ tracks });
   return {
     anchorStartTime: start,
-    moves: members.map(member => moveOf(member, targetOf(member).id, start)),
+    moves: members.map(member => moveOf(member, targetOf(member.track).id, start)),
     createTracks: [],
     rowsByElementId: new Map(
       members.map(member => [
         member.elementId,
-        { kind: 'track', trackIndex: list.indexOf(targetOf(member)) },
+        { kind: 'track', trackIndex: list.indexOf(targetOf(member.track)) },
       ]),
     ),
   };
 }
 
-function planGroupMoveToNewTracks({ group, tracks, dropTarget }: MoveRequest): GroupMoveResult | null {
+function planGroupMoveToNewTracks(request: MoveRequest): GroupMoveResult | null {
+  const { group, tracks, dropTarget } = request;
   const { members, anchor, newTrackIds } = group;
-  const sources = [...newTrackIds.keys()];
+  const sources = listSources(request);
   const isSound = anchor.track.type === 'audio';
   if (sources.some(({ type }) => (type === 'audio') !== isSound)) return null;
   const start = Math.max(dropTarget.xPosition, group.earliestStart);
@@ -173,15 +181,26 @@ function planGroupMoveToNewTracks({ group, tracks, dropTarget }: MoveRequest): G
   const base = isSound
     ? clamp(wanted, mainIndex + 1, mainIndex + 1 + tracks.audio.length)
     : clamp(wanted, 0, mainIndex);
+  const created = new Map(
+    sources.map((track, i) => [
+      track,
+      { id: newTrackIds.get(track) ?? '', type: track.type, index: base + i },
+    ]),
+  );
   return {
     anchorStartTime: start,
-    moves: members.map(member => moveOf(member, newTrackIds.get(member.track) ?? '', start)),
-    createTracks: [...newTrackIds].map(([{ type }, id], i) => ({ id, type, index: base + i })),
+    moves: members.map(member => moveOf(member, created.get(member.track)?.id ?? member.trackId, start)),
+    createTracks: [...created.values()],
     rowsByElementId: new Map(
-      members.map(({ elementId, track }) => [
-        elementId,
-        { kind: 'newTrack', insertIndex: base + sources.indexOf(track) },
-      ]),
+      members.map(({ elementId, track, displayIndex }) => {
+        const insertIndex = created.get(track)?.index;
+        return [
+          elementId,
+          insertIndex === undefined
+            ? { kind: 'track', trackIndex: displayIndex }
+            : { kind: 'newTrack', insertIndex },
+        ];
+      }),
     ),
   };
 }
