@@ -54,7 +54,7 @@ export function Stage() {
         <Node at={[20, 70]} width={192} icon={<Type size={12} />} label="文字">
           <p className={styles.prompt}>黄昏的山谷，远处有风，镜头缓缓推近</p>
         </Node>
-        <Node at={[300, 112]} width={224} icon={<Image size={12} />} label="图像">
+        <Node at={[300, 112]} width={224} icon={<Image size={12} />} label="图片">
           <Hills sun={150} />
         </Node>
         <Node at={[356, 336]} width={224} icon={<Play size={12} />} label="视频">

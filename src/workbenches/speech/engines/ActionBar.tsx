@@ -44,20 +44,21 @@ export function ActionBar({
           }
         />
       )}
-      <span className={styles.end} />
-      {props.price}
-      <Tooltip content={lacks}>
-        <span>
-          <Button
-            iconLeft={<AudioLines />}
-            loading={isGenerating}
-            disabled={!canGenerate}
-            onClick={props.onGenerate}
-          >
-            {props.label ?? '生成语音'}
-          </Button>
-        </span>
-      </Tooltip>
+      <span className={`${styles.row} ${styles.end}`}>
+        {props.price}
+        <Tooltip content={lacks}>
+          <span>
+            <Button
+              iconLeft={<AudioLines />}
+              loading={isGenerating}
+              disabled={!canGenerate}
+              onClick={props.onGenerate}
+            >
+              {props.label ?? '生成语音'}
+            </Button>
+          </span>
+        </Tooltip>
+      </span>
     </div>
   );
 }
