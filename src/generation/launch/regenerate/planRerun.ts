@@ -1,5 +1,4 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
-import { withNodeIds } from '@/canvas/model/copies/remapReferences';
 import { placesOf } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -85,27 +84,13 @@ const libraryOf = ({ mentionedAssets = [] }: RunNodeData) =>
     source === 'asset' ? { id, name, type, url: asset[`${type}Url`] ?? '' } : [],
   );
 
-/** What the words of the run say of a reference that has gone, they now say of the one that has taken its place. */
-function withPresentIds(recipe: RunNodeData, data: CanvasNodeData | undefined): CanvasNodeData {
-  const [before, now] = [recipe as CanvasNodeData, data ?? {}].map(placesOf);
-  const moved = (['image', 'video', 'audio'] as const).flatMap(kind => {
-    const [was, is] = [before?.[kind] ?? [], now?.[kind] ?? []];
-    return was.flatMap((id, at): [string, string][] => {
-      const next = is[at];
-      return next && next !== id && !is.includes(id) && !was.includes(next) ? [[id, next]] : [];
-    });
-  });
-  const { originalPrompt, mentionedNodes, omniStoryboardShots } = recipe as CanvasNodeData;
-  return withNodeIds({ originalPrompt, mentionedNodes, omniStoryboardShots }, new Map(moved));
-}
-
 /** A run once more: with its settings and looks, and with the words and references that the node's card has now. */
 export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: string; recipe: RunNodeData }) {
   const { nodes, connections } = canvas;
   const { originalPrompt, apiModel: modelId } = recipe;
   const data = nodes.find(({ id }) => id === nodeId)?.data as CanvasNodeData | undefined;
-  const cardCrops = data?.cardCrops;
-  const ofRun = { ...recipe, ...withPresentIds(recipe, data), cardCrops, configNode: true } as CanvasNodeData;
+  const ofCard = { places: placesOf(data ?? {}), cardCrops: data?.cardCrops, configNode: true };
+  const ofRun = { ...recipe, ...ofCard } as CanvasNodeData;
   const card = wishOfNode(nodeId, ofRun, canvas, getCatalogModel(modelId));
   const library = [...card.library, ...libraryOf(recipe)];
   const wish = { ...card, library, modelId, taskType: null };
