@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import { keepList, mapList } from './lists';
 import { nodesById } from './nodeIndex';
 import { type CanvasNode, isGroup, type Point, type Size } from './records';
@@ -15,22 +16,15 @@ export function shifted(point: Point, by: Point): Point {
 /** How far outside a group's frame a node's centre may lie and still count as inside. */
 const groupMargin = 20;
 
-const groupPlaces = new WeakMap<readonly CanvasNode[], ReadonlyMap<string, number>>();
-
 /** Where the groups of a list stand in it. They are few, which keeps all that asks for parents cheap. */
-function placesOfGroups(nodes: readonly CanvasNode[]): ReadonlyMap<string, number> {
-  let places = groupPlaces.get(nodes);
-  if (!places) {
-    const found = new Map<string, number>();
-    for (let index = 0; index < nodes.length; index++) {
-      const node = nodes[index] as CanvasNode;
-      if (isGroup(node)) found.set(node.id, index);
-    }
-    groupPlaces.set(nodes, found);
-    places = found;
+const placesOfGroups = oncePer((nodes: readonly CanvasNode[]): ReadonlyMap<string, number> => {
+  const places = new Map<string, number>();
+  for (let index = 0; index < nodes.length; index++) {
+    const node = nodes[index] as CanvasNode;
+    if (isGroup(node)) places.set(node.id, index);
   }
   return places;
-}
+});
 
 /** A node's parent groups, the nearest first; a chain that closes on itself ends there. */
 export function parentsOf(node: CanvasNode, nodes: readonly CanvasNode[]): CanvasNode[] {

@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import type { CanvasNode } from './records';
 
 /** The nodes of one list by id. */
@@ -10,8 +11,6 @@ export interface NodeIndex {
 
 /** Where nodes stand, for every list that they stand in at these places. An entry never changes once it is there. */
 type Places = Map<string, number>;
-
-const indexes = new WeakMap<readonly CanvasNode[], NodeIndex>();
 
 interface Sequence {
   nodes: readonly CanvasNode[];
@@ -44,16 +43,8 @@ function placesOf(nodes: readonly CanvasNode[]): Places {
 }
 
 /** Lists are never changed in place, so each is indexed once, whoever asks. */
-export function nodesById(nodes: readonly CanvasNode[]): NodeIndex {
-  let index = indexes.get(nodes);
-  if (!index) {
-    index = createIndex(nodes, placesOf(nodes));
-    indexes.set(nodes, index);
-  }
-  return index;
-}
-
-function createIndex(nodes: readonly CanvasNode[], places: Places): NodeIndex {
+export const nodesById = oncePer((nodes: readonly CanvasNode[]): NodeIndex => {
+  const places = placesOf(nodes);
   const get = (id: string) => {
     const node = nodes[places.get(id) ?? -1];
     // The places may tell of nodes that only other lists have.
@@ -64,4 +55,4 @@ function createIndex(nodes: readonly CanvasNode[], places: Places): NodeIndex {
     has: id => get(id) !== undefined,
     indexOf: id => (get(id) ? (places.get(id) as number) : -1),
   };
-}
+});

@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import { mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import { getNodeLabel } from '../nodePreview';
@@ -7,22 +8,15 @@ import { getFoldGroup, isCollapsedFoldHost, type NodeMap, validMemberIds } from 
 /** The size at which a folded stack is drawn. */
 export const deckCardSize = { width: 225, height: 300 };
 
-const cards = new WeakMap<CanvasNode, CanvasNode>();
-
-function asCard(host: CanvasNode): CanvasNode {
-  let card = cards.get(host);
-  if (!card) {
-    card = {
-      ...host,
-      ...deckCardSize,
-      style: { ...host.style, ...deckCardSize },
-      // The size that the kit has measured may still be that of the open node.
-      ...(host.measured && { measured: deckCardSize }),
-    };
-    cards.set(host, card);
-  }
-  return card;
-}
+const asCard = oncePer(
+  (host: CanvasNode): CanvasNode => ({
+    ...host,
+    ...deckCardSize,
+    style: { ...host.style, ...deckCardSize },
+    // The size that the kit has measured may still be that of the open node.
+    ...(host.measured && { measured: deckCardSize }),
+  }),
+);
 
 /** The nodes as they are drawn: folded stacks as cards. The same node gives the same card, so that it isn't redrawn. */
 export function withCollapsedFoldHostSize(nodes: CanvasNode[]): CanvasNode[] {

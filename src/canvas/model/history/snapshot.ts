@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import { mapList } from '../lists';
 import type { CanvasConnection, CanvasNode } from '../records';
 import type { FullEntry } from './entries';
@@ -28,16 +29,7 @@ export function estimateJsonSize(value: unknown, counted = new Set<object>(), li
   return size;
 }
 
-const dataSizes = new WeakMap<object, number>();
-
-function dataSize(data: object): number {
-  let size = dataSizes.get(data);
-  if (size === undefined) {
-    size = estimateJsonSize(data);
-    dataSizes.set(data, size);
-  }
-  return size;
-}
+const dataSize = oncePer((data: object) => estimateJsonSize(data));
 
 /** The canvas as an entry, whatever its size. */
 export function createFullEntry(nodes: CanvasNode[], connections: CanvasConnection[]): FullEntry {

@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import type { CanvasNode, CanvasNodeData } from '../records';
 import type { MediaKind, NodeOriginality, OriginalityChannel, OriginalityOrigin } from './records';
 
@@ -37,17 +38,10 @@ function resolveData(data: CanvasNodeData, nodeId: string): NodeOriginality | nu
   return { ...(stored ?? { ...guessedOrigin(data), kind }), ledgerKey: ownKey + nodeId };
 }
 
-const resolved = new WeakMap<CanvasNode, NodeOriginality | null>();
-
 /** A node's record; for a node without one, what its data tell. Nothing for a node without media. */
-export function resolveNodeOriginality(node: CanvasNode): NodeOriginality | null {
-  let record = resolved.get(node);
-  if (record === undefined) {
-    record = node.type === 'group' ? null : resolveData(node.data, node.id);
-    resolved.set(node, record);
-  }
-  return record;
-}
+export const resolveNodeOriginality = oncePer((node: CanvasNode): NodeOriginality | null =>
+  node.type === 'group' ? null : resolveData(node.data, node.id),
+);
 
 /** A record for media that are put into a node. Nothing for data without media. */
 export function makeOriginality(
