@@ -2,10 +2,9 @@ import type { SandboxContext } from '../context';
 import { forUser, pageOf, refuse, succeed } from '../site/access';
 import { secretCodes } from '../site/rewards';
 import type { SiteState, SiteUser } from '../site/state';
-import { bindInvite } from './rebates';
+import { bindInvite, nowSeconds } from './rebates';
 import type { OwnedCode } from './state';
 
-const now = () => Math.floor(Date.now() / 1000);
 /** The time after which a code that nobody searched for is taken down. */
 const lifeSeconds = 30 * 86_400;
 const blocked = ['admin', '官方客服'];
@@ -15,7 +14,7 @@ const codeKey = (code: string) => code.trim().toLowerCase();
 /** The codes in force, after those that nobody searched for have gone. */
 function currentCodes({ referral }: SiteState): OwnedCode[] {
   for (const code of referral.codes) {
-    if (code.status === 'active' && code.last_searched_at + lifeSeconds <= now()) {
+    if (code.status === 'active' && code.last_searched_at + lifeSeconds <= nowSeconds()) {
       Object.assign(code, { status: 'inactive', takedown_reason: 'expired', takedown_notified: 0 });
     }
   }
@@ -44,9 +43,9 @@ export function applyCode(
     userId: user.id,
     code,
     status: 'active',
-    last_searched_at: now(),
+    last_searched_at: nowSeconds(),
     takedown_notified: 0,
-    created_at: now(),
+    created_at: nowSeconds(),
     remark: '',
   };
   site.referral.codes.push(item);
@@ -60,7 +59,7 @@ export function searchCode(site: SiteState, user: SiteUser, word: string | undef
   );
   const owner = site.users.find(({ id }) => id === code?.userId);
   if (!code || !owner) return undefined;
-  code.last_searched_at = now();
+  code.last_searched_at = nowSeconds();
   if (owner === user) return { result: 'own', message: '这是你自己的暗号' };
   return bindInvite(site, user, { inviter: owner.id, code: code.id })
     ? { result: 'bound', message: '暗号有效', inviter: { display_name: owner.display_name } }

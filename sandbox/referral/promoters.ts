@@ -3,10 +3,9 @@ import type { SandboxRequest } from '../router';
 import { forUser, pageOf, refuse, succeed } from '../site/access';
 import { type SiteUser, secret } from '../site/state';
 import { applyCode } from './codes';
-import { invitesOf, isEffective, updateRebates } from './rebates';
+import { invitesOf, isEffective, nowSeconds, updateRebates } from './rebates';
 import type { Invite } from './state';
 
-const now = () => Math.floor(Date.now() / 1000);
 const trimmedField = (value: unknown) => String(value ?? '').trim();
 
 /** Promoters are names of the user's own for who brought whom: each has links and secret codes. */
@@ -84,7 +83,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
       id: site.referral.promoters.length + 1,
       userId: user.id,
       name,
-      created_at: now(),
+      created_at: nowSeconds(),
     });
     return succeed();
   });
@@ -119,7 +118,7 @@ export function addPromoterRoutes({ router, site }: SandboxContext): void {
     const seq = secret().slice(0, 8);
     const remark = trimmedField(request.json().remark);
     const id = site.referral.links.length + 1;
-    site.referral.links.push({ id, promoter: promoter.id, seq, remark, created_at: now() });
+    site.referral.links.push({ id, promoter: promoter.id, seq, remark, created_at: nowSeconds() });
     return succeed({ seq });
   });
   on('POST /:id/codes', (user, request) => {

@@ -17,7 +17,7 @@ export const tiers = [
   { min_invites: 10, max_invites: null, max_topup_count: -1 },
 ];
 
-const nowSeconds = () => Math.floor(Date.now() / 1000);
+export const nowSeconds = (): number => Math.floor(Date.now() / 1000);
 
 /** The first account is an agent. */
 export const isAgent = (site: SiteState, id: number) => site.users[0]?.id === id;
