@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import { node } from '../builders/canvas';
-import { button, nodeOnCanvas, openProjectWith, readDocument } from './steps';
+import { button, logIn, nodeOnCanvas, openProjectWith, readDocument } from './steps';
 import { openStudio } from './studio';
 
 test('what cannot be loaded fails in its own place, and comes once the network is back', async () => {
   const studio = await openStudio();
   const { page, context } = studio;
-  const missing = /(TextEditor|SettingsModal)-.*\.js/;
+  const missing = /(TextEditor|SettingsModal|desktopCloudMedia)-.*\.js/;
   await context.route(missing, route => route.abort());
+  await logIn(studio);
   await openProjectWith(studio, { nodes: [node('text', { mode: 'TEXT', prompt: '第一句' })] });
 
   const text = nodeOnCanvas(studio, 'text');

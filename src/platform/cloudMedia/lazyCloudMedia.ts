@@ -4,9 +4,15 @@ import type { DesktopCloudMedia } from './facet';
 /** The home needs none of the uploader's code: it loads with the first call. Calls keep their order. */
 export function lazyCloudMedia(api: CloudMediaApi): DesktopCloudMedia {
   let loading: Promise<DesktopCloudMedia> | undefined;
+  /** Uploads whose code couldn't be loaded begin with the next call. */
+  let isStarted = false;
   function load() {
     loading ??= import('./desktopCloudMedia').then(
-      ({ createDesktopCloudMedia }) => createDesktopCloudMedia(api),
+      ({ createDesktopCloudMedia }) => {
+        const media = createDesktopCloudMedia(api);
+        if (isStarted) media.start();
+        return media;
+      },
       error => {
         loading = undefined;
         throw error;
@@ -25,7 +31,19 @@ export function lazyCloudMedia(api: CloudMediaApi): DesktopCloudMedia {
     hashForPath: async path => (await load()).hashForPath(path),
     requeue: async items => (await load()).requeue(items),
     drainOnce: async () => (await load()).drainOnce(),
-    start: () => void load().then(media => media.start()),
-    stop: () => void loading?.then(media => media.stop()),
+    start() {
+      isStarted = true;
+      load().then(
+        media => media.start(),
+        () => {},
+      );
+    },
+    stop() {
+      isStarted = false;
+      loading?.then(
+        media => media.stop(),
+        () => {},
+      );
+    },
   };
 }
