@@ -1,8 +1,10 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { placesOf } from '@/canvas/model/places';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { mediaKindLabels } from '@/common/mediaTypes';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { neighbours } from '../../neighbours';
 import { countReferences, inferTaskOf, listMissingInputs, settleTask } from '../../plan/lacks';
@@ -23,7 +25,8 @@ import { describeLost, nameReferences, renumberReferences } from '../../plan/wor
 import { joinForModel, joinPromptParts, splitFlags } from '../../prompt/joinPromptParts';
 import { composeStylePrompt } from '../../prompt/stylePrompt';
 import type { RunNodeData } from '../../records';
-import { configOfRecord } from '../modeParams';
+import { getSnapshotParamFlags } from '../../rules/modelParams';
+import { configOfRecord, snapshotModeParams } from '../modeParams';
 import { orderRunSourceIds } from '../references/runReferences';
 import { sentReferences } from '../references/sentReferences';
 import { lipSyncOf } from './lipSyncAgain';
@@ -36,6 +39,13 @@ function taskTypeFor(record: RunNodeData) {
   const hasReferences = counts.images + counts.videos + counts.audios > 0;
   const fits = record.taskType && listMissingInputs({ ...task, hasPromptInput: true }).length === 0;
   return hasReferences && !fits ? (inferTaskOf(task) ?? undefined) : record.taskType;
+}
+
+/** What another task lets choose, and that of the run didn't: as the card shows it. */
+function newChoices(run: RunNodeData, taskType: RunNodeData['taskType'], shown: GenerationConfig) {
+  const flags = getSnapshotParamFlags(run.apiModel, taskType);
+  const { aspectRatio, hasFreeRatio, videoSize, duration } = snapshotModeParams(run.mode, shown, flags);
+  return { aspectRatio, hasFreeRatio, videoSize, duration, ...withoutUndefined(run) };
 }
 
 /**
@@ -126,13 +136,18 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
   };
   const record = { ...draft, taskType: taskTypeFor(draft) };
   const settled = settleTask(record, configOfRecord(record));
+  const taskType = settled.taskType ?? record.taskType;
   const lack =
     describeWaiting(wish, nodes) ??
     describeStrayRegion(card.focusCrops, nodes) ??
     lipSync.lack ??
     describeLost(named.lost);
   const plan: RunPlan = {
-    record: { ...record, taskType: settled.taskType ?? record.taskType },
+    record: {
+      ...record,
+      ...(taskType !== recipe.taskType && newChoices(record, taskType, card.settings)),
+      taskType,
+    },
     lacks: lack ? [lack] : settled.lacks,
     references,
     sourceIds: orderRunSourceIds(
