@@ -1,9 +1,11 @@
+import { createLog } from '@/common/log';
 import { orderBook } from '@/orders/services';
 import { joinPendingWrites } from '@/projects/leaving/pendingWrites';
 import { useOpenProject } from '@/projects/open/openProject';
 import { hostedOverlay } from '../frame/hostedOverlay';
 import type { WorkbenchEntry } from '../frame/records';
 
+const log = createLog('lumaro');
 const projectCuts = () => import('@/projects/cut/projectCuts');
 
 /** Edits that the last session could not bring into their project any more follow once that has opened. */
@@ -13,10 +15,11 @@ function keepCutsOfOpened(): () => void {
   function keepSoon(projectId: string | undefined) {
     clearTimeout(timer);
     if (!projectId) return;
-    timer = setTimeout(async () => {
+    const keep = async () => {
       await (await projectCuts()).keepCut(projectId);
       await (await import('@/projects/cut/freeIdleCuts')).freeIdleCuts();
-    }, settleMs);
+    };
+    timer = setTimeout(() => keep().catch(error => log.warn('剪辑稍后再保存:', error)), settleMs);
   }
   keepSoon(useOpenProject.getState().project?.id);
   const unsubscribe = useOpenProject.subscribe(({ project }, before) => {
