@@ -5,9 +5,8 @@ import { fnv1a } from '@/common/fnv1a';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
+import { readPicture } from '@/storage/media/readPicture';
 import { leaveDrawings } from './drawing/leaveDrawings';
 import { createImageEditApi } from './editApi';
 import { createImageEditState, type ImageEditState, imageEditStore } from './editState';
@@ -48,7 +47,7 @@ export async function enterImageEditor(
   }
   editor.change({ sourceSize, targetSize: sourceSize });
   if (editMode !== 'compress' && editMode !== 'rotate') return;
-  const file = await readAddressBlob(toDisplayMediaUrl(source), 'image/png').catch(() => undefined);
+  const file = await readPicture(source).catch(() => undefined);
   editor.change({ sourceBytes: file?.size ?? 'unknown' });
   if (editMode === 'rotate' && file)
     editor.change({ contentRect: await findTurnedContent(file, sourceSize) });

@@ -6,9 +6,8 @@ import { createLog } from '@/common/log';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { askMediaJob } from '@/storage/media/hostJobs';
+import { readPicture } from '@/storage/media/readPicture';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { commandNeighbours } from '../commands/neighbours';
 import { addBesideSource, contentNode } from './besideSource';
@@ -41,7 +40,7 @@ export async function convertImageToMp4(sourceNodeId: string, imageUrl: string):
   try {
     const rootPath = await resolveStorageRoot({ ensureDefault: true });
     if (!rootPath) return toast.warning('请先在设置中配置存储根路径');
-    const picture = await readAddressBlob(toDisplayMediaUrl(imageUrl), 'image/png');
+    const picture = await readPicture(imageUrl);
     const imageData = new Uint8Array(await picture.arrayBuffer());
     const { outputPath } = await askMediaJob('imageToMp4', () => ({ imageData, duration: 3, rootPath }));
     const source = contentNode(sourceNodeId);

@@ -1,15 +1,14 @@
 import { useRef, useState } from 'react';
 import { errorMessage, failedAt } from '@/common/errors';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
+import { readPicture } from '@/storage/media/readPicture';
 
 const coverSide = 480;
 
 /** A small copy of its own: the cover outlives the picture's node and its project. */
 async function storeCover(pictureUrl: string): Promise<string> {
-  const picture = await readAddressBlob(toDisplayMediaUrl(pictureUrl), 'image/png').catch(() => null);
+  const picture = await readPicture(pictureUrl).catch(() => null);
   if (!picture?.size) throw new Error('封面读取失败：这张图取不到了，换一张试试');
   try {
     return await persistLibraryMedia(await generateThumbnail(picture, coverSide), 'image');

@@ -1,10 +1,10 @@
 import { createLog } from '@/common/log';
 import { isWebAddress } from '@/common/webAddress';
-import { readAddressBlob } from '../assetBytes';
 import { mediaUrlKey, resolveAssetDisplayUrl, toDisplayMediaUrl } from '../displayUrl';
 import { readImageBlobSize } from '../naturalSize';
 import { fitOutputSize } from '../output/imagePlan';
 import { renderImagePlan } from '../output/renderImagePlan';
+import { readPicture } from '../readPicture';
 
 const log = createLog('useDownscaledImage');
 
@@ -31,7 +31,7 @@ const fullImageDisplayUrl = (src: string) => resolveAssetDisplayUrl(toDisplayMed
 
 async function downscale(src: string, maxEdge: number): Promise<Downscaling> {
   if (isWebAddress(src)) return unmeasured;
-  const blob = await readAddressBlob(toDisplayMediaUrl(src), 'image/png');
+  const blob = await readPicture(src);
   const source = await readImageBlobSize(blob);
   const measured = { sourceWidth: source.width, sourceHeight: source.height };
   const { width, height, scale } = fitOutputSize(source.width, source.height, maxEdge);

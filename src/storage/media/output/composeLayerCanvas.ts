@@ -1,12 +1,11 @@
 import { createLog } from '@/common/log';
 import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { runWorkerJob } from '@/common/workerJob';
-import { readAddressBlob } from '../assetBytes';
-import { toDisplayMediaUrl } from '../displayUrl';
 import { decodeImageBlob } from '../images';
 import type { PixelSize } from '../naturalSize';
 import type { RgbaPixels } from '../pixels/masks';
 import { openPixelCanvas } from '../pixels/pixelCanvas';
+import { readPicture } from '../readPicture';
 import {
   drawLayer,
   finishLayerCanvas,
@@ -44,7 +43,7 @@ export async function composeLayerCanvas(
   end: LayerCanvasEnd,
 ): Promise<Blob | RgbaPixels> {
   const reading = items.map(async ({ src, op }) => ({
-    blob: typeof src === 'string' ? await readAddressBlob(toDisplayMediaUrl(src), 'image/png') : src,
+    blob: await readPicture(src),
     op,
   }));
   const { port1: port, port2: layers } = new MessageChannel();

@@ -1,10 +1,9 @@
 import { createLimiter } from '@/common/async';
 import { createLog } from '@/common/log';
 import { runWorkerJob } from '@/common/workerJob';
-import { readAddressBlob } from '../assetBytes';
-import { toDisplayMediaUrl } from '../displayUrl';
 import { type DecodedImage, decodeImageBlob } from '../images';
 import { readImageBlobSize } from '../naturalSize';
+import { readPicture } from '../readPicture';
 import {
   type BitmapOutputJob,
   drawImagePlan,
@@ -39,9 +38,6 @@ type Rendered<Source, Job> = Job extends undefined
 const inTurn = createLimiter(3);
 
 const startWorker = () => new Worker(new URL('./imageOutput.worker.ts', import.meta.url), { type: 'module' });
-
-const toBlob = async (source: string | Blob) =>
-  typeof source === 'string' ? readAddressBlob(toDisplayMediaUrl(source), 'image/png') : source;
 
 const decode = async (source: Blob | ImageBitmap): Promise<DecodedImage> =>
   source instanceof Blob
@@ -106,11 +102,11 @@ export async function renderImagePlan<
   Job extends AnyJob | undefined,
 >(given: Source, { plan, overlay, extraSources = [] }: RenderOptions<Job>): Promise<Rendered<Source, Job>> {
   type Result = Rendered<Source, Job>;
-  const source = given instanceof ImageBitmap ? given : await toBlob(given);
+  const source = given instanceof ImageBitmap ? given : await readPicture(given);
   const info = await measure(source);
   const job = plan(info);
   if (!job) return source as Result;
-  const sources = [source, ...(await Promise.all(extraSources.map(toBlob)))];
+  const sources = [source, ...(await Promise.all(extraSources.map(readPicture)))];
   return inTurn(async () => {
     try {
       return await renderInWorker<Result>({ sources, size: info, job }, overlay && (() => overlay(job)));

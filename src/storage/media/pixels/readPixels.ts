@@ -1,18 +1,14 @@
 import { createLog } from '@/common/log';
 import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { runWorkerJob } from '@/common/workerJob';
-import { readAddressBlob } from '../assetBytes';
-import { toDisplayMediaUrl } from '../displayUrl';
 import { decodeImageBlob } from '../images';
 import type { PixelSize } from '../naturalSize';
+import { readPicture } from '../readPicture';
 import type { RgbaPixels } from './masks';
 import { drawPixels } from './pixelCanvas';
 import type { PixelRequest } from './readPixels.worker';
 
 const log = createLog('imagePixels');
-
-const readPicture = (source: string | Blob) =>
-  typeof source === 'string' ? readAddressBlob(toDisplayMediaUrl(source), 'image/png') : source;
 
 const startWorker = () => new Worker(new URL('./readPixels.worker.ts', import.meta.url), { type: 'module' });
 

@@ -1,7 +1,5 @@
 import { toBitmap } from '@/common/vectorPictures/toBitmap';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { readPicture } from '@/storage/media/readPicture';
 
 /** Reads a picture of the stack as an encoded bitmap. */
-export const readBitmap = async (address: string): Promise<Blob> =>
-  toBitmap(await readAddressBlob(toDisplayMediaUrl(address), 'image/png'));
+export const readBitmap = async (address: string): Promise<Blob> => toBitmap(await readPicture(address));

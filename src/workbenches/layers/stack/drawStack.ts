@@ -1,9 +1,8 @@
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas, type DrawItem } from '@/storage/media/output/composeLayerCanvas';
 import { gradingToCssFilter, hasAdjustments } from '@/storage/media/output/grading';
 import type { LayerDrawOp } from '@/storage/media/output/layerCanvas';
+import { readPicture } from '@/storage/media/readPicture';
 import { type Layer, type LayerFrame, type LayerStack, wholeFrame } from './records';
 import { visibleLayers } from './stack';
 
@@ -34,7 +33,7 @@ export function layerDrawOp(
 export async function drawOneLayer(layer: Layer): Promise<string | Blob> {
   const { image, adjustments = {}, opacity = 1, rotation = 0 } = layer;
   if (!hasAdjustments(adjustments) && opacity === 1 && rotation === 0) return image;
-  const own = await readImageBlobSize(await readAddressBlob(toDisplayMediaUrl(image), 'image/png'));
+  const own = await readImageBlobSize(await readPicture(image));
   const angle = (rotation * Math.PI) / 180;
   const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   // A turned layer needs room for its corners.

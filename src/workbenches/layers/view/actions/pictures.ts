@@ -1,8 +1,7 @@
 import { checkUploadSize } from '@/common/uploadLimits';
 import { toast } from '@/kit/dialogs/toast';
-import { readAddressBlob } from '@/storage/media/assetBytes';
-import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { type PixelSize, readImageBlobSize } from '@/storage/media/naturalSize';
+import { readPicture } from '@/storage/media/readPicture';
 import { createLayerRecord, replacedPrompt } from '../../stack/records';
 import { addLayer, findLayer, patchLayer, pushRepaintVersion, showVersion } from '../../stack/stack';
 import { frameOfAdded, reshapeFrame } from '../frames';
@@ -13,11 +12,6 @@ import { reporting, writeLayerAsset } from './bitmaps';
 /** A picture for a layer: a file of the user's, or a picture of the canvas or the library. */
 export type PictureSource = File | { url: string; name?: string };
 
-const readPicture = (source: PictureSource | string) => {
-  if (source instanceof File) return source;
-  return readAddressBlob(toDisplayMediaUrl(typeof source === 'string' ? source : source.url), 'image/png');
-};
-
 /** Stores a picture for a layer. Nothing for an unsuitable file, which the user is told. */
 async function takePicture(source: PictureSource): Promise<{ image: string; size: PixelSize } | undefined> {
   const refusal =
@@ -26,7 +20,7 @@ async function takePicture(source: PictureSource): Promise<{ image: string; size
     toast.error(refusal);
     return undefined;
   }
-  const picture = await readPicture(source);
+  const picture = await readPicture(source instanceof File ? source : source.url);
   const size = await readImageBlobSize(picture);
   return { image: await writeLayerAsset(picture), size };
 }
