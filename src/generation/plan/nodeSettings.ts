@@ -36,7 +36,8 @@ export function settingsOfNode(data: CanvasNodeData, modelId: string, mode: Node
   const used = ownSettings(settingsOfRun(data as Partial<RunNodeData>, mode), mode);
   const hasRun = apiModel === modelId;
   const isLatest = Number(workbenchParams?.at) > loadingStartedAt;
-  const { aspectRatioValue } = isLatest ? chosen : used;
+  // The task of the run may have let no ratio be chosen.
+  const aspectRatioValue = (!isLatest && used.aspectRatioValue) || chosen.aspectRatioValue;
   return {
     ...(hasRun && used),
     ...(aspectRatioValue && { aspectRatioValue }),

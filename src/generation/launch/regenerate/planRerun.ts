@@ -99,7 +99,13 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
   const { nodes, connections } = canvas;
   const { originalPrompt, apiModel: modelId } = recipe;
   const data = nodes.find(({ id }) => id === nodeId)?.data as CanvasNodeData | undefined;
-  const ofCard = { places: placesOf(data ?? {}), cardCrops: data?.cardCrops, configNode: true };
+  const ofCard = {
+    places: placesOf(data ?? {}),
+    cardCrops: data?.cardCrops,
+    // Where the run says nothing, the card's older choice does.
+    workbenchParams: { ...data?.workbenchParams, model: modelId, at: 0 },
+    configNode: true,
+  };
   const ofRun = { ...recipe, ...ofCard } as CanvasNodeData;
   const card = wishOfNode(nodeId, ofRun, canvas, getCatalogModel(modelId));
   const library = [...card.library, ...libraryOf(recipe)];
