@@ -343,7 +343,6 @@ it('the canvas’s undo leaves out what the undo of a card has taken back', asyn
           }),
           step(pick => {
             const model = pick(['parlo-banana-pro-lp', 'parlo-image-2-lp']);
-            if (model === card.store.getState().modelId) return undefined;
             changeModel(card, model);
             return `Choose ${model}`;
           }),

@@ -61,8 +61,11 @@ export function changeModel(card: Card, modelId: string): void {
   tellInteraction();
   rememberLastModel(model.mode, model.id);
   warnOfIgnoredMedia(card.store.getState(), model);
-  const shown = wishOfNode(card.nodeId, { ...card.data(), workbenchModel: model.id }, openDocument);
-  card.patchNode(keepSettings(card.data(), shown));
+  const data = card.data();
+  // The time of the same choice would be a step to undo.
+  if ((data.workbenchModel || data.apiModel) === model.id) return;
+  const shown = wishOfNode(card.nodeId, { ...data, workbenchModel: model.id }, openDocument);
+  card.patchNode(keepSettings(data, shown));
   if (!getModelAcceptedKinds(model).image) endPicking(card);
 }
 
