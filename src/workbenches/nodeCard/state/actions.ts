@@ -1,6 +1,7 @@
 import { adoptMentions } from '@/canvas/model/mentions/bindMentionIds';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { openDocument } from '@/canvas/model/openDocument';
+import { isEqual } from '@/canvas/model/plainValues';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { rememberLastModel } from '@/console/model/modelState';
 import { replaceMovementText } from '@/console/movement/movementRules';
@@ -115,8 +116,11 @@ export function setParameters(card: Card, update: ConfigUpdate): void {
   if (!model) return;
   const changed = typeof update === 'function' ? update(settings) : update;
   const { count, ...remembered } = changed;
-  createGenerationConfigStore(state, () => settingsOfNode(card.data(), modelId, mode)).update(remembered);
-  card.patchNode(keepSettings(card.data(), state, changed));
+  const own = settingsOfNode(card.data(), modelId, mode);
+  createGenerationConfigStore(state, () => own).update(remembered);
+  // The ratio as requests take it follows from the chosen one, and isn't read from the node.
+  const { aspectRatio, ...chosen } = changed;
+  if (!isEqual({ ...own, ...chosen }, own)) card.patchNode(keepSettings(card.data(), state, changed));
 }
 
 export function setChoices(card: Card, change: Partial<OptionChoices>): void {
