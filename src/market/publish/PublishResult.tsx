@@ -36,8 +36,7 @@ function outcomeOf({ review_status: status, resubmitted }: CreatedWork, kind: Su
   }
   return (
     <>
-      {kind === 'sale' ? '上传' : '分享'}已进入审核队列，可在{place}追踪审核进度。审核通过后
-      {kind === 'sale' ? '由你发布' : '自动上架'}。
+      {kind === 'sale' ? '上传' : '分享'}已进入审核队列，可在{place}追踪审核进度。审核通过后由你发布。
     </>
   );
 }
