@@ -37,6 +37,6 @@ test('browsing only fills the field; a path counts once the host has taken it', 
   expect(setStorageConfig).not.toHaveBeenCalled();
   expect(await apply('磁盘已满')).toBe('/old');
   expect(await apply('存储路径已应用')).toBe('/apps/Tavrel-data');
-  await expect.element(page.getByText(/旧文件夹 .older：.*素材可能仍在使用，请勿删除/)).toBeInTheDocument();
+  await expect.element(page.getByText(/旧文件夹 .older：.*素材仍在使用，请勿删除/)).toBeInTheDocument();
   await expect.element(page.getByText(/文件回收站 .older.\.trash：.*可以直接删除/)).toBeInTheDocument();
 });

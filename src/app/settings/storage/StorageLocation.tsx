@@ -69,7 +69,7 @@ function FormerRoot({ path, revision }: { path: string; revision: unknown }) {
       {!!media && (
         <Note>
           旧文件夹 <code>{path}</code>：{formatBytes(media)}{' '}
-          素材可能仍在使用，请勿删除。要搬走，请先把其中的素材文件夹复制到新的存储路径
+          素材仍在使用，请勿删除。要搬走，请先把其中的素材文件夹复制到新的存储路径
         </Note>
       )}
       {!!binSize && (
