@@ -12,7 +12,7 @@ import { lyricsLimit } from '../model/engines';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
 import { musicSongStore } from '../model/songs';
-import type { MusicWorkbenchActions } from '../state/records';
+import type { MusicWorkbenchActions } from '../state/musicWorkbench';
 import { DialogTitle } from '../view/DialogTitle';
 import { readChosenTextModel } from './chosenTextModel';
 import styles from './lyrics.module.css';

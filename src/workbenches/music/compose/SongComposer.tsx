@@ -5,7 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Banner } from '@/kit/status/Banner';
 import type { MusicWork } from '../model/musicWork';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import styles from './composer.module.css';
 import { playPress, showRefusedFields } from './composerMotion';
 import { openComposerDraft } from './draft/composerDraft';

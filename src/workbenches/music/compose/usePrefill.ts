@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { toast } from '@/kit/dialogs/toast';
 import type { MusicWork } from '../model/musicWork';
 import { findRemixSource, isExternalSongId } from '../model/sources';
-import type { Prefill } from '../state/records';
+import type { Prefill } from '../state/musicWorkbench';
 import { draftFromRecord, draftFromSource, missingPart } from './draft/prefill';
 import type { SongDraft } from './draft/songDraft';
 

@@ -6,7 +6,7 @@ import { useFlash } from '@/kit/useFlash';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import type { MusicWork } from '../model/musicWork';
-import type { MusicWorkbenchActions } from '../state/records';
+import type { MusicWorkbenchActions } from '../state/musicWorkbench';
 import { readChosenTextModel } from './chosenTextModel';
 import type { ComposerDraft } from './draft/composerDraft';
 import type { RemixView } from './draft/remixView';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { isPlayable, type MusicWork, type PlayableSong } from '../model/musicWork';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import { rememberLastPlayed } from '../state/playerMemory';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
 import { PlayerControls } from './PlayerControls';
 import { followTrail, nextSongs, pickSong, previousSong, type ShuffleTrail } from './queue';
 

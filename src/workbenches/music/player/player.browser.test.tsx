@@ -7,8 +7,8 @@ import { claimActiveAudio } from '@/storage/media/playback/activeAudio';
 import { renderCoverPng } from '../handOn/export/renderCoverPng';
 import type { MusicWork } from '../model/musicWork';
 import { externalSong } from '../model/sources';
+import { useMusicWorkbenchState } from '../state/musicWorkbench';
 import { readLastPlayed, rememberLastPlayed } from '../state/playerMemory';
-import { useMusicWorkbenchState } from '../state/useMusicWorkbenchState';
 import { MusicPlayerBar } from './MusicPlayerBar';
 import { playQueue } from './queue';
 

@@ -2,8 +2,8 @@ import { type RefObject, useCallback, useEffect, useEffectEvent, useMemo, useRef
 import { toast } from '@/kit/dialogs/toast';
 import { claimActiveAudio, releaseActiveAudio } from '@/storage/media/playback/activeAudio';
 import type { PlayableSong } from '../model/musicWork';
+import type { MusicWorkbenchActions, PlayerState } from '../state/musicWorkbench';
 import { rememberLastPlayed } from '../state/playerMemory';
-import type { MusicWorkbenchActions, PlayerState } from '../state/records';
 
 const saveEveryMs = 5000;
 

@@ -7,7 +7,7 @@ import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
 import { SongComposer } from '../compose/SongComposer';
 import { useMusicSongs } from '../model/useMusicSongs';
-import { useMusicWorkbenchState } from '../state/useMusicWorkbenchState';
+import { useMusicWorkbenchState } from '../state/musicWorkbench';
 import { SongWall } from '../wall/SongWall';
 import { IntroButton } from './intro/IntroButton';
 import { PageNavigation } from './PageNavigation';

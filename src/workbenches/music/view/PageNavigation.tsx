@@ -1,7 +1,7 @@
 import { AudioLines, Disc3, LibraryBig, type LucideIcon, WandSparkles } from 'lucide-react';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { MusicWork } from '../model/musicWork';
-import type { MusicPage, MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import type { MusicPage, MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import styles from './view.module.css';
 
 const pages: readonly { id: MusicPage; label: string; icon: LucideIcon }[] = [

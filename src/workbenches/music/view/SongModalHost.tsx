@@ -4,7 +4,7 @@ import { InsertSongDialog } from '../handOn/insert/InsertSongDialog';
 import { LibrarySaveProvider } from '../handOn/library/LibrarySaveProvider';
 import { SongStemsDialog } from '../handOn/stems/SongStemsDialog';
 import type { MusicWork } from '../model/musicWork';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import { DeleteSongDialog } from '../wall/DeleteSongDialog';
 
 interface SongModalHostProps {

@@ -5,7 +5,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { musicJobRunner } from '../jobs/musicJobRunner';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import { DialogTitle } from '../view/DialogTitle';
 
 interface DeleteSongDialogProps {

@@ -11,7 +11,7 @@ import type {
   LibrarySort,
   MusicWorkbenchActions,
   MusicWorkbenchState,
-} from '../state/records';
+} from '../state/musicWorkbench';
 import { countFinished } from './songList';
 import styles from './wall.module.css';
 

@@ -6,7 +6,7 @@ import { LibrarySaveProvider } from '../handOn/library/LibrarySaveProvider';
 import type { MusicWork } from '../model/musicWork';
 import { MusicPlayerBar } from '../player/MusicPlayerBar';
 import { playQueue } from '../player/queue';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import { SongDetailDrawer } from './drawer/SongDetailDrawer';
 import { LibraryToolbar } from './LibraryToolbar';
 import { countSession, countSongs, filterAndSortSongs } from './songList';

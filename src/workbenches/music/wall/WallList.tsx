@@ -4,7 +4,7 @@ import { type ReactNode, useRef } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { MusicWork } from '../model/musicWork';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/records';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../state/musicWorkbench';
 import { DoneSongRow } from './rows/DoneSongRow';
 import { FailedSongRow } from './rows/FailedSongRow';
 import { GeneratingSongRow } from './rows/GeneratingSongRow';

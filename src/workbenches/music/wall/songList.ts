@@ -1,7 +1,7 @@
 import { containsQuery } from '@/common/texts';
 import { songTitle } from '../model/labels';
 import type { MusicWork } from '../model/musicWork';
-import type { LibraryFilter, LibrarySort, MusicWorkbenchState } from '../state/records';
+import type { LibraryFilter, LibrarySort, MusicWorkbenchState } from '../state/musicWorkbench';
 
 export type ListChoice = Pick<
   MusicWorkbenchState,

@@ -4,7 +4,7 @@ import { drafts } from '@/kit/drafts';
 import { importReferenceSong, type ReferenceCandidate } from '../../media/references';
 import { isPlayable, type MusicWork } from '../../model/musicWork';
 import { externalSongKey } from '../../model/sources';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 import { useReferenceCrop } from './crop/useReferenceCrop';
 
 export type ReferencePick =

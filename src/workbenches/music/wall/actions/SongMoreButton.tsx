@@ -3,7 +3,7 @@ import type { MenuItem } from '@/kit/overlays/MenuList';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { useSongLibrarySave } from '../../handOn/library/LibrarySaveProvider';
 import type { MusicWork } from '../../model/musicWork';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 import { RegenerateMenuLabel } from './RegenerateMenuLabel';
 import { songMoreMenuItems } from './songMoreMenuItems';
 import { useRegenerateSong } from './useRegenerateSong';

@@ -12,7 +12,7 @@ import {
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { downloadSong } from '../../handOn/export/saveSongAs';
 import type { MusicWork } from '../../model/musicWork';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 
 /** The menu's entries for a finished song. */
 export function songMoreMenuItems(

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { toast } from '@/kit/dialogs/toast';
 import type { MusicWork } from '../../model/musicWork';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 import { regenerateSong } from './regenerateSong';
 
 export function useRegenerateSong(

@@ -7,7 +7,7 @@ import { orderBook } from '@/orders/services';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 
 const paidAnyway = {
   title: '取消本次生成？',

@@ -4,7 +4,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { drafts } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import type { MusicWork } from '../../model/musicWork';
-import type { MusicWorkbenchActions, MusicWorkbenchState } from '../../state/records';
+import type { MusicWorkbenchActions, MusicWorkbenchState } from '../../state/musicWorkbench';
 import styles from './drawer.module.css';
 import { SongDetailPanel } from './SongDetailPanel';
 import { SongFailedPanel } from './SongFailedPanel';

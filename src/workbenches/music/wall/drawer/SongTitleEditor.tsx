@@ -9,7 +9,7 @@ import { isComposingKey } from '@/kit/keys';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 import styles from './drawer.module.css';
 
 const longestTitle = 40;

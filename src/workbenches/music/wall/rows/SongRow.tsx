@@ -1,7 +1,7 @@
 import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { classNames } from '@/kit/classNames';
 import type { MusicWork } from '../../model/musicWork';
-import type { MusicWorkbenchActions } from '../../state/records';
+import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 import styles from './rows.module.css';
 
 export interface SongRowProps {
