@@ -1,49 +1,53 @@
-import { BookImage } from 'lucide-react';
-import { Suspense, useEffect, useMemo, useState } from 'react';
+import { BookImage, CircleHelp, LibraryBig, ScrollText, Settings } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
-import { Spinner } from '@/kit/status/Loading';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { OverlayProps } from '../../frame/records';
 import { WorkbenchFrame } from '../../frame/WorkbenchFrame';
+import { CastPanel } from '../cast/references/CastPanel';
+import { VoicesPanel } from '../cast/voices/VoicesPanel';
+import { ComicHelpDialog } from '../exports/ComicHelpDialog';
+import { ExportPanel } from '../exports/ExportPanel';
+import { AssetLibraryDialog } from '../exports/library/AssetLibraryDialog';
+import { LogCenterDialog } from '../exports/logs/LogCenterDialog';
+import { VoiceHint } from '../exports/VoiceHint';
+import { CoverDialog } from '../pages/cover/CoverDialog';
+import { PageGrid } from '../pages/grid/PageGrid';
+import { ComicTutorialButton } from '../pages/TutorialButton';
 import { ChapterChoice } from '../story/chapters/ChapterChoice';
 import { fetchComicConfig } from '../story/config';
+import { SettingsDialog } from '../story/settings/SettingsDialog';
+import { SetupStep } from '../story/setup/SetupStep';
+import { BarTool } from './BarTool';
 import { ComicTitle } from './ComicTitle';
 import { type ComicStep, ComicWorkbenchContext } from './comicState';
 import styles from './editor.module.css';
-import { comicPlaces } from './places';
 
-const { barTools, setup: Setup, pages: Pages, cast: Cast, output } = comicPlaces;
-
-const steps: readonly { value: ComicStep; label: string; isThere: boolean }[] = [
-  { value: 'setup', label: '创作设置', isThere: Boolean(Setup) },
-  { value: 'pages', label: '分镜生图', isThere: Boolean(Pages || Cast) },
-  { value: 'output', label: '配音导出', isThere: output.length > 0 },
-];
-const shownSteps = steps.filter(({ isThere }) => isThere);
+const steps = [
+  { value: 'setup', label: '创作设置' },
+  { value: 'pages', label: '分镜生图' },
+  { value: 'output', label: '配音导出' },
+] as const;
 
 function Step({ step }: { step: ComicStep }) {
-  if (step === 'setup') return Setup && <Setup />;
+  if (step === 'setup') return <SetupStep />;
   if (step === 'output') {
     return (
       <div className={styles.output}>
-        {output.map((Part, index) => (
-          <Part key={index} />
-        ))}
+        <VoicesPanel />
+        <ExportPanel />
+        <VoiceHint />
       </div>
     );
   }
   return (
     <div className={styles.pagesStep}>
-      {Pages && (
-        <div className={styles.pages}>
-          <Pages />
-        </div>
-      )}
-      {Cast && (
-        <aside className={styles.cast}>
-          <Cast />
-        </aside>
-      )}
+      <div className={styles.pages}>
+        <PageGrid />
+      </div>
+      <aside className={styles.cast}>
+        <CastPanel />
+      </aside>
     </div>
   );
 }
@@ -53,7 +57,7 @@ function Step({ step }: { step: ComicStep }) {
  * there at once.
  */
 export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ nodeId: string }>) {
-  const [step, goTo] = useState<ComicStep>(shownSteps[0]?.value ?? 'setup');
+  const [step, goTo] = useState<ComicStep>('setup');
   usePanelTracking('studio.comic');
   const state = useMemo(() => ({ nodeId, step, goTo }), [nodeId, step]);
   useEffect(() => void fetchComicConfig(), []);
@@ -71,32 +75,17 @@ export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
         onClose={onClose}
         actions={
           <>
-            {shownSteps.length > 1 && (
-              <SegmentedControl
-                aria-label="步骤"
-                size="sm"
-                value={step}
-                options={shownSteps}
-                onChange={goTo}
-              />
-            )}
-            <Suspense>
-              {barTools.map((Tool, index) => (
-                <Tool key={index} />
-              ))}
-            </Suspense>
+            <SegmentedControl aria-label="步骤" size="sm" value={step} options={steps} onChange={goTo} />
+            <BarTool label="设置" Icon={Settings} Dialog={SettingsDialog} />
+            <ComicTutorialButton />
+            <BarTool label="封面" Icon={BookImage} Dialog={CoverDialog} />
+            <BarTool label="日志" Icon={ScrollText} Dialog={LogCenterDialog} />
+            <BarTool label="素材库" tooltip="素材库" Icon={LibraryBig} Dialog={AssetLibraryDialog} />
+            <BarTool label="帮助" tooltip="使用帮助" Icon={CircleHelp} Dialog={ComicHelpDialog} />
           </>
         }
       >
-        <Suspense
-          fallback={
-            <div className={styles.loading}>
-              <Spinner size={24} />
-            </div>
-          }
-        >
-          <Step step={step} />
-        </Suspense>
+        <Step step={step} />
       </WorkbenchFrame>
     </ComicWorkbenchContext>
   );

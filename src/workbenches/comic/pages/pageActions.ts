@@ -1,5 +1,6 @@
 import { mapList } from '@/canvas/model/lists';
 import { withoutUndefined } from '@/canvas/model/nodeData';
+import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { mayBeCharged } from '@/models/transport/failure';
 import { comicToast } from '../editor/projectEdits';
 import { activeScope, type ComicScope, scopeComic } from '../project/chapters';
@@ -139,8 +140,14 @@ export function withEarlierPicture(
 export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>
   patchPage(nodeId, pageId, (page, comic) => withEarlierPicture(page, comic, entry));
 
-/** Deletes a page. The others keep their numbers. */
-export function deletePage(nodeId: string, pageId: string): void {
+/** Deletes a page, if the user is sure. The others keep their numbers. */
+export async function deletePage(nodeId: string, { id: pageId, pageNo }: ComicPage): Promise<void> {
+  const isSure = await confirmDialog({
+    title: '删除分镜页',
+    message: `确认删除第 ${pageNo} 页？此操作不可撤销。`,
+    confirmLabel: '删除',
+  });
+  if (!isSure) return;
   comicPageQueue(nodeId).cancelQueued(pageId);
   patchComic(nodeId, ({ pages }) => ({ pages: pages.filter(({ id }) => id !== pageId) }));
 }

@@ -22,10 +22,10 @@ import { useVoiceErrors, voiceOnePage } from './voicePage';
 import styles from './voices.module.css';
 import { withSound } from './voiceWork';
 
-/** The strip below a page's picture: one line, with the sound folded away, so that all cards are equally high. */
-export const CardVoiceStrip = ({ page }: { page: ComicPage }) => <VoiceStrip page={page} isFolded />;
-
-/** What a page's voice-over says, the button that makes it, and its sound. */
+/**
+ * What a page's voice-over says, the button that makes it, and its sound. Below a page's picture it is folded to one line,
+ * so that all cards are equally high.
+ */
 export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFolded?: boolean }) {
   const { nodeId } = useComicWorkbench();
   const [isOpen, setOpen] = useState(false);

@@ -1,10 +1,8 @@
-import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { useComicWorkbench } from '../../editor/comicState';
 import { currentComic } from '../../project/patch';
 import type { ComicPage } from '../../records';
 import { PageFeedback } from '../feedback/PageFeedback';
-import { deletePage } from '../pageActions';
 import { pagePromptOf } from '../queue/drawPage';
 import styles from './dialogs.module.css';
 import { PageHistory } from './PageHistory';
@@ -12,7 +10,7 @@ import { PagePreview } from './PagePreview';
 import { StoryboardEdit } from './StoryboardEdit';
 
 export type PageDialog = { pageId: string } & (
-  | { kind: 'edit' | 'history' | 'delete' | 'feedback' }
+  | { kind: 'edit' | 'history' | 'feedback' }
   /** The page's prompt as it is now, or as it was for an earlier picture. */
   | { kind: 'prompt'; text?: string }
   /** The page's picture, or an earlier one. */
@@ -44,37 +42,6 @@ function PagePrompt({ page, text, onClose }: { page: ComicPage; text?: string; o
   );
 }
 
-function DeletePage({ page, onClose }: { page: ComicPage; onClose(): void }) {
-  const { nodeId } = useComicWorkbench();
-  return (
-    <Modal
-      open
-      scrimClosable
-      width={380}
-      title="删除分镜页"
-      onClose={onClose}
-      footer={
-        <>
-          <Button variant="secondary" onClick={onClose}>
-            取消
-          </Button>
-          <Button
-            variant="danger"
-            onClick={() => {
-              deletePage(nodeId, page.id);
-              onClose();
-            }}
-          >
-            删除
-          </Button>
-        </>
-      }
-    >
-      确认删除第 {page.pageNo} 页？此操作不可撤销。
-    </Modal>
-  );
-}
-
 function Dialog({ dialog, page, ...props }: DialogProps) {
   const { onClose } = props;
   switch (dialog.kind) {
@@ -82,8 +49,6 @@ function Dialog({ dialog, page, ...props }: DialogProps) {
       return <StoryboardEdit page={page} onClose={onClose} />;
     case 'history':
       return <PageHistory page={page} {...props} />;
-    case 'delete':
-      return <DeletePage page={page} onClose={onClose} />;
     case 'feedback':
       return <PageFeedback page={page} onClose={onClose} />;
     case 'prompt':

@@ -1,9 +1,8 @@
 import { Play, Square } from 'lucide-react';
-import { Suspense } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { useComic, useComicScope, useComicWorkbench } from '../../editor/comicState';
-import { comicPlaces } from '../../editor/places';
+import { WatermarkButton } from '../../exports/watermark/WatermarkButton';
 import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import { AllPromptsButton } from '../dialogs/AllPrompts';
@@ -49,11 +48,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
         <ProgressBar size="sm" value={(100 * done) / pages.length} />
       </span>
       <AllPromptsButton pages={pages} />
-      <Suspense>
-        {comicPlaces.pagesTools.map((Tool, index) => (
-          <Tool key={index} />
-        ))}
-      </Suspense>
+      <WatermarkButton />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { Copy, FileText, History, Pencil, Trash2 } from 'lucide-react';
-import { memo, Suspense } from 'react';
+import { memo } from 'react';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Button } from '@/kit/controls/Button';
 import { Checkbox } from '@/kit/controls/Checkbox';
@@ -8,15 +8,16 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { humanizeErrorText } from '@/models/errors/errorText';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { WayOutButton } from '@/workbenches/frame/WayOutButton';
+import { VoiceStrip } from '../../cast/voices/VoiceStrip';
 import { useComicScope, useComicWorkbench } from '../../editor/comicState';
-import { comicPlaces } from '../../editor/places';
+import { PageExportButton } from '../../exports/PageExportButton';
 import { pageStatusLabels } from '../../project/comicProject';
 import { comicParts, useComicOrderNote, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
 import type { PageDialog } from '../dialogs/PageDialogs';
 import { copyPageError } from '../feedback/pageReport';
 import { PageMediaActions } from '../MediaActions';
-import { cancelQueuedPage, drawOnePage } from '../pageActions';
+import { cancelQueuedPage, deletePage, drawOnePage } from '../pageActions';
 import { usePageQueue } from '../queue/comicQueues';
 import { tickPage, useCanTickPages, useIsPageTicked } from '../selection';
 import styles from './grid.module.css';
@@ -161,7 +162,6 @@ export const PageCard = memo(function PageCard({ page, onOpen }: CardProps) {
     { kind: 'prompt', label: '提示词', Icon: FileText },
     { kind: 'history', label: history.length > 0 ? `历史 ·${history.length}` : '历史', Icon: History },
   ] as const;
-  const { pageTools, pageVoice: Voice } = comicPlaces;
   return (
     <article className={styles.card} aria-label={`第 ${pageNo} 页`}>
       <Picture page={page} isQueued={isQueued || isAwaiting} onOpen={onOpen} />
@@ -177,28 +177,20 @@ export const PageCard = memo(function PageCard({ page, onOpen }: CardProps) {
             </IconButton>
           </Tooltip>
         ))}
-        <Suspense>
-          {pageTools.map((Tool, index) => (
-            <Tool key={index} page={page} />
-          ))}
-        </Suspense>
+        <PageExportButton page={page} />
         <PageMediaActions page={page} />
         <Tooltip content="删除">
           <IconButton
             size="sm"
             label="删除"
             className={styles.last}
-            onClick={() => onOpen({ kind: 'delete', pageId: id })}
+            onClick={() => void deletePage(nodeId, page)}
           >
             <Trash2 />
           </IconButton>
         </Tooltip>
       </div>
-      {Voice && (
-        <Suspense>
-          <Voice page={page} />
-        </Suspense>
-      )}
+      <VoiceStrip page={page} isFolded />
     </article>
   );
 });

@@ -4,7 +4,6 @@ import { Button } from '@/kit/controls/Button';
 import { CardGrid } from '@/kit/lists/CardGrid';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useComicWorkbench, useScopedComic } from '../../editor/comicState';
-import { comicPlaces } from '../../editor/places';
 import { inPageOrder } from '../../project/comicProject';
 import { type PageDialog, PageDialogs } from '../dialogs/PageDialogs';
 import { BatchBar } from './BatchBar';
@@ -30,7 +29,7 @@ export function PageGrid() {
           icon={<LayoutGrid />}
           title="还没有分镜"
           hint="先在「创作设置」生成方案"
-          actions={comicPlaces.setup && <Button onClick={() => goTo('setup')}>去创作设置</Button>}
+          actions={<Button onClick={() => goTo('setup')}>去创作设置</Button>}
         />
       </div>
     );

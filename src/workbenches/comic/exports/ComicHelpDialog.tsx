@@ -1,8 +1,4 @@
-import { CircleHelp } from 'lucide-react';
-import { useState } from 'react';
-import { IconButton } from '@/kit/controls/IconButton';
 import { Modal } from '@/kit/overlays/Modal';
-import { Tooltip } from '@/kit/overlays/Tooltip';
 import styles from './help.module.css';
 
 const features = [
@@ -17,7 +13,7 @@ const questions = [
   ['Q: 生成失败怎么办？', 'A: 确认已登录Parlo账号（Key 自动开通），确保网络连接正常；详情可查任务日志'],
 ] as const;
 
-const ComicHelpDialog = ({ onClose }: { onClose(): void }) => (
+export const ComicHelpDialog = ({ onClose }: { onClose(): void }) => (
   <Modal open scrimClosable width={520} title="使用帮助" onClose={onClose}>
     <div className={styles.help}>
       <h3>功能说明</h3>
@@ -38,17 +34,3 @@ const ComicHelpDialog = ({ onClose }: { onClose(): void }) => (
     </div>
   </Modal>
 );
-
-export function HelpButton() {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <Tooltip content="使用帮助" placement="bottom">
-        <IconButton label="帮助" onClick={() => setOpen(true)}>
-          <CircleHelp />
-        </IconButton>
-      </Tooltip>
-      {isOpen && <ComicHelpDialog onClose={() => setOpen(false)} />}
-    </>
-  );
-}

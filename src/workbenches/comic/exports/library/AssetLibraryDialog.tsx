@@ -1,9 +1,6 @@
 import { LibraryBig } from 'lucide-react';
-import { useState } from 'react';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
-import { IconButton } from '@/kit/controls/IconButton';
 import { Modal } from '@/kit/overlays/Modal';
-import { Tooltip } from '@/kit/overlays/Tooltip';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import { useComic } from '../../editor/comicState';
@@ -28,7 +25,7 @@ function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
 }
 
 /** Shows the comic's assets at a glance, from every step. They are edited in 角色设定. */
-function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
+export function AssetLibraryDialog({ onClose }: { onClose(): void }) {
   const assets = useComic(comic => comic.assets);
   const filled = shelves
     .map(shelf => ({
@@ -57,19 +54,5 @@ function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
         ))}
       </div>
     </Modal>
-  );
-}
-
-export function AssetLibraryButton() {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <Tooltip content="素材库" placement="bottom">
-        <IconButton label="素材库" onClick={() => setOpen(true)}>
-          <LibraryBig />
-        </IconButton>
-      </Tooltip>
-      {isOpen && <ComicAssetLibraryDialog onClose={() => setOpen(false)} />}
-    </>
   );
 }

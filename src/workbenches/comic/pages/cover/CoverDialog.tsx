@@ -1,4 +1,4 @@
-import { BookImage, TriangleAlert } from 'lucide-react';
+import { TriangleAlert } from 'lucide-react';
 import { useId, useMemo, useState } from 'react';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { Button } from '@/kit/controls/Button';
@@ -13,7 +13,7 @@ import { coverPromptOf, drawCover, restoreCover, useCoverErrors } from './cover'
 import styles from './cover.module.css';
 import { exportComicCover } from './exportCover';
 
-function CoverDialog({ onClose }: { onClose(): void }) {
+export function CoverDialog({ onClose }: { onClose(): void }) {
   const { nodeId } = useComicWorkbench();
   const comic = useComic(whole => whole);
   const { fullPrompt, styleName, modelId } = useMemo(() => coverPromptOf(comic), [comic]);
@@ -87,17 +87,5 @@ function CoverDialog({ onClose }: { onClose(): void }) {
         />
       )}
     </Modal>
-  );
-}
-
-export function CoverButton() {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <Button variant="ghost" size="sm" iconLeft={<BookImage />} onClick={() => setOpen(true)}>
-        封面
-      </Button>
-      {isOpen && <CoverDialog onClose={() => setOpen(false)} />}
-    </>
   );
 }

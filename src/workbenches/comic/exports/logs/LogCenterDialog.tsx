@@ -39,7 +39,7 @@ function LogView({ logs }: { logs: readonly (ComicLogEntry & Partial<SourcedComi
   );
 }
 
-function ComicLogCenterDialog({ onClose }: { onClose(): void }) {
+export function LogCenterDialog({ onClose }: { onClose(): void }) {
   const { nodeId } = useComicWorkbench();
   const logs = useComic(comic => comic.logs);
   const title = useComic(({ meta }) => meta.title);
@@ -78,17 +78,5 @@ function ComicLogCenterDialog({ onClose }: { onClose(): void }) {
         <LogView logs={scope === 'own' ? logs : allComicLogs()} />
       </div>
     </Modal>
-  );
-}
-
-export function LogButton() {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <Button variant="ghost" size="sm" iconLeft={<ScrollText />} onClick={() => setOpen(true)}>
-        日志
-      </Button>
-      {isOpen && <ComicLogCenterDialog onClose={() => setOpen(false)} />}
-    </>
   );
 }
