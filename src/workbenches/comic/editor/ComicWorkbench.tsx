@@ -8,8 +8,8 @@ import { CastPanel } from '../cast/references/CastPanel';
 import { VoicesPanel } from '../cast/voices/VoicesPanel';
 import { ComicHelpDialog } from '../exports/ComicHelpDialog';
 import { ExportPanel } from '../exports/ExportPanel';
-import { AssetLibraryDialog } from '../exports/library/AssetLibraryDialog';
-import { LogCenterDialog } from '../exports/logs/LogCenterDialog';
+import { ComicAssetLibraryDialog } from '../exports/library/ComicAssetLibraryDialog';
+import { ComicLogCenterDialog } from '../exports/logs/ComicLogCenterDialog';
 import { VoiceHint } from '../exports/VoiceHint';
 import { CoverDialog } from '../pages/cover/CoverDialog';
 import { PageGrid } from '../pages/grid/PageGrid';
@@ -79,8 +79,8 @@ export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
             <BarTool label="设置" Icon={Settings} Dialog={SettingsDialog} />
             <ComicTutorialButton />
             <BarTool label="封面" Icon={BookImage} Dialog={CoverDialog} />
-            <BarTool label="日志" Icon={ScrollText} Dialog={LogCenterDialog} />
-            <BarTool label="素材库" tooltip="素材库" Icon={LibraryBig} Dialog={AssetLibraryDialog} />
+            <BarTool label="日志" Icon={ScrollText} Dialog={ComicLogCenterDialog} />
+            <BarTool label="素材库" tooltip="素材库" Icon={LibraryBig} Dialog={ComicAssetLibraryDialog} />
             <BarTool label="帮助" tooltip="使用帮助" Icon={CircleHelp} Dialog={ComicHelpDialog} />
           </>
         }

@@ -25,7 +25,7 @@ function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
 }
 
 /** Shows the comic's assets at a glance, from every step. They are edited in 角色设定. */
-export function AssetLibraryDialog({ onClose }: { onClose(): void }) {
+export function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
   const assets = useComic(comic => comic.assets);
   const filled = shelves
     .map(shelf => ({

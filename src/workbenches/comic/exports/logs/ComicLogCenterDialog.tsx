@@ -39,7 +39,7 @@ function LogView({ logs }: { logs: readonly (ComicLogEntry & Partial<SourcedComi
   );
 }
 
-export function LogCenterDialog({ onClose }: { onClose(): void }) {
+export function ComicLogCenterDialog({ onClose }: { onClose(): void }) {
   const { nodeId } = useComicWorkbench();
   const logs = useComic(comic => comic.logs);
   const title = useComic(({ meta }) => meta.title);
