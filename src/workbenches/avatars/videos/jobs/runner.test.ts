@@ -1,6 +1,6 @@
 import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
-import { kouboFields } from '../../../koubo/model/state';
+import { kouboFields, withStage } from '../../../koubo/model/state';
 import type { KouboOutputs, KouboStageName } from '../../../koubo/records';
 import { runKouboStage } from '../../../koubo/stages/runner';
 import type { AvatarRecord } from '../../records';
@@ -128,6 +128,19 @@ test('a voice that is spoken once more is another take beside the first, and no 
   const chain = runner.runFinalChain(id, { finalParams: {}, withCover: false });
   await expect(chain).rejects.toThrow('请先重新生成数字人视频');
   expect(jobs.get(id)?.data.koubo.stages.subtitle.status).toBe('idle');
+});
+
+test('another take that was paid for when the line broke is brought home, and the first doesn’t stand in for it', async () => {
+  const { runner, jobs, paid } = studio();
+  const { id } = runner.createJob(avatar());
+  runner.setOpen(id);
+  await runner.synthesize(id, speech);
+  const job = jobs.get(id) as VideoJob;
+  const { koubo } = job.data;
+  const stages = withStage(koubo.stages, 'voice', { status: 'error', taskId: '2' });
+  await jobs.put({ ...job, data: kouboFields({ ...koubo, stages }) });
+  expect(await runner.synthesize(id, speech)).toEqual({ reused: false });
+  expect(paid).toEqual(['voice', 'voice']);
 });
 
 test('a finished film of an asset can be composed anew, and a deleted asset leaves its files to the media trash', async () => {

@@ -7,6 +7,7 @@ import { kouboStageBlocker } from '../../../koubo/model/readiness';
 import { changedKoubo, createKouboState, kouboFields, withStage } from '../../../koubo/model/state';
 import {
   type KouboFinalParams,
+  type KouboStage,
   type KouboStageName,
   type KouboState,
   kouboStageNames,
@@ -55,6 +56,10 @@ function addressesIn(value: unknown): string[] {
 const lockOf = (id: string, stage: KouboStageName) => `video-job:${id}/${stage}`;
 /** Shared by all windows that show a job or work on it. */
 const usersOf = (id: string) => `video-job:${id}`;
+
+/** Whether a stage has what this asset holds, or has paid for another take of it: then the asset doesn't stand in. */
+const isTakenAnew = ({ status, taskId, fingerprint }: KouboStage, asset: { fingerprint: string }) =>
+  status === 'done' || (taskId !== undefined && fingerprint === asset.fingerprint);
 
 const presenterOf = (avatar: AvatarRecord) => ({ ...avatar, sourceKind: avatar.sourceKind ?? 'image' });
 
@@ -202,8 +207,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       const state = stateOf(id);
       if (state?.stages.script.status !== 'done') return false;
       const known = sameVoice(assets.list(), state);
-      // Where that very voice is there already, another take is wanted.
-      if (known && state.stages.voice.status !== 'done') {
+      if (known && !isTakenAnew(state.stages.voice, known)) {
         const { script } = known.snapshot;
         const { title: ownTitle = '', titleAuto } = state.stages.script.output ?? {};
         const snapshot = { ...known.snapshot, script: { ...script, title: ownTitle, titleAuto } };
@@ -228,8 +232,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     const reused = await solely(id, 'avatar', async () => {
       const state = stateOf(id);
       const known = state && sameAvatarVideo(assets.list(), state);
-      // Where the film is there already, another take is wanted.
-      if (known && state.stages.avatar.status !== 'done') {
+      if (known && !isTakenAnew(state.stages.avatar, known)) {
         void writeJob(id, withAvatarVideo(state, known));
         await touch(currentVoice(assets.list(), state), jobs.get(id));
         return true;
