@@ -74,6 +74,8 @@ interface RunReferenceFields {
   refVideos?: string[];
   apiRefVideos?: string[];
   refVideoNodeIds?: string[];
+  /** The film of which a piece was sent. */
+  cutFrom?: string;
   refAudios?: string[];
   apiRefAudios?: string[];
   refAudioNodeIds?: string[];

@@ -36,7 +36,7 @@ const table = {
   node: {
     text: `prompt originalPrompt negativePrompt name autoName fileName label modelName workbenchModel
       aspectRatio imageSize quality videoSize extendSeedVideoSize seedConfigAspectRatio taskType sourceNodeId
-      sourceType duplicateOf copyOf toolboxId templateId templateAuthor textOrigin apiModel viewModeName
+      sourceType cutFrom duplicateOf copyOf toolboxId templateId templateAuthor textOrigin apiModel viewModeName
       layout`,
     number: 'progress loadingStartedAt colorIndex',
     texts: `refNodeIds refVideoNodeIds refAudioNodeIds promptSourceNodeIds audioSourceNodeIds

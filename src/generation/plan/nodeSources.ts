@@ -84,6 +84,7 @@ export function readSources(
   const run = data as RunNodeData & CanvasNodeData;
   const clip = clipOf(data, nodes);
   const clips = clip ? [clip.url].filter(isUsableText) : usedClipsOf(data);
+  const cutFrom = clip ? clip.source : clips.length > 0 ? run.cutFrom : undefined;
   const collected = collectNodeReferences(nodeId, nodes, connections, {
     skipSourceNodeId: clip?.sourceNodeId,
     foldStacks: { maxImages: model?.config.maxReferenceImages },
@@ -102,6 +103,13 @@ export function readSources(
   };
   return {
     clip,
+    cutFrom,
+    /** The last run worked on a piece of a film, and another one is connected now. */
+    hasOtherFilm:
+      !clip &&
+      cutFrom !== undefined &&
+      collected.refVideos.length > 0 &&
+      !collected.refVideos.some(film => isSamePicture(film, cutFrom)),
     refs,
     assetRefs: assetsOf(run),
     focusCrops: cropsOf(run).filter(isFed),

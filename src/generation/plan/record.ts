@@ -136,6 +136,7 @@ export function buildRunNodeData(run: ComposedRun, nodes: readonly CanvasNode[])
     lastFrameIndex: undefined,
     multiImageFusion: (fusesImages && run.references.images.length > 1) || undefined,
     mentionedNodes: undefined,
+    cutFrom: run.cutFrom,
     cardCrops: filled(run.focusCrops),
     lipSync: undefined,
   };

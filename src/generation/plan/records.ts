@@ -50,6 +50,8 @@ export interface RunWish {
   images?: readonly ImageReference[];
   videos?: readonly MediaEntry[];
   audios?: readonly MediaEntry[];
+  /** The film of which a piece is among the videos. */
+  cutFrom?: string;
   /** A film goes from its second picture to its first one. */
   isReversed?: boolean;
   /** Regions that the user has framed. They are among the images. */

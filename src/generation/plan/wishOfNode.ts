@@ -114,7 +114,10 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
   const takes = getModelAcceptedKinds(model);
   const { prompts, library, favorites, ...options } = neighbours.readRunOptions();
   const connected = readSources(nodeId, data, canvas, model);
-  const { refs, assetRefs, focusCrops, clip } = connected;
+  const { refs, assetRefs, focusCrops, clip, cutFrom } = connected;
+  const missingClip = connected.hasOtherFilm
+    ? `原视频已更换，请回到源视频节点重新走一次「${data.taskType === 'VIDEO_EXTEND' ? '视频延长' : '视频重拍'}」`
+    : describeMissingClip(clip);
   const incomingSources = connectedSourceIds(nodeId, connections);
 
   const mentionItems = listReferenceMentionCandidates(refs).filter(({ kind }) => takes[kind]);
@@ -194,11 +197,12 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
     // Mentioned pictures always come after connected ones, even if the film began with a mentioned one.
     isReversed: firstFrame?.source === 'asset' && isSamePicture(firstFrame.imageUrl, images[1]?.imageUrl),
     focusCrops,
+    cutFrom,
     // What to make of the region is the user's to say.
     regionHint: typed.trim() || textIds.length > 0 ? undefined : buildPanoramaCropHint(focusCrops),
     paramsSummary: options.summarizeParams({ modelId, taskType, counts: sent, config: settings }),
     obstacle:
-      describeMissingClip(clip) ??
+      missingClip ??
       (takesLooks
         ? (describeMissingLooks(missingLooks, chosen, run) ?? options.describePendingLooks(looks))
         : undefined),
@@ -206,6 +210,7 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
   return {
     ...wish,
     clip,
+    missingClip,
     refs,
     assetRefs,
     incomingSources,

@@ -146,6 +146,7 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
   const lack =
     describeWaiting(wish, nodes) ??
     describeStrayRegion(card.focusCrops, nodes) ??
+    card.missingClip ??
     lipSync.lack ??
     describeLost(named.lost);
   const plan: RunPlan = {

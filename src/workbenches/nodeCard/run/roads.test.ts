@@ -297,3 +297,24 @@ it('a reshoot sends the piece that is chosen of the film that is there, and not 
   updateNodeData('v0', { video: 'https://x/anew.mp4' });
   expect(await order()).toEqual(['https://x/anew-5-10.mp4']);
 });
+
+it('a piece of a film isn’t paid for once more when its film is another one by now', async () => {
+  place([0, 1, 0], {
+    ...createConfigNodeData('VIDEO', { workbenchTaskType: 'VIDEO_EDIT' }),
+    ...{ prompt: '雨夜', reshootSourceVideo: 'https://x/v0.mp4', reshootSourceNodeId: 'v0' },
+    ...{ reshootClip: 'asset:///0-5.mp4', reshootClipRange: { start: 0, end: 5 } },
+  });
+  await orderOf('card');
+  const failed: CanvasNodeData = { ...target(), status: 'error', loadingStartedAt: 1 };
+  async function refusedOn(): Promise<string[]> {
+    const refused: string[] = [];
+    for (const road of Object.keys(roads)) {
+      openDocument.setNodes(nodes => nodes.map(item => (item.id === 't' ? node('t', failed) : item)));
+      if ((await orderOf(road)) === 'refused') refused.push(road);
+    }
+    return refused;
+  }
+  expect(await refusedOn()).toEqual([]);
+  updateNodeData('v0', { video: 'https://x/anew.mp4' });
+  expect(await refusedOn()).toEqual(Object.keys(roads));
+});
