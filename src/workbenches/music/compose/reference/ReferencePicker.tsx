@@ -1,4 +1,3 @@
-import { Info } from 'lucide-react';
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { createLog } from '@/common/log';
 import { Button } from '@/kit/controls/Button';
@@ -9,6 +8,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { MusicWork } from '../../model/musicWork';
 import { externalSongKey } from '../../model/sources';
+import { Note } from '../fields/Note';
 import { PickerCard } from './PickerCard';
 import {
   canvasItems,
@@ -164,10 +164,7 @@ export function ReferencePicker({ songs, selected, isBusy, onClose, onConfirm }:
         ) : (
           <EmptyState size="sm" className={styles.none} title={messageOf()} />
         )}
-        <small className={styles.note}>
-          <Info size={14} aria-hidden />
-          {note}
-        </small>
+        <Note>{note}</Note>
       </div>
     </Modal>
   );

@@ -1,4 +1,4 @@
-export interface Rgba {
+interface Rgba {
   r: number;
   g: number;
   b: number;
@@ -27,17 +27,3 @@ export function parseCssColor(text: string): Rgba | undefined {
   const rgba = { r: Number(red), g: Number(green), b: Number(blue), a };
   return Object.values(rgba).every(Number.isFinite) ? rgba : undefined;
 }
-
-/** `share` of the first, the rest of the second. */
-export function mixColors(first: Rgba, second: Rgba, share: number): Rgba {
-  const mix = (a: number, b: number) => a * share + b * (1 - share);
-  return {
-    r: mix(first.r, second.r),
-    g: mix(first.g, second.g),
-    b: mix(first.b, second.b),
-    a: mix(first.a, second.a),
-  };
-}
-
-export const toCssColor = ({ r, g, b, a }: Rgba): string =>
-  `rgba(${Math.round(r)}, ${Math.round(g)}, ${Math.round(b)}, ${a})`;

@@ -2,13 +2,11 @@ import type { MusicCover } from '../../model/musicWork';
 import { buildMusicCoverSvg } from '../cover/coverShapes';
 import { coverInk, coverPalette, coverShade } from '../cover/palettes';
 import '../cover/cover.css';
-import { mixColors, parseCssColor, type Rgba, toCssColor } from './cssColor';
+import { parseCssColor } from './cssColor';
 
-const fallback: Rgba = { r: 74, g: 143, b: 199, a: 1 };
-const fixed = (color: string) => parseCssColor(color) ?? fallback;
-
-function rootColor(name: string): Rgba {
-  return parseCssColor(getComputedStyle(document.documentElement).getPropertyValue(name)) ?? fallback;
+function rootColor(name: string): string {
+  const color = getComputedStyle(document.documentElement).getPropertyValue(name);
+  return parseCssColor(color) ? color : '#4a8fc7';
 }
 
 async function loadMotif(cover: MusicCover, side: number): Promise<HTMLImageElement> {
@@ -28,7 +26,7 @@ export async function renderCoverPng(
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('无法创建画布');
-  const [first, second] = coverPalette(cover.palette).map(rootColor) as [Rgba, Rgba];
+  const [first = '', second = ''] = coverPalette(cover.palette).map(rootColor);
 
   const side = Math.max(width, height);
   context.translate((width - side) / 2, (height - side) / 2);
@@ -44,18 +42,18 @@ export async function renderCoverPng(
     middle + x * half,
     middle + y * half,
   );
-  ground.addColorStop(0, toCssColor(first));
-  ground.addColorStop(1, toCssColor(mixColors(second, fixed(coverShade), 0.8)));
+  ground.addColorStop(0, first);
+  ground.addColorStop(1, `color-mix(in srgb, ${second} 80%, ${coverShade})`);
   context.fillStyle = ground;
   context.fillRect(0, 0, side, side);
 
   context.save();
   context.translate(0.2 * side, 0.1 * side);
   context.scale(1.2 * side, 0.9 * side);
-  const light = mixColors(first, fixed(coverInk), 0.92);
+  const light = `color-mix(in srgb, ${first} 92%, ${coverInk})`;
   const highlight = context.createRadialGradient(0, 0, 0, 0, 0, 1);
-  highlight.addColorStop(0, toCssColor(light));
-  highlight.addColorStop(0.6, toCssColor({ ...light, a: 0 }));
+  highlight.addColorStop(0, light);
+  highlight.addColorStop(0.6, `rgb(from ${light} r g b / 0)`);
   context.fillStyle = highlight;
   context.fillRect(-1, -1, 3, 3);
   context.restore();

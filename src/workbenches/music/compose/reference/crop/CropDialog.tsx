@@ -1,4 +1,4 @@
-import { Crop, Info, Pause, Play } from 'lucide-react';
+import { Crop, Pause, Play } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
@@ -6,6 +6,7 @@ import { MusicCoverArt } from '../../../handOn/cover/MusicCoverArt';
 import { formatSongTime, songTitle } from '../../../model/labels';
 import type { MusicWork } from '../../../model/musicWork';
 import { DialogTitle } from '../../../view/DialogTitle';
+import { Note } from '../../fields/Note';
 import { useReferencePreview } from '../useReferencePreview';
 import { CropTimeline } from './CropTimeline';
 import styles from './crop.module.css';
@@ -98,11 +99,10 @@ export function CropDialog({ base, crop }: { base: MusicWork; crop: ReferenceCro
             {preview.playing ? '暂停' : '试听选段'}
           </Button>
         </div>
-        <p className={styles.note}>
-          <Info size={14} aria-hidden />
+        <Note>
           截取的片段将作为改编的参考音频，时长需在 6 秒至 6 分钟之间。
           片段不沿用原曲整首的歌词；如需指定歌词，请在歌词框中填写。
-        </p>
+        </Note>
       </div>
     </Modal>
   );
