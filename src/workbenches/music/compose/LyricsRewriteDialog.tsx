@@ -1,4 +1,4 @@
-import { Info, MicVocal } from 'lucide-react';
+import { MicVocal } from 'lucide-react';
 import { useState } from 'react';
 import { requireGatewayKey } from '@/account/keys/requireGatewayKey';
 import { characterCount } from '@/common/characters';
@@ -15,9 +15,10 @@ import { musicSongStore } from '../model/songs';
 import type { MusicWorkbenchActions } from '../state/musicWorkbench';
 import { DialogTitle } from '../view/DialogTitle';
 import { readChosenTextModel } from './chosenTextModel';
+import { Note } from './fields/Note';
 import styles from './lyrics.module.css';
 import { longestNewLyrics, lyricsObstacle, lyricsRemix } from './lyricsRemix';
-import { estimateRemix } from './price/estimates';
+import { estimateSong } from './price/estimates';
 import { MusicPriceSlot } from './price/MusicPriceSlot';
 
 interface LyricsRewriteDialogProps {
@@ -78,7 +79,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
         <>
           {!instrumental && (
             <div className={styles.price}>
-              <MusicPriceSlot estimate={estimateRemix(lyricsRemix(record, lyrics))} />
+              <MusicPriceSlot estimate={estimateSong(lyricsRemix(record, lyrics))} />
             </div>
           )}
           <Button
@@ -114,20 +115,14 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
       <div className={styles.body}>
         <TextArea rows={10} aria-label="歌词" value={lyrics} onChange={setLyrics} />
         <div className={styles.count}>
-          <CharCounter count={count} max={instrumental ? saveLimit : longestNewLyrics(record)} />
+          <CharCounter count={count} max={instrumental ? saveLimit : longestNewLyrics} />
         </div>
         {!instrumental && (
-          <p>
-            <Info size={14} aria-hidden />
+          <Note>
             「按新歌词改编」将以本曲为参考、保留原曲旋律，按新歌词重新演唱并生成一首新作品，原曲保持不变；「仅保存歌词」只更新歌词文本。
-          </p>
+          </Note>
         )}
-        {obstacle && (
-          <p role="status" className={styles.obstacle}>
-            <Info size={14} aria-hidden />
-            {obstacle}
-          </p>
-        )}
+        {obstacle && <Note role="status">{obstacle}</Note>}
       </div>
     </Modal>
   );

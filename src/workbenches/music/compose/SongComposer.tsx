@@ -22,7 +22,7 @@ import {
 } from './draft/songDraft';
 import { CreateForm } from './forms/CreateForm';
 import { RemixForm } from './forms/RemixForm';
-import { estimateCreation, estimateRemix } from './price/estimates';
+import { anySong, estimateSong } from './price/estimates';
 import { MusicPriceSlot } from './price/MusicPriceSlot';
 import { CropDialog } from './reference/crop/CropDialog';
 import { ReferenceCard } from './reference/ReferenceCard';
@@ -99,9 +99,7 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
     histories: histories[page],
     writing,
   };
-  const estimate = isRemix
-    ? estimateRemix({ ...remixWish(draft, view), source })
-    : estimateCreation(createWish(draft));
+  const wish = isRemix ? { ...remixWish(draft, view), source: source ?? anySong } : createWish(draft);
   return (
     <>
       <div key={page} ref={scroller} className={styles.form}>
@@ -130,7 +128,7 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
         </Banner>
       )}
       <footer className={styles.footer}>
-        <MusicPriceSlot estimate={estimate} />
+        <MusicPriceSlot estimate={estimateSong(wish)} />
         <Tooltip content={run.isWriting ? 'AI 正在改写，请稍候' : ''}>
           <span>
             <Button

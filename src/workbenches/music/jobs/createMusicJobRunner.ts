@@ -15,7 +15,6 @@ import type {
   MusicWork,
   RemixSongInput,
 } from '../model/musicWork';
-import { normalizeRemix, remixEngine, remixLyrics } from '../model/remixRules';
 import { snapshotOf } from '../model/sources';
 import { hasRemoteMedia } from '../model/unfinished';
 import { backfillSong } from './backfill';
@@ -218,20 +217,18 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       await store.hydrate();
       const { source, prompt, style, textModelId } = input;
       if (source.status !== 'done' || !source.audio) throw new Error('参考音乐尚未完成');
-      const { instrumental } = source;
-      const options = normalizeRemix(input, instrumental);
-      const engine = remixEngine({ ...options, instrumental });
+      const { options, engine, lyrics, steps } = planRemix(input);
       const problem = referenceProblem(engine, source);
       if (problem) throw new Error(problem);
       const sourceSnapshot = snapshotOf(source);
       const facts: SongFacts = {
         kind: 'remix',
         title: input.title.trim() || `${source.title}（改编版）`,
-        instrumental,
+        instrumental: source.instrumental,
         engine,
         prompt,
         style,
-        lyrics: remixLyrics({ ...options, lyrics: input.lyrics, source }),
+        lyrics,
         remix: {
           ...options,
           sourceId: source.id,
@@ -239,7 +236,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
           ...(sourceSnapshot && { sourceSnapshot }),
         },
       };
-      return startSong(facts, planRemix(input), textModelId);
+      return startSong(facts, steps, textModelId);
     },
 
     async startStems(id, mode) {

@@ -1,6 +1,5 @@
 import { planCreate, planRemix } from '../model/chains';
-import type { CreateSongInput, MusicStepName, RemixSongInput } from '../model/musicWork';
-import { normalizeRemix, remixEngine } from '../model/remixRules';
+import type { MusicStepName, SongWish } from '../model/musicWork';
 import {
   buildCoverPreprocessRequest,
   buildMurekaUploadRequest,
@@ -23,25 +22,6 @@ const placeholder = {
   lyrics: '[主歌]\n报价占位歌词第一句\n报价占位歌词第二句',
 };
 
-/** The paid requests that a new song would send. */
-export function planCreateRequests(input: Omit<CreateSongInput, 'textModelId'>): MusicRequest[] {
-  const steps = planCreate(input);
-  const hasVoice = steps.includes('upload-vocal');
-  const sings = steps.includes('write-lyrics') || input.lyrics.trim() !== '';
-  return [
-    ...(hasVoice ? [buildMurekaUploadRequest('vocal', placeholder.audioUrl)] : []),
-    buildMusicGenerationRequest({
-      model: input.model,
-      instrumental: input.instrumental,
-      prompt: placeholder.prompt,
-      style: placeholder.style,
-      title: placeholder.title,
-      lyrics: sings ? placeholder.lyrics : '',
-      vocalId: hasVoice ? placeholder.id : undefined,
-    }),
-  ];
-}
-
 function preparationRequest(step: MusicStepName): MusicRequest[] {
   if (step === 'cover-preprocess') return [buildCoverPreprocessRequest(placeholder.audioUrl)];
   if (step === 'upload-reference' || step === 'upload-vocal' || step === 'upload-instrumental')
@@ -49,18 +29,23 @@ function preparationRequest(step: MusicStepName): MusicRequest[] {
   return [];
 }
 
-/** The paid requests that a remix would send. */
-export function planRemixRequests(input: Omit<RemixSongInput, 'textModelId'>): MusicRequest[] {
-  const { source } = input;
-  const { instrumental } = source;
-  const options = normalizeRemix(input, instrumental);
-  const steps = planRemix(input);
-  const song = buildRemixRequest({
+/** The paid requests that a song would send. */
+export function plannedRequests(wish: SongWish): MusicRequest[] {
+  if ('source' in wish) {
+    const { options, engine, steps } = planRemix(wish);
+    const resultOf = (step: MusicStepName) => (steps.includes(step) ? placeholder.id : undefined);
+    const { instrumental } = wish.source;
+    const song = buildRemixRequest({ ...placeholder, ...options, instrumental, engine, resultOf });
+    return [...steps.flatMap(preparationRequest), song];
+  }
+  const steps = planCreate(wish);
+  const sings = steps.includes('write-lyrics') || wish.lyrics.trim() !== '';
+  const song = buildMusicGenerationRequest({
     ...placeholder,
-    ...options,
-    instrumental,
-    engine: remixEngine({ ...options, instrumental }),
-    resultOf: step => (steps.includes(step) ? placeholder.id : undefined),
+    model: wish.model,
+    instrumental: wish.instrumental,
+    lyrics: sings ? placeholder.lyrics : '',
+    vocalId: wish.voiceRef ? placeholder.id : undefined,
   });
   return [...steps.flatMap(preparationRequest), song];
 }

@@ -27,7 +27,7 @@ function planAgain(song: MusicWork, find: (id: string) => MusicWork | undefined)
   }
   const source = findRemixSource(remix, find);
   if (source) {
-    return planRemix({ ...remix, lyrics, source: remix.keepLyrics ? { ...source, lyrics } : source });
+    return planRemix({ ...remix, lyrics, source: remix.keepLyrics ? { ...source, lyrics } : source }).steps;
   }
   const steps = song.job?.steps ?? [];
   const from = steps.findIndex(step => step.name === 'generate');

@@ -1,7 +1,14 @@
 import { solidCharacterCount } from '@/common/characters';
 import { needsLyrics } from './engines';
-import type { CreateSongInput, MusicStepName, RemixSongInput } from './musicWork';
-import { normalizeRemix, remixLyrics, remixPreparation } from './remixRules';
+import type {
+  CreateSongInput,
+  MusicStepName,
+  PreparationStepName,
+  RemixEngine,
+  RemixOptions,
+  RemixSongInput,
+} from './musicWork';
+import { normalizeRemix, remixEngine } from './remixRules';
 
 /** A cover takes no shorter text. */
 export const shortestCoverLyrics = 10;
@@ -26,23 +33,49 @@ export function planCreate(
   ];
 }
 
-/** The steps of a remix, in order. */
-export function planRemix(
-  input: Pick<RemixSongInput, 'mode' | 'keepLyrics' | 'keepVoice' | 'tempo' | 'lyrics' | 'source'>,
-): MusicStepName[] {
-  const { source } = input;
-  const options = normalizeRemix(input, source.instrumental);
-  const lyrics = remixLyrics({ ...options, lyrics: input.lyrics, source });
-  const preparation = remixPreparation({ ...options, instrumental: source.instrumental });
+/** The step that must come before a remix can be ordered; none for a cover that keeps its words. */
+function preparationOf(
+  { mode, keepLyrics, keepVoice }: RemixOptions,
+  instrumental: boolean,
+): PreparationStepName | undefined {
+  if (keepVoice) return 'upload-vocal';
+  if (mode === 'free') return instrumental ? 'upload-instrumental' : 'upload-reference';
+  return instrumental || keepLyrics ? undefined : 'cover-preprocess';
+}
+
+interface RemixPlan {
+  /** As they hold for the reference. */
+  options: RemixOptions;
+  engine: RemixEngine;
+  /** The words that will be sung, as far as somebody has written them. */
+  lyrics: string;
+  /** In order. */
+  steps: MusicStepName[];
+}
+
+/** What a remix comes to. */
+export function planRemix({
+  source,
+  ...wish
+}: RemixOptions & Pick<RemixSongInput, 'lyrics' | 'source'>): RemixPlan {
+  const { instrumental } = source;
+  const options = normalizeRemix(wish, instrumental);
+  const lyrics = instrumental ? '' : options.keepLyrics ? source.lyrics : wish.lyrics;
+  const preparation = preparationOf(options, instrumental);
   const writesLyrics =
     preparation === 'cover-preprocess'
       ? solidCharacterCount(lyrics) < shortestCoverLyrics
-      : (preparation === 'upload-vocal' || preparation === 'upload-reference') && !lyrics.trim();
-  const changesTempo = !options.keepVoice && options.tempo !== 'orig' && typeof source.bpm === 'number';
-  return [
-    ...(writesLyrics ? (['write-lyrics'] as const) : []),
-    ...(preparation ? [preparation] : []),
-    'generate',
-    ...(changesTempo ? (['stretch'] as const) : []),
-  ];
+      : preparation && !instrumental && !lyrics.trim();
+  const changesTempo = options.tempo !== 'orig' && typeof source.bpm === 'number';
+  return {
+    options,
+    engine: remixEngine(options),
+    lyrics,
+    steps: [
+      ...(writesLyrics ? (['write-lyrics'] as const) : []),
+      ...(preparation ? [preparation] : []),
+      'generate',
+      ...(changesTempo ? (['stretch'] as const) : []),
+    ],
+  };
 }

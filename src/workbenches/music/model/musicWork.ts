@@ -159,3 +159,6 @@ export interface RemixSongInput extends RemixOptions {
   lyrics: string;
   textModelId: string | null;
 }
+
+/** A song as it is wished for, whoever writes what is left open. */
+export type SongWish = Omit<CreateSongInput, 'textModelId'> | Omit<RemixSongInput, 'textModelId'>;

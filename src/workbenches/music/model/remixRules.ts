@@ -1,13 +1,6 @@
-import type {
-  MusicWork,
-  PreparationStepName,
-  RemixEngine,
-  RemixMode,
-  RemixOptions,
-  RemixSongInput,
-} from './musicWork';
+import type { RemixEngine, RemixMode, RemixOptions } from './musicWork';
 
-export interface RemixModeInfo {
+interface RemixModeInfo {
   id: RemixMode;
   name: string;
   description: string;
@@ -33,29 +26,6 @@ export function normalizeRemix(options: RemixOptions, instrumental: boolean): Re
   };
 }
 
-interface RemixTraits extends Pick<RemixOptions, 'mode' | 'keepVoice'> {
-  instrumental: boolean;
-}
-
-export const remixEngine = ({ mode, keepVoice, instrumental }: RemixTraits): RemixEngine =>
-  mode === 'free' || (keepVoice && !instrumental) ? 'mureka-v9' : 'minimax-cover';
-
-/** The step that must come before the song can be ordered; none for a cover that keeps its words. */
-export function remixPreparation(
-  traits: RemixTraits & Pick<RemixOptions, 'keepLyrics'>,
-): PreparationStepName | undefined {
-  const { keepLyrics, keepVoice, instrumental } = traits;
-  if (keepVoice && !instrumental) return 'upload-vocal';
-  if (remixEngine(traits) === 'mureka-v9') return instrumental ? 'upload-instrumental' : 'upload-reference';
-  return instrumental || keepLyrics ? undefined : 'cover-preprocess';
-}
-
-/** The lyrics that will be sung. */
-export function remixLyrics(
-  input: Pick<RemixSongInput, 'keepLyrics' | 'lyrics'> & {
-    source: Pick<MusicWork, 'lyrics' | 'instrumental'>;
-  },
-): string {
-  if (input.source.instrumental) return '';
-  return input.keepLyrics ? input.source.lyrics : input.lyrics;
-}
+/** The model for options that are normalized. */
+export const remixEngine = ({ mode, keepVoice }: Pick<RemixOptions, 'mode' | 'keepVoice'>): RemixEngine =>
+  mode === 'free' || keepVoice ? 'mureka-v9' : 'minimax-cover';

@@ -33,7 +33,7 @@ export function deriveRemixView(
     noBpm,
     analysisFailed,
     tempoLocked,
-    engine: remixEngine({ ...options, instrumental: inst }),
+    engine: remixEngine(options),
   };
 }
 

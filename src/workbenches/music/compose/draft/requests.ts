@@ -41,7 +41,7 @@ interface Run {
 type RemixFacts = Pick<Run, 'draft' | 'view' | 'source'>;
 
 const isRemixWritten = ({ draft, view, source }: RemixFacts) =>
-  source !== undefined && planRemix({ ...remixWish(draft, view), source }).includes('write-lyrics');
+  source !== undefined && planRemix({ ...remixWish(draft, view), source }).steps.includes('write-lyrics');
 
 /** Mureka goes by the song alone: only new words may need a description. */
 export const needsDescription = (run: RemixFacts): boolean =>

@@ -1,18 +1,11 @@
 import { createLog } from '@/common/log';
 import type { QuoteItem } from '@/generation/prices/quotes/records';
 import { gatewayTaskQuoteRequest } from '@/models/tasks/gatewayTask';
-import { planCreateRequests, planRemixRequests } from '../../jobs/plannedRequests';
+import { plannedRequests } from '../../jobs/plannedRequests';
 import type { MusicRequest } from '../../jobs/requests';
 import { planRemix } from '../../model/chains';
 import { engineName } from '../../model/engines';
-import {
-  type CreateEngine,
-  type CreateSongInput,
-  isPlayable,
-  type RemixOptions,
-  type RemixSongInput,
-} from '../../model/musicWork';
-import { remixEngine, remixPreparation } from '../../model/remixRules';
+import { isPlayable, type SongWish } from '../../model/musicWork';
 import { externalSong } from '../../model/sources';
 
 const log = createLog('报价');
@@ -35,67 +28,34 @@ const quoteItem = ({ category, body }: MusicRequest): QuoteItem => ({
   unit: '次',
 });
 
-type SongWish = Omit<CreateSongInput, 'textModelId'> | Omit<RemixSongInput, 'textModelId'>;
-
-const requestsOf = (wish: SongWish) =>
-  'source' in wish ? planRemixRequests(wish) : planCreateRequests(wish);
+/** Stands for the reference that a remix still lacks. Most are sung. */
+export const anySong = externalSong('', 0, { title: '', lyrics: '', instrumental: false });
 
 /** The price requests of a song that could be ordered as it stands; null when it couldn't. */
 export function buildQuoteRequests(wish: SongWish): QuoteItem[] | null {
-  if (!('source' in wish) || isPlayable(wish.source)) return requestsOf(wish).map(quoteItem);
-  log.info('音乐报价请求构造失败', '参考音乐尚未完成');
+  if (!('source' in wish) || isPlayable(wish.source)) return plannedRequests(wish).map(quoteItem);
+  if (wish.source !== anySong) log.info('音乐报价请求构造失败', '参考音乐尚未完成');
   return null;
 }
 
-const modelsOf = (wish: SongWish) => requestsOf(wish).map(({ model }) => model);
-
-type RunFacts =
-  | { page: 'create'; model: CreateEngine }
-  | ({ page: 'remix'; sourceInstrumental: boolean; stretch: boolean } & Omit<RemixOptions, 'tempo'>);
-
-/** Names the model and the steps of a run. */
-export function describeRunNote(run: RunFacts): string {
-  if (run.page === 'create') return engineName(run.model);
-  const traits = { ...run, instrumental: run.sourceInstrumental };
-  const preparation = remixPreparation(traits);
-  const engine = remixEngine(traits);
-  if (preparation === 'upload-vocal') return `${engineName('mureka-v9')} · 含人声提取`;
+/** Names the model and the further steps of a run. */
+export function describeRunNote(wish: SongWish): string {
+  if (!('source' in wish)) return engineName(wish.model);
+  const { engine, steps } = planRemix(wish);
+  if (steps.includes('upload-vocal')) return `${engineName(engine)} · 含人声提取`;
   return [
     engineName(engine),
     engine === 'mureka-v9' && '以原曲为参考',
-    preparation === 'cover-preprocess' && '换词含前处理',
-    run.stretch && '本机变速不收费',
+    steps.includes('cover-preprocess') && '换词含前处理',
+    steps.includes('stretch') && '本机变速不收费',
   ]
     .filter(Boolean)
     .join(' · ');
 }
 
-export const estimateCreation = (wish: Omit<CreateSongInput, 'textModelId'>): MusicPriceEstimate => ({
-  modelIds: modelsOf(wish),
+export const estimateSong = (wish: SongWish): MusicPriceEstimate => ({
+  modelIds: plannedRequests(wish).map(({ model }) => model),
   quotes: buildQuoteRequests(wish),
-  note: describeRunNote({ page: 'create', model: wish.model }),
+  note: describeRunNote(wish),
   noteWithoutPrice: true,
 });
-
-/** Most references are sung. */
-const anySong = externalSong('', 0, { title: '', lyrics: '', instrumental: false });
-
-type RemixWish = Omit<RemixSongInput, 'textModelId' | 'source'> & {
-  source: RemixSongInput['source'] | undefined;
-};
-
-/** The price of a remix that may still lack its reference. */
-export function estimateRemix({ source, ...options }: RemixWish): MusicPriceEstimate {
-  const wish = { ...options, source: source ?? anySong };
-  return {
-    modelIds: modelsOf(wish),
-    quotes: source ? buildQuoteRequests(wish) : null,
-    note: describeRunNote({
-      ...options,
-      page: 'remix',
-      sourceInstrumental: wish.source.instrumental,
-      stretch: planRemix(wish).includes('stretch'),
-    }),
-    noteWithoutPrice: true,
-  };
-}

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { parsePriceTable } from '@/generation/prices/table/priceTable';
 import { externalSong } from '../../model/sources';
-import { buildQuoteRequests, describeRunNote, estimateRemix } from './estimates';
+import { buildQuoteRequests, describeRunNote, estimateSong } from './estimates';
 import { sumPriceRanges } from './priceRanges';
 import { buildRegenerateRemixRequest } from './regenerateRemix';
 
@@ -12,16 +12,14 @@ const song = externalSong('song', 0, {
   audio: { assetUrl: 'asset://a.mp3' },
   bpm: 100,
 });
+const words = { prompt: '秘密描述', style: '', title: '', lyrics: '' };
 const wish = {
+  ...words,
   source: song,
   mode: 'melody',
   keepLyrics: true,
   keepVoice: false,
   tempo: 'orig',
-  prompt: '秘密描述',
-  style: '',
-  title: '',
-  lyrics: '',
 } as const;
 
 const table = parsePriceTable({
@@ -58,11 +56,11 @@ test('a price is asked for each paid request, and no word of the draft goes with
 });
 
 test('the note names the model and the further steps', () => {
-  expect(estimateRemix({ ...wish, mode: 'free', tempo: '140-180' }).note).toBe(
+  expect(estimateSong({ ...wish, mode: 'free', tempo: '140-180' }).note).toBe(
     'Mureka V9 · 以原曲为参考 · 本机变速不收费',
   );
-  expect(estimateRemix({ ...wish, keepLyrics: false }).note).toBe('MiniMax 翻唱 · 换词含前处理');
-  expect(describeRunNote({ page: 'create', model: 'suno-v5' })).toBe('Suno V5');
+  expect(estimateSong({ ...wish, keepLyrics: false }).note).toBe('MiniMax 翻唱 · 换词含前处理');
+  expect(describeRunNote({ ...words, model: 'suno-v5', instrumental: false })).toBe('Suno V5');
 });
 
 describe('a remix made again', () => {

@@ -1,22 +1,17 @@
 import { useMemo } from 'react';
-import { estimateCreation, estimateRemix, type MusicPriceEstimate } from '../../compose/price/estimates';
+import { estimateSong, type MusicPriceEstimate } from '../../compose/price/estimates';
 import { useMusicPrice } from '../../compose/price/MusicPriceSlot';
-import { buildRegenerateRemixRequest } from '../../compose/price/regenerateRemix';
 import type { MusicWork } from '../../model/musicWork';
 import styles from './regenerate.module.css';
-import { creationInputOf } from './regenerateSong';
-
-const noPrice: MusicPriceEstimate = { modelIds: [] };
+import { requestAgain } from './regenerateSong';
 
 function estimateAgain(song: MusicWork): MusicPriceEstimate {
   try {
-    if (song.kind === 'remix') return estimateRemix(buildRegenerateRemixRequest(song, null));
+    return estimateSong(requestAgain(song, null));
   } catch {
     // Choosing the entry says why it can't be ordered again.
-    return noPrice;
+    return { modelIds: [] };
   }
-  const input = creationInputOf(song, null);
-  return input ? estimateCreation(input) : noPrice;
 }
 
 /** The entry of a song's menu that orders it again, with its price. */

@@ -2,21 +2,19 @@ import { readChosenTextModel } from '../../compose/chosenTextModel';
 import { buildRegenerateRemixRequest } from '../../compose/price/regenerateRemix';
 import { musicJobRunner } from '../../jobs/musicJobRunner';
 import { isCreateEngine } from '../../model/engines';
-import type { CreateSongInput, MusicWork } from '../../model/musicWork';
+import type { CreateSongInput, MusicWork, RemixSongInput } from '../../model/musicWork';
 
-/** The request that ordered the song; nothing when its engine makes no songs of its own. */
-export function creationInputOf(song: MusicWork, textModelId: string | null): CreateSongInput | undefined {
+/** What orders the song once more, as it was. Fails with the user's text when that can't be. */
+export function requestAgain(song: MusicWork, textModelId: string | null): CreateSongInput | RemixSongInput {
+  if (song.kind === 'remix') return buildRegenerateRemixRequest(song, textModelId);
   const { engine, prompt, style, title, lyrics, instrumental, voiceRef } = song;
-  if (!isCreateEngine(engine)) return undefined;
+  if (!isCreateEngine(engine)) throw new Error('创作记录的模型无效');
   return { model: engine, prompt, style, title, lyrics, instrumental, voiceRef, textModelId };
 }
 
-/** Orders a finished song once more, as it was. Answers the new song's id. */
+/** Orders a finished song once more. Answers the new song's id. */
 export async function regenerateSong(song: MusicWork): Promise<string> {
   if (song.status !== 'done') throw new Error('只有已完成的作品可以再次生成');
-  const textModelId = readChosenTextModel();
-  if (song.kind === 'remix') return musicJobRunner.startRemix(buildRegenerateRemixRequest(song, textModelId));
-  const input = creationInputOf(song, textModelId);
-  if (!input) throw new Error('创作记录的模型无效');
-  return musicJobRunner.startCreate(input);
+  const request = requestAgain(song, readChosenTextModel());
+  return 'source' in request ? musicJobRunner.startRemix(request) : musicJobRunner.startCreate(request);
 }
