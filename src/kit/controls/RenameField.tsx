@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef } from 'react';
 import { isComposingKey } from '../keys';
+import { ownEscape } from '../overlays/overlayStack';
 import './textField.css';
 
 interface RenameFieldProps {
@@ -35,6 +36,7 @@ export function RenameField({ name, className = 'cx-field', onRename, onClose, .
   return (
     <input
       {...field}
+      {...ownEscape}
       className={className}
       // biome-ignore lint/a11y/noAutofocus: the user has just asked to type here
       autoFocus

@@ -214,7 +214,12 @@ test('a name that is changed in place is told once, and Escape keeps the old one
   await userEvent.keyboard(' 海 {Enter}');
   await screen.unmount();
   expect(rename.mock.calls).toEqual([['海']]);
-  await render(field);
+  const closeAround = vi.fn();
+  await render(
+    <Popover open anchorEl={document.body} onClose={closeAround}>
+      {field}
+    </Popover>,
+  );
   await userEvent.keyboard('湖{Escape}');
-  expect([rename, close].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
+  expect([rename, close, closeAround].map(({ mock }) => mock.calls.length)).toEqual([1, 2, 0]);
 });

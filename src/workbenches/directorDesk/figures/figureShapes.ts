@@ -1,4 +1,5 @@
 import { BufferGeometry } from 'three';
+import { oncePer } from '@/common/oncePer';
 import type { CharacterRig, DirectorObject } from '../records';
 import { normalizeBodyType, type PoseControls } from '../scene/rig';
 import { bakeFigure } from './bakeFigure';
@@ -46,16 +47,10 @@ function shapeProcedural(bodyType: unknown, controls: PoseControls): FigureShape
 
 type Character = Pick<DirectorObject, 'bodyType' | 'characterRig'>;
 
-const poseKeys = new WeakMap<CharacterRig, string>();
-
-function poseKey(rig: CharacterRig): string {
-  const known = poseKeys.get(rig);
-  if (known !== undefined) return known;
-  const turned = Object.entries(rig.controls).filter(([, degrees]) => degrees !== 0);
-  const key = turned.sort(([a], [b]) => (a < b ? -1 : 1)).join(' ');
-  poseKeys.set(rig, key);
-  return key;
-}
+const poseKey = oncePer(({ controls }: CharacterRig) => {
+  const turned = Object.entries(controls).filter(([, degrees]) => degrees !== 0);
+  return turned.sort(([a], [b]) => (a < b ? -1 : 1)).join(' ');
+});
 
 /** A key of a character's look. Equal keys mean equal shapes; colours may differ. */
 export const shapeKey = ({ bodyType, characterRig }: Character) =>

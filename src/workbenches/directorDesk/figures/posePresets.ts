@@ -6,6 +6,21 @@ export interface PosePreset {
   controls: Partial<Record<PoseControlKey, number>>;
 }
 
+type LimbControl = PoseControlKey extends infer Key
+  ? Key extends `left${infer Control}`
+    ? Control
+    : never
+  : never;
+
+/** The angles of both sides, given those of the left one. Twists and spreads turn the other way on the right. */
+function bothSides(left: Partial<Record<LimbControl, number>>): PosePreset['controls'] {
+  const sides = Object.entries(left).flatMap(([control, angle]) => [
+    [`left${control}`, angle],
+    [`right${control}`, /twist|spread/.test(control) ? -angle : angle],
+  ]);
+  return Object.fromEntries(sides);
+}
+
 /** The poses in the order in which they are offered. New characters have "stand". */
 export const posePresets: readonly PosePreset[] = [
   { id: 'stand', label: '站立', controls: {} },
@@ -44,55 +59,40 @@ export const posePresets: readonly PosePreset[] = [
   {
     id: 'sit',
     label: '坐姿',
-    controls: {
-      'leftHip.pitch': 88,
-      'leftHip.twist': -6,
-      'leftKnee.bend': 88,
-      'rightHip.pitch': 88,
-      'rightHip.twist': 6,
-      'rightKnee.bend': 88,
-      'leftShoulder.pitch': 10,
-      'leftElbow.bend': 56,
-      'rightShoulder.pitch': 10,
-      'rightElbow.bend': 56,
-    },
+    controls: bothSides({
+      'Hip.pitch': 88,
+      'Hip.twist': -6,
+      'Knee.bend': 88,
+      'Shoulder.pitch': 10,
+      'Elbow.bend': 56,
+    }),
   },
   {
     id: 'sit-floor',
     label: '席地而坐',
     controls: {
       'torso.pitch': -6,
-      'leftHip.pitch': 86,
-      'leftHip.twist': -48,
-      'leftHip.spread': 72,
-      'leftKnee.bend': 128,
-      'rightHip.pitch': 86,
-      'rightHip.twist': 48,
-      'rightHip.spread': -72,
-      'rightKnee.bend': 128,
-      'leftShoulder.pitch': 30,
-      'leftShoulder.twist': -14,
-      'leftElbow.bend': 34,
-      'rightShoulder.pitch': 30,
-      'rightShoulder.twist': 14,
-      'rightElbow.bend': 34,
+      ...bothSides({
+        'Hip.pitch': 86,
+        'Hip.twist': -48,
+        'Hip.spread': 72,
+        'Knee.bend': 128,
+        'Shoulder.pitch': 30,
+        'Shoulder.twist': -14,
+        'Elbow.bend': 34,
+      }),
     },
   },
   {
     id: 'kneel',
     label: '跪姿',
-    controls: {
-      'leftHip.pitch': 4,
-      'leftKnee.bend': 90,
-      'leftFoot.pitch': -78,
-      'rightHip.pitch': 4,
-      'rightKnee.bend': 90,
-      'rightFoot.pitch': -78,
-      'leftShoulder.pitch': 12,
-      'leftElbow.bend': 24,
-      'rightShoulder.pitch': 12,
-      'rightElbow.bend': 24,
-    },
+    controls: bothSides({
+      'Hip.pitch': 4,
+      'Knee.bend': 90,
+      'Foot.pitch': -78,
+      'Shoulder.pitch': 12,
+      'Elbow.bend': 24,
+    }),
   },
   {
     id: 'crouch',
@@ -101,18 +101,14 @@ export const posePresets: readonly PosePreset[] = [
       'body.pitch': -28,
       'torso.pitch': -12,
       'head.pitch': -24,
-      'leftHip.pitch': 132,
-      'leftHip.twist': -12,
-      'leftKnee.bend': 138,
-      'leftFoot.pitch': 34,
-      'rightHip.pitch': 132,
-      'rightHip.twist': 12,
-      'rightKnee.bend': 138,
-      'rightFoot.pitch': 34,
-      'leftShoulder.pitch': 62,
-      'leftElbow.bend': 40,
-      'rightShoulder.pitch': 62,
-      'rightElbow.bend': 40,
+      ...bothSides({
+        'Hip.pitch': 132,
+        'Hip.twist': -12,
+        'Knee.bend': 138,
+        'Foot.pitch': 34,
+        'Shoulder.pitch': 62,
+        'Elbow.bend': 40,
+      }),
     },
   },
   {
@@ -120,12 +116,7 @@ export const posePresets: readonly PosePreset[] = [
     label: '平躺',
     controls: {
       'body.pitch': 90,
-      'leftShoulder.spread': -14,
-      'leftHip.spread': -5,
-      'leftFoot.pitch': -20,
-      'rightShoulder.spread': 14,
-      'rightHip.spread': 5,
-      'rightFoot.pitch': -20,
+      ...bothSides({ 'Shoulder.spread': -14, 'Hip.spread': -5, 'Foot.pitch': -20 }),
     },
   },
   {
@@ -158,14 +149,7 @@ export const posePresets: readonly PosePreset[] = [
   {
     id: 'hands-on-hips',
     label: '双手叉腰',
-    controls: {
-      'leftShoulder.pitch': -44,
-      'leftShoulder.twist': 78,
-      'leftElbow.bend': 88,
-      'rightShoulder.pitch': -44,
-      'rightShoulder.twist': -78,
-      'rightElbow.bend': 88,
-    },
+    controls: bothSides({ 'Shoulder.pitch': -44, 'Shoulder.twist': 78, 'Elbow.bend': 88 }),
   },
   {
     id: 'reach',
@@ -188,10 +172,7 @@ export const posePresets: readonly PosePreset[] = [
     label: '搬运',
     controls: {
       'torso.pitch': 6,
-      'leftShoulder.pitch': 22,
-      'leftElbow.bend': 72,
-      'rightShoulder.pitch': 22,
-      'rightElbow.bend': 72,
+      ...bothSides({ 'Shoulder.pitch': 22, 'Elbow.bend': 72 }),
       'leftHip.pitch': 14,
       'leftKnee.bend': 10,
       'rightHip.pitch': -10,

@@ -15,10 +15,11 @@ import {
 import { chooseFiles } from '@/kit/chooseFiles';
 import { toast } from '@/kit/dialogs/toast';
 import { importPanoramaFile, panoramaFileEndings } from '../figures/importPanorama';
-import { bodyTypes, type CameraSnapshot } from '../records';
+import { bodyTypes } from '../records';
 import { primitivePresets } from '../scene/adding';
 import { activeDirectorNode } from '../store/deskNode';
 import { director, useDirectorStore } from '../store/director';
+import { getViewportCameraSnapshot } from '../viewport/view/shownView';
 import { AspectPanel } from './toolbar/AspectPanel';
 import { CrowdPanel } from './toolbar/CrowdPanel';
 import { ModelLibrary } from './toolbar/ModelLibrary';
@@ -49,13 +50,8 @@ async function takePanorama(file: File): Promise<void> {
   }
 }
 
-interface ViewportToolbarProps {
-  /** Answers the viewport's present view. */
-  getViewportCameraSnapshot(): CameraSnapshot;
-}
-
 /** The toolbar over the viewport's lower edge, with everything that adds to the scene. */
-export function ViewportToolbar({ getViewportCameraSnapshot }: ViewportToolbarProps) {
+export function ViewportToolbar() {
   const isCollapsed = useDirectorStore(desk => desk.viewportPanelsCollapsed);
   const deletedCount = useDirectorStore(desk => desk.project.recycleBin.length);
   return (

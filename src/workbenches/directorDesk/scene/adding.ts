@@ -45,7 +45,7 @@ const shown = { visible: true, locked: false };
 const middle: Vec3 = [0, 0, 0];
 
 /** Adds objects to the scene and selects them. */
-const addObjects = (desk: Desk, added: DirectorObject[], crowdId?: string): Desk => ({
+export const addObjects = (desk: Desk, added: DirectorObject[], crowdId?: string): Desk => ({
   ...desk,
   ...selecting(idsOf(added), crowdId),
   project: { ...desk.project, objects: [...desk.project.objects, ...added] },

@@ -33,6 +33,10 @@ export function turnByEuler([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
   ];
 }
 
+/** Turns a vector about x, then y, then z. With the angles negated, it takes `turnByEuler` back. */
+export const turnAboutAxes = (vector: Vec3, [a, b, c]: Vec3): Vec3 =>
+  turnByEuler(turnByEuler(turnByEuler(vector, [a, 0, 0]), [0, b, 0]), [0, 0, c]);
+
 /** The point of an object at which following cameras look. */
 export function objectAnchorPoint(object: DirectorObject): Vec3 {
   const { position, rotation, scale } = object.transform;

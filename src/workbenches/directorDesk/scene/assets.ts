@@ -1,11 +1,12 @@
 import { allocateSequentialId, freeName, idsOf } from '../document/names';
 import { transformAt } from '../document/vectors';
 import type { DirectorAsset, DirectorDeskProject, DirectorObject, DirectorProject, Vec3 } from '../records';
+import { addObjects } from './adding';
 import { freeCameras } from './anchors';
 import { withLeavingAssets } from './deletion';
 import { freePlace, modelSize } from './freePlace';
 import { withProject } from './objects';
-import { openSceneInspector, selecting, selectionOf } from './selection';
+import { openSceneInspector, selectionOf } from './selection';
 
 type Desk = DirectorDeskProject;
 
@@ -19,8 +20,8 @@ export interface ImportedAsset
 const assetNameOf = ({ name, fileName }: DirectorAsset) =>
   name || fileName.replace(/\.(fbx|obj|jpe?g|png|webp)$/i, '');
 
-const addObjectOf = (desk: Desk, project: DirectorProject, asset: DirectorAsset, near: Vec3): Desk => {
-  const { objects } = project;
+function addObjectOf(desk: Desk, asset: DirectorAsset, near: Vec3): Desk {
+  const { objects } = desk.project;
   const object: DirectorObject = {
     id: allocateSequentialId(idsOf(objects), 'obj_', objects.length + 1),
     name: freeName(assetNameOf(asset), objects),
@@ -30,12 +31,8 @@ const addObjectOf = (desk: Desk, project: DirectorProject, asset: DirectorAsset,
     assetRefId: asset.id,
     transform: transformAt(freePlace(objects, near, { width: modelSize, depth: modelSize })),
   };
-  return {
-    ...desk,
-    ...selecting([object.id]),
-    project: { ...project, objects: [...objects, object] },
-  };
-};
+  return addObjects(desk, [object]);
+}
 
 function assetRecord(assets: readonly DirectorAsset[], input: ImportedAsset): DirectorAsset {
   const { kind, fileName, name, url, assetSource = 'local', projectionMode } = input;
@@ -61,13 +58,14 @@ export function addImportedAsset(desk: Desk, input: ImportedAsset, near: Vec3 = 
   if (asset.kind === 'panorama') {
     return { ...openSceneInspector(desk), project: { ...project, panoramaAssetId: asset.id } };
   }
-  return input.addToScene === false ? withProject(desk, project) : addObjectOf(desk, project, asset, near);
+  const changed = withProject(desk, project);
+  return input.addToScene === false ? changed : addObjectOf(changed, asset, near);
 }
 
 export function addObjectFromAsset(desk: Desk, assetId: string, near: Vec3 = [0, 0, 0]): Desk {
   const asset = desk.project.assets.find(({ id }) => id === assetId);
   if (asset?.sourceType !== 'model' || asset.kind === 'panorama') return desk;
-  return addObjectOf(desk, desk.project, asset, near);
+  return addObjectOf(desk, asset, near);
 }
 
 export function removePanoramaAsset(desk: Desk): Desk {

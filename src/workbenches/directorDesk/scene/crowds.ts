@@ -1,5 +1,6 @@
 import { addVectors, mapAxes, roundVector, subtractVectors } from '../document/vectors';
 import type { DirectorDeskProject, DirectorObject, DirectorTransform, Vec3 } from '../records';
+import { turnAboutAxes } from './anchors';
 import { changeObjects, withoutEmptyScale } from './objects';
 
 type Desk = DirectorDeskProject;
@@ -24,14 +25,6 @@ export function getCrowdAnchorTransform(
   return { position: roundVector(sum.map(value => value / members.length)), rotation, scale };
 }
 
-/** Turns a point about x, then y, then z. */
-function turnAroundAxes([x, y, z]: Vec3, [a, b, c]: Vec3): Vec3 {
-  const [y1, z1] = [y * Math.cos(a) - z * Math.sin(a), y * Math.sin(a) + z * Math.cos(a)];
-  const x2 = x * Math.cos(b) + z1 * Math.sin(b);
-  const z2 = -x * Math.sin(b) + z1 * Math.cos(b);
-  return [x2 * Math.cos(c) - y1 * Math.sin(c), x2 * Math.sin(c) + y1 * Math.cos(c), z2];
-}
-
 /** Moves, turns and scales a whole crowd about its centre. */
 export function updateCrowdTransform(desk: Desk, crowdId: string, parts: Partial<DirectorTransform>): Desk {
   const anchor = getCrowdAnchorTransform(desk.project.objects, crowdId);
@@ -44,7 +37,7 @@ export function updateCrowdTransform(desk: Desk, crowdId: string, parts: Partial
   const grow = (vector: Vec3) => mapAxes(vector, (value, axis) => value * growth[axis]);
   return changeObjects(desk, isMemberOf(crowdId), member => {
     const { position, rotation, scale } = member.transform;
-    const offset = turnAroundAxes(grow(subtractVectors(position, anchor.position)), turn);
+    const offset = turnAboutAxes(grow(subtractVectors(position, anchor.position)), turn);
     return {
       ...member,
       transform: {

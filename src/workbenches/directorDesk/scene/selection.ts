@@ -1,4 +1,6 @@
-import type { DirectorDeskProject, DirectorProject, TransformMode, ViewMode } from '../records';
+import { idsOf } from '../document/names';
+import type { DirectorDeskProject, DirectorProject, ViewMode } from '../records';
+import { isMemberOf } from './crowds';
 
 /**
  * The functions here change the selection and other states of the desk. These are stored with the scene, but are no
@@ -35,25 +37,14 @@ function activeCameraBeside(objectId: string | null, { objects, activeCameraId }
 const withActiveCamera = (project: DirectorProject, activeCameraId: string | null): DirectorProject =>
   activeCameraId === project.activeCameraId ? project : { ...project, activeCameraId };
 
-export const setTransformMode = (desk: Desk, transformMode: TransformMode): Desk => ({
-  ...desk,
-  transformMode,
-});
+const setterOf =
+  <Name extends keyof Desk>(name: Name) =>
+  (desk: Desk, value: Desk[Name]): Desk => ({ ...desk, [name]: value });
 
-export const setViewportAspectRatio = (desk: Desk, viewportAspectRatio: string): Desk => ({
-  ...desk,
-  viewportAspectRatio,
-});
-
-export const setViewportRuleOfThirdsEnabled = (desk: Desk, viewportRuleOfThirdsEnabled: boolean): Desk => ({
-  ...desk,
-  viewportRuleOfThirdsEnabled,
-});
-
-export const setViewportPanelsCollapsed = (desk: Desk, viewportPanelsCollapsed: boolean): Desk => ({
-  ...desk,
-  viewportPanelsCollapsed,
-});
+export const setTransformMode = setterOf('transformMode');
+export const setViewportAspectRatio = setterOf('viewportAspectRatio');
+export const setViewportRuleOfThirdsEnabled = setterOf('viewportRuleOfThirdsEnabled');
+export const setViewportPanelsCollapsed = setterOf('viewportPanelsCollapsed');
 
 export const toggleViewportPanelsCollapsed = (desk: Desk): Desk =>
   setViewportPanelsCollapsed(desk, !desk.viewportPanelsCollapsed);
@@ -72,17 +63,8 @@ export const selectObject = (desk: Desk, id: string | null): Desk => ({
 
 export function selectCrowd(desk: Desk, crowdId: string | null): Desk {
   if (crowdId === null) return { ...desk, ...selectingNothing };
-  const members = desk.project.objects.filter(
-    object => object.kind === 'character' && object.crowdId === crowdId,
-  );
-  if (members.length === 0) return desk;
-  return {
-    ...desk,
-    ...selecting(
-      members.map(({ id }) => id),
-      crowdId,
-    ),
-  };
+  const members = desk.project.objects.filter(isMemberOf(crowdId));
+  return members.length > 0 ? { ...desk, ...selecting(idsOf(members), crowdId) } : desk;
 }
 
 /** Adds an object to the selection, or removes it. */

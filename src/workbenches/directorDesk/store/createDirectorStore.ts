@@ -4,6 +4,7 @@ import { mergeLocalModels, withUsedAssets } from '../document/modelLibrary';
 import { normalizeProject, readDirectorScene } from '../document/readScene';
 import type { DirectorDeskProject, DirectorProject } from '../records';
 import { keepLostCaptures } from '../scene/deletion';
+import { selecting } from '../scene/selection';
 import type { CommitOptions, DirectorSceneState, DirectorStorageAdapter, Recipe } from './records';
 import { deskOf, isSameScene, withPresentCaptures } from './snapshots';
 
@@ -172,10 +173,7 @@ export function createDirectorStore({ fallback, keyOf, scopeId = '' }: DirectorS
     replaceProject(project: DirectorProject): void {
       commitMutation(desk => ({
         ...deskOf(desk),
-        selectedObjectId: null,
-        selectedObjectIds: [],
-        selectedCrowdId: null,
-        directorInspectorMode: 'auto',
+        ...selecting([]),
         project: normalizeProject({ ...project, scene: { ...project.scene } }),
       }));
     },

@@ -9,7 +9,7 @@
  */
 import { readSetting, settingsPrefixes, writeSetting } from '@/common/settings';
 import { forgetLocalModel, keepLocalModel } from '../document/modelLibrary';
-import type { CameraSnapshot, DirectorDeskProject, GeometryType, Vec3 } from '../records';
+import type { CameraSnapshot, DirectorDeskProject, DirectorObject, GeometryType, Vec3 } from '../records';
 import {
   addCameraShot,
   addCrowdCharacters,
@@ -199,6 +199,12 @@ export const director = {
     const ids = selectionOf(desk);
     if (desk.project.objects.some(({ id }) => ids.includes(id))) editActions.deleteObjectsByIds(ids);
     else if (ids.length > 0) store.setState({ selectedObjectId: null, selectedObjectIds: [] });
+  },
+
+  /** A camera and its body share one name. */
+  renameObject({ id, linkedCameraId }: DirectorObject, name: string): void {
+    if (linkedCameraId) editActions.updateCamera(linkedCameraId, { name });
+    else editActions.updateObjectName(id, name);
   },
 
   copySelectedObjects: () =>

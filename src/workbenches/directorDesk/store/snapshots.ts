@@ -1,31 +1,14 @@
 import { mapList } from '@/canvas/model/lists';
 import { isEqual } from '@/canvas/model/plainValues';
+import { keysOf } from '@/common/keysOf';
+import { createDefaultDirectorProject, showProject } from '../document/defaults';
 import type { DirectorDeskProject, DirectorProject } from '../records';
 
+const deskFields = keysOf(showProject(createDefaultDirectorProject()));
+
 /** The part of the store's state that is written to the node. */
-export const deskOf = ({
-  viewMode,
-  selectedObjectId,
-  selectedObjectIds,
-  selectedCrowdId,
-  directorInspectorMode,
-  transformMode,
-  viewportAspectRatio,
-  viewportRuleOfThirdsEnabled,
-  viewportPanelsCollapsed,
-  project,
-}: DirectorDeskProject): DirectorDeskProject => ({
-  viewMode,
-  selectedObjectId,
-  selectedObjectIds,
-  selectedCrowdId,
-  directorInspectorMode,
-  transformMode,
-  viewportAspectRatio,
-  viewportRuleOfThirdsEnabled,
-  viewportPanelsCollapsed,
-  project,
-});
+export const deskOf = (desk: DirectorDeskProject): DirectorDeskProject =>
+  Object.fromEntries(deskFields.map(field => [field, desk[field]])) as unknown as DirectorDeskProject;
 
 /**
  * A step of the history with the present captures: these are never undone. Only cameras that still exist are updated.

@@ -2,7 +2,7 @@ import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useElementSize } from '@/kit/useElementSize';
 import { ViewportToolbar } from '../panels/ViewportToolbar';
 import { provideLookedAt } from '../store/bindings';
-import { director, useDirectorStore } from '../store/director';
+import { useDirectorStore } from '../store/director';
 import { viewportInsets } from './aspectFrame';
 import { ViewportCapture } from './capture/ViewportCapture';
 import { ViewportAspectFrame } from './frame/ViewportAspectFrame';
@@ -12,8 +12,8 @@ import { RightPresses } from './menu/RightPresses';
 import { ViewportContextMenu } from './menu/ViewportContextMenu';
 import { SceneLabels } from './objects/SceneLabels';
 import { ViewportCanvas } from './ViewportCanvas';
-import { resetFreeView, setFreeView } from './view/freeView';
-import { getViewportCameraSnapshot, lookedThrough, useShownView } from './view/shownView';
+import { resetFreeView } from './view/freeView';
+import { getViewportCameraSnapshot } from './view/shownView';
 import { ViewCamera } from './view/ViewCamera';
 import styles from './viewport.module.css';
 
@@ -28,19 +28,10 @@ function onNarrowWindow(listener: () => void) {
   return () => narrowWindow.removeEventListener('change', listener);
 }
 
-function ViewGizmo({ rightOffset }: { rightOffset: number }) {
-  return (
-    <OrientationGizmo snapshot={useShownView()} rightOffset={rightOffset} onSnapshotChange={setFreeView} />
-  );
-}
-
 /** The viewport: the scene in 3D, with the tools over it. */
 export function DirectorViewport() {
-  const aspectRatio = useDirectorStore(desk => desk.viewportAspectRatio);
-  const hasThirds = useDirectorStore(desk => desk.viewportRuleOfThirdsEnabled);
   const isNarrow = useSyncExternalStore(onNarrowWindow, () => narrowWindow.matches);
   const insets = useDirectorStore(desk => viewportInsets(desk.viewportPanelsCollapsed, isNarrow));
-  const cameraName = useDirectorStore(desk => lookedThrough(desk)?.name);
   const [toolbar, toolbarSize] = useElementSize();
   const labels = useRef<HTMLDivElement>(null);
   const bottomReserve = besideToolbar + Math.max(toolbarSize.height, smallestToolbar);
@@ -56,20 +47,13 @@ export function DirectorViewport() {
         <ViewportCapture {...space} />
       </ViewportCanvas>
       <div ref={labels} className={styles.labels} />
-      <ViewportAspectFrame
-        ratio={aspectRatio}
-        bottomPadding={bottomReserve}
-        showRuleOfThirds={hasThirds}
-        onToggleRuleOfThirds={director.setViewportRuleOfThirdsEnabled}
-        safeAreaInsets={insets}
-        cameraName={cameraName}
-      />
+      <ViewportAspectFrame {...space} />
       <ViewportHud insets={insets} />
-      <ViewGizmo rightOffset={insets.right + 20} />
+      <OrientationGizmo rightOffset={insets.right + 20} />
       <div ref={toolbar} className={styles.toolbar}>
-        <ViewportToolbar getViewportCameraSnapshot={getViewportCameraSnapshot} />
+        <ViewportToolbar />
       </div>
-      <ViewportContextMenu getViewportCameraSnapshot={getViewportCameraSnapshot} />
+      <ViewportContextMenu />
     </div>
   );
 }

@@ -4,7 +4,7 @@ import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { PartBoundary } from '@/kit/late/PartBoundary';
 import { defaultView } from '../document/defaults';
 import { provideViewportCapture } from '../store/bindings';
-import { director, useDirectorStore } from '../store/director';
+import { director } from '../store/director';
 import { PanoramaBackdrop } from './backdrop/PanoramaBackdrop';
 import { noDrawing } from './noDrawing';
 import { GroundGrid } from './objects/GroundGrid';
@@ -21,22 +21,6 @@ const noDrawingMessage = (
 function NoDrawing() {
   useEffect(() => provideViewportCapture(() => Promise.reject(new Error(noDrawing))), []);
   return noDrawingMessage;
-}
-
-function Backdrop({ onFailure }: { onFailure(hasFailed: boolean): void }) {
-  const { backgroundColor, panoramaRadius, panoramaYaw } = useDirectorStore(({ project }) => project.scene);
-  const panoramaAsset = useDirectorStore(({ project: { assets, panoramaAssetId } }) =>
-    assets.find(({ id }) => id === panoramaAssetId),
-  );
-  return (
-    <PanoramaBackdrop
-      backgroundColor={backgroundColor}
-      panoramaRadius={panoramaRadius}
-      panoramaYaw={panoramaYaw}
-      panoramaAsset={panoramaAsset}
-      onFailure={onFailure}
-    />
-  );
 }
 
 /** The scene in 3D. A frame is drawn only when something changed. */
@@ -64,7 +48,7 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         onPointerMissed={({ type }) => type === 'click' && director.openSceneInspector()}
       >
         {/* The backdrop's texture is lost with the graphics context, so the component is mounted anew. */}
-        {!isLost && <Backdrop onFailure={setIsBackdropMissing} />}
+        {!isLost && <PanoramaBackdrop onFailure={setIsBackdropMissing} />}
         <ambientLight intensity={1.15} />
         <directionalLight intensity={1.2} position={[8, 10, 6]} />
         <GroundGrid />

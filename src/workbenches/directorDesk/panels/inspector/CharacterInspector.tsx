@@ -6,7 +6,7 @@ import { getCrowdAnchorTransform, isMemberOf } from '../../scene/crowds';
 import { director, useDirectorStore } from '../../store/director';
 import { InspectorPanel, InspectorSection } from './fields';
 import styles from './inspector.module.css';
-import { TransformFields } from './TransformFields';
+import { objectFields, TransformFields } from './TransformFields';
 
 const characterColor = '#4F8EF7';
 
@@ -35,14 +35,8 @@ function findTarget(objects: readonly DirectorObject[], crowdId: string | null, 
   return {
     isCrowd: false,
     title: '角色',
-    name: character.name,
-    color: character.assetRefId ? undefined : (character.color ?? characterColor),
-    transform: character.transform,
+    ...objectFields(character, characterColor),
     rig: character.characterRig,
-    onRename: (name: string) => director.updateObjectName(id, name),
-    onRecolor: (color: string) => director.updateObjectColor(id, color),
-    onTransform: director.updateObjectTransform.bind(null, id),
-    onUniformScale: (scale: number) => director.updateUniformScale(id, scale),
     pose: (presetId: string) => director.applyPosePreset(id, presetId),
   };
 }

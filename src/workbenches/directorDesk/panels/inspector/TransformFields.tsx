@@ -1,5 +1,6 @@
-import type { DirectorTransform } from '../../records';
+import type { DirectorObject, DirectorTransform } from '../../records';
 import { transformSliderRanges } from '../../scene/values';
+import { director } from '../../store/director';
 import { AxisGroup, InspectorColorField, InspectorTextField, RangeField } from './fields';
 
 interface TransformFieldsProps {
@@ -14,6 +15,20 @@ interface TransformFieldsProps {
   onTransform(parts: Partial<DirectorTransform>): void;
   onUniformScale(scale: number): void;
 }
+
+/** The fields of one object. Models from files have their own colours. */
+export const objectFields = (
+  { id, name, assetRefId, color, transform }: DirectorObject,
+  usualColor: string,
+): Omit<TransformFieldsProps, 'subject'> => ({
+  name,
+  color: assetRefId ? undefined : (color ?? usualColor),
+  transform,
+  onRename: next => director.updateObjectName(id, next),
+  onRecolor: next => director.updateObjectColor(id, next),
+  onTransform: parts => director.updateObjectTransform(id, parts),
+  onUniformScale: scale => director.updateUniformScale(id, scale),
+});
 
 /** Fields for name, position, rotation, scale and colour: of a character, of a whole crowd, or of a model. */
 export function TransformFields({

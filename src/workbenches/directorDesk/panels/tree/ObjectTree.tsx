@@ -25,8 +25,7 @@ export function ObjectRowIcon({ icon }: { icon: RowIcon }) {
 
 function rename({ crowdId, object }: ObjectTreeRow, name: string) {
   if (crowdId) director.updateCrowdLabel(crowdId, name);
-  else if (object?.linkedCameraId) director.updateCamera(object.linkedCameraId, { name });
-  else if (object) director.updateObjectName(object.id, name);
+  else if (object) director.renameObject(object, name);
 }
 
 function FlagButtons({ row: { object, name } }: { row: ObjectTreeRow }) {

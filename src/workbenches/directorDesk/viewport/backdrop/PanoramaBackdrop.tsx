@@ -3,6 +3,7 @@ import { BackSide, type Camera, DoubleSide, MathUtils, type Object3D, type Side,
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { isEquirectangular } from '../../figures/panoramaPixels';
 import type { DirectorAsset } from '../../records';
+import { useDirectorStore } from '../../store/director';
 import { usePanoramaTexture } from './usePanoramaTexture';
 
 const skyRadius = 100;
@@ -87,31 +88,19 @@ function Panorama({ asset, radius, yaw, onFailure }: PanoramaProps) {
   );
 }
 
-interface PanoramaBackdropProps {
-  backgroundColor: string;
-  panoramaAsset?: DirectorAsset;
-  panoramaRadius: number;
-  panoramaYaw: number;
-  onFailure(hasFailed: boolean): void;
-}
-
 /**
  * The background of the scene: a colour or a picture. A panorama is an endless sky; any other picture is a dome around
  * the scene, or a wall behind it.
  */
-export function PanoramaBackdrop({
-  backgroundColor,
-  panoramaAsset,
-  panoramaRadius,
-  panoramaYaw,
-  onFailure,
-}: PanoramaBackdropProps) {
+export function PanoramaBackdrop({ onFailure }: Pick<PanoramaProps, 'onFailure'>) {
+  const { backgroundColor, panoramaRadius, panoramaYaw } = useDirectorStore(({ project }) => project.scene);
+  const asset = useDirectorStore(({ project: { assets, panoramaAssetId } }) =>
+    assets.find(({ id }) => id === panoramaAssetId),
+  );
   return (
     <>
       <color attach="background" args={[backgroundColor]} />
-      {panoramaAsset && (
-        <Panorama asset={panoramaAsset} radius={panoramaRadius} yaw={panoramaYaw} onFailure={onFailure} />
-      )}
+      {asset && <Panorama asset={asset} radius={panoramaRadius} yaw={panoramaYaw} onFailure={onFailure} />}
     </>
   );
 }

@@ -4,18 +4,11 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { useElementSize } from '@/kit/useElementSize';
-import { computeAspectFrame, type ViewportInsets } from '../aspectFrame';
+import { director, useDirectorStore } from '../../store/director';
+import { computeAspectFrame } from '../aspectFrame';
+import type { FreeSpace } from '../view/pictureRegion';
+import { lookedThrough } from '../view/shownView';
 import styles from './frame.module.css';
-
-interface ViewportAspectFrameProps {
-  /** An aspect preset's id. */
-  ratio: string;
-  bottomPadding?: number;
-  showRuleOfThirds?: boolean;
-  onToggleRuleOfThirds(isOn: boolean): void;
-  safeAreaInsets?: ViewportInsets;
-  cameraName?: string;
-}
 
 function RuleOfThirds() {
   const lines = [1, 2].map(line => `${(line * 100) / 3}%`);
@@ -33,23 +26,19 @@ function RuleOfThirds() {
 }
 
 /** The frame over the live view that shows what a shot will contain. */
-export function ViewportAspectFrame({
-  ratio,
-  bottomPadding,
-  showRuleOfThirds = false,
-  onToggleRuleOfThirds,
-  safeAreaInsets,
-  cameraName = '',
-}: ViewportAspectFrameProps) {
+export function ViewportAspectFrame({ bottomReserve, insets }: FreeSpace) {
+  const ratio = useDirectorStore(desk => desk.viewportAspectRatio);
+  const hasThirds = useDirectorStore(desk => desk.viewportRuleOfThirdsEnabled);
+  const cameraName = useDirectorStore(desk => lookedThrough(desk)?.name.trim());
   const [overlay, { width, height }] = useElementSize();
-  const frame = computeAspectFrame(ratio, width, height, bottomPadding, safeAreaInsets);
+  const frame = computeAspectFrame(ratio, width, height, bottomReserve, insets);
   const place = frame && {
     '--viewport-aspect-frame-left': `${frame.left}px`,
     '--viewport-aspect-frame-top': `${frame.top}px`,
     '--viewport-aspect-frame-width': `${frame.width}px`,
     '--viewport-aspect-frame-height': `${frame.height}px`,
   };
-  const toggleLabel = showRuleOfThirds ? '关闭三分线' : '开启三分线';
+  const toggleLabel = hasThirds ? '关闭三分线' : '开启三分线';
   return (
     <div ref={overlay} className={styles.overlay} style={place as CSSProperties}>
       {frame && frame.width > 0 && (
@@ -57,21 +46,21 @@ export function ViewportAspectFrame({
           {/* Blurring the live view is work for a graphics card. */}
           <div aria-hidden className={styles.mask} data-blurred={hasGraphicsCard() || undefined} />
           <span aria-hidden className={styles.label}>
-            {[ratio, cameraName.trim()].filter(Boolean).join(' · ')}
+            {[ratio, cameraName].filter(Boolean).join(' · ')}
           </span>
           <Tooltip content="三分构图线">
             <IconButton
               label={toggleLabel}
-              aria-pressed={showRuleOfThirds}
-              active={showRuleOfThirds}
+              aria-pressed={hasThirds}
+              active={hasThirds}
               className={styles.toggle}
-              onClick={() => onToggleRuleOfThirds(!showRuleOfThirds)}
+              onClick={() => director.setViewportRuleOfThirdsEnabled(!hasThirds)}
             >
               <Grid3x3 />
             </IconButton>
           </Tooltip>
           <section aria-label="视口画幅框" data-aspect-ratio={ratio} className={styles.frame}>
-            {showRuleOfThirds && <RuleOfThirds />}
+            {hasThirds && <RuleOfThirds />}
           </section>
         </>
       )}

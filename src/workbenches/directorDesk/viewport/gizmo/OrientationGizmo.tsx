@@ -1,4 +1,6 @@
-import type { CameraSnapshot, Vec3 } from '../../records';
+import type { Vec3 } from '../../records';
+import { setFreeView } from '../view/freeView';
+import { useShownView } from '../view/shownView';
 import styles from './gizmo.module.css';
 import { axisButtonPlacement, axisButtonSize, snapToAxis } from './orientation';
 
@@ -11,19 +13,13 @@ const axes: readonly { direction: Vec3; name: string; label: string; color: stri
   { direction: [0, 0, -1], name: 'Z-', label: '切换到 Z 反向视图', color: '#7AA7FF' },
 ];
 
-interface OrientationGizmoProps {
-  snapshot: CameraSnapshot;
-  /** The distance from the viewport's right edge. */
-  rightOffset?: number;
-  onSnapshotChange(view: CameraSnapshot): void;
-}
-
 /**
  * Shows the view's orientation, and turns the view along an axis on a click. Six buttons and three lines need no 3D
  * canvas of their own.
  */
-export function OrientationGizmo({ snapshot, rightOffset = 20, onSnapshotChange }: OrientationGizmoProps) {
-  const placed = axes.map(axis => ({ ...axis, at: axisButtonPlacement(snapshot, axis.direction) }));
+export function OrientationGizmo({ rightOffset }: { rightOffset: number }) {
+  const view = useShownView();
+  const placed = axes.map(axis => ({ ...axis, at: axisButtonPlacement(view, axis.direction) }));
   const half = axisButtonSize / 2;
   return (
     <section aria-label="3D视口原生坐标控件" className={styles.gizmo} style={{ right: rightOffset }}>
@@ -43,7 +39,7 @@ export function OrientationGizmo({ snapshot, rightOffset = 20, onSnapshotChange 
             aria-label={label}
             data-positive={letter && true}
             style={{ ...at, '--axis': color } as React.CSSProperties}
-            onClick={() => onSnapshotChange(snapToAxis(snapshot, direction))}
+            onClick={() => setFreeView(snapToAxis(view, direction))}
           >
             {letter}
           </button>

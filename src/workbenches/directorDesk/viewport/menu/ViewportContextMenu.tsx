@@ -1,19 +1,12 @@
 import { Pencil, Trash2, UserPlus, Video } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { PointerMenu } from '@/kit/overlays/PointerMenu';
-import type { CameraSnapshot } from '../../records';
 import { director, useDirectorStore } from '../../store/director';
+import { getViewportCameraSnapshot } from '../view/shownView';
 import { type ContextMenuTarget, useViewportContextMenu, viewportContextMenu } from './contextMenuStore';
 import { RenameField } from './RenameField';
 
-interface ViewportContextMenuProps {
-  getViewportCameraSnapshot(): CameraSnapshot;
-}
-
-const blankItems = (
-  { groundPoint }: Extract<ContextMenuTarget, { kind: 'blank' }>,
-  getView: () => CameraSnapshot,
-) => [
+const blankItems = ({ groundPoint }: Extract<ContextMenuTarget, { kind: 'blank' }>) => [
   {
     key: 'character',
     label: '新建角色',
@@ -28,7 +21,7 @@ const blankItems = (
     key: 'camera',
     label: '新建机位',
     icon: <Video />,
-    onSelect: () => void director.addCameraShot(getView()),
+    onSelect: () => void director.addCameraShot(getViewportCameraSnapshot()),
   },
 ];
 
@@ -44,7 +37,7 @@ const objectItems = (objectId: string, onRename: () => void) => [
 ];
 
 /** The context menu of the scene. */
-export function ViewportContextMenu({ getViewportCameraSnapshot }: ViewportContextMenuProps) {
+export function ViewportContextMenu() {
   const menu = useViewportContextMenu(state => state.menu);
   const isDirecting = useDirectorStore(({ viewMode }) => viewMode === 'director');
   const [renamed, setRenamed] = useState<{ x: number; y: number; objectId: string }>();
@@ -64,7 +57,7 @@ export function ViewportContextMenu({ getViewportCameraSnapshot }: ViewportConte
             'aria-label': '对象菜单',
             items: objectItems(target.objectId, () => setRenamed({ x, y, objectId: target.objectId })),
           }
-        : { 'aria-label': '视口菜单', items: blankItems(target, getViewportCameraSnapshot) })}
+        : { 'aria-label': '视口菜单', items: blankItems(target) })}
     />
   );
 }

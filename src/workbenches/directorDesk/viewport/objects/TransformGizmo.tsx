@@ -1,5 +1,5 @@
 import { useFrame, useThree } from '@react-three/fiber';
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Group } from 'three';
 import { TransformControls } from 'three/addons/controls/TransformControls.js';
 import { nearestAngles, roundVector } from '../../document/vectors';
@@ -7,17 +7,6 @@ import { useDirectorStore } from '../../store/director';
 import { startGesture } from '../drag/gesture';
 import { holdView } from '../drag/holdView';
 import { heldThing } from './heldThing';
-
-function useHeldThing() {
-  const viewMode = useDirectorStore(desk => desk.viewMode);
-  const selectedCrowdId = useDirectorStore(desk => desk.selectedCrowdId);
-  const selectedObjectId = useDirectorStore(desk => desk.selectedObjectId);
-  const project = useDirectorStore(desk => desk.project);
-  return useMemo(
-    () => heldThing({ viewMode, selectedCrowdId, selectedObjectId, project }),
-    [viewMode, selectedCrowdId, selectedObjectId, project],
-  );
-}
 
 /** Stops presses on the handles at the canvas, so that they don't reach the objects behind. */
 function keepPresses(canvas: HTMLElement, controls: TransformControls): () => void {
@@ -44,7 +33,7 @@ export function TransformGizmo() {
   const { camera, gl, scene, get, invalidate } = useThree();
   const mode = useDirectorStore(desk => desk.transformMode);
   const isSnapping = useDirectorStore(desk => desk.project.scene.snapToGrid);
-  const held = useHeldThing();
+  const held = heldThing(useDirectorStore());
   const helper = useRef<Group>(null);
   const [controls, setControls] = useState<TransformControls>();
   const [isHeld, setIsHeld] = useState(false);
