@@ -45,19 +45,16 @@ export function NewProjectDialog({ open, onClose, onCreate }: NewProjectDialogPr
       }
     >
       <Field label="项目名称">
-        {id => (
-          <TextField
-            id={id}
-            value={name}
-            onChange={setName}
-            placeholder={defaultProjectName('', Date.now())}
-            maxLength={longestProjectName}
-            suffix={<CharCounter count={name.length} max={longestProjectName} />}
-            onKeyDown={event => {
-              if (event.key === 'Enter' && !isComposingKey(event)) create();
-            }}
-          />
-        )}
+        <TextField
+          value={name}
+          onChange={setName}
+          placeholder={defaultProjectName('', Date.now())}
+          maxLength={longestProjectName}
+          suffix={<CharCounter count={name.length} max={longestProjectName} />}
+          onKeyDown={event => {
+            if (event.key === 'Enter' && !isComposingKey(event)) create();
+          }}
+        />
       </Field>
       <p className={styles.hint}>稍后可在项目卡上重命名</p>
     </GlobalModal>

@@ -1,5 +1,13 @@
-import { type Ref, type TextareaHTMLAttributes, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import {
+  type Ref,
+  type TextareaHTMLAttributes,
+  use,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { followOffset } from '@/common/textChange';
+import { FieldId } from './Field';
 import './textField.css';
 
 export interface TextAreaProps
@@ -26,6 +34,7 @@ export function TextArea({ value, onChange, onSelect, ref, className = '', ...re
   }, [value]);
   return (
     <textarea
+      id={use(FieldId)}
       {...rest}
       ref={field}
       value={value}

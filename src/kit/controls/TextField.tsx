@@ -1,4 +1,5 @@
-import { type InputHTMLAttributes, type ReactNode, type Ref, useId } from 'react';
+import { type InputHTMLAttributes, type ReactNode, type Ref, use, useId } from 'react';
+import { FieldId } from './Field';
 import './textField.css';
 
 type InputAttributes = Omit<
@@ -33,6 +34,7 @@ export function TextField({
   const errorText = typeof error === 'string' && error;
   const input = (
     <input
+      id={use(FieldId)}
       {...rest}
       type={type}
       value={value}

@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, use, useState } from 'react';
+import { FieldId } from '../controls/Field';
 import { zLayers } from '../zLayers';
 import { DropdownMenu } from './DropdownMenu';
 import type { MenuItem } from './MenuList';
@@ -64,6 +65,7 @@ export function Select<Value extends string>({
   return (
     <>
       <button
+        id={use(FieldId)}
         {...trigger}
         ref={setAnchor}
         type="button"

@@ -69,8 +69,7 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
     prompt: asset.prompt ?? '',
     ...changes,
   };
-  const bind = (field: 'name' | 'category' | 'pinyinPrefix' | 'prompt', id: string) => ({
-    id,
+  const bind = (field: 'name' | 'category' | 'pinyinPrefix' | 'prompt') => ({
     value: fields[field],
     onChange: (value: string) => setChanges({ ...changes, [field]: value }),
   });
@@ -92,14 +91,22 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
           <span className={form.note}>{asset.category}</span>
         </div>
         <div className={form.pair}>
-          <Field label="名称">{id => <TextField {...bind('name', id)} />}</Field>
-          <Field label="分类">{id => <Select options={categories} {...bind('category', id)} />}</Field>
-          <Field label="所属文件夹">
-            {id => <FolderSelect id={id} registry={registry} value={folderId} onChange={setFolderId} />}
+          <Field label="名称">
+            <TextField {...bind('name')} />
           </Field>
-          <Field label="拼音前缀">{id => <TextField {...bind('pinyinPrefix', id)} />}</Field>
+          <Field label="分类">
+            <Select options={categories} {...bind('category')} />
+          </Field>
+          <Field label="所属文件夹">
+            <FolderSelect registry={registry} value={folderId} onChange={setFolderId} />
+          </Field>
+          <Field label="拼音前缀">
+            <TextField {...bind('pinyinPrefix')} />
+          </Field>
         </div>
-        <Field label="提示词">{id => <TextArea rows={6} {...bind('prompt', id)} />}</Field>
+        <Field label="提示词">
+          <TextArea rows={6} {...bind('prompt')} />
+        </Field>
       </div>
     </Modal>
   );

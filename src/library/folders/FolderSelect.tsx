@@ -4,7 +4,6 @@ import type { RegistrySnapshot } from './registry';
 import { useExpandedFolders } from './useExpandedFolders';
 
 interface FolderSelectProps {
-  id: string;
   registry: RegistrySnapshot;
   /** Empty for no folder. */
   value: string;

@@ -47,23 +47,20 @@ export function NameDialog({
           </>
         }
       >
-        {id => (
-          <TextField
-            {...field}
-            id={id}
-            required
-            value={text}
-            onChange={setText}
-            onFocus={({ target }) => text === initialValue && target.select()}
-            suffix={<CharCounter count={text.length} max={field.maxLength} />}
-            onKeyDown={event => {
-              if (event.key !== 'Enter' || isComposingKey(event) || !isValid) return;
-              // Else the same press would click the button that gets the focus back.
-              event.preventDefault();
-              onConfirm(name);
-            }}
-          />
-        )}
+        <TextField
+          {...field}
+          required
+          value={text}
+          onChange={setText}
+          onFocus={({ target }) => text === initialValue && target.select()}
+          suffix={<CharCounter count={text.length} max={field.maxLength} />}
+          onKeyDown={event => {
+            if (event.key !== 'Enter' || isComposingKey(event) || !isValid) return;
+            // Else the same press would click the button that gets the focus back.
+            event.preventDefault();
+            onConfirm(name);
+          }}
+        />
       </Field>
     </Modal>
   );

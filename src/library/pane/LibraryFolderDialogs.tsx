@@ -62,7 +62,7 @@ function MovePicker({ pane, folder, onClose }: DialogProps & { folder: LibraryFo
   return (
     <Modal open sub width={420} title={`移动到 · ${folder.name}`} onClose={onClose}>
       <div className={form.form}>
-        <Field label="分类">
+        <Field label="分类" isGroup>
           <div className={form.chips}>
             {pane.categories.map(id => (
               <Chip key={id} onSelect={() => handleMoveFolderTo(null, id)}>
@@ -71,7 +71,7 @@ function MovePicker({ pane, folder, onClose }: DialogProps & { folder: LibraryFo
             ))}
           </div>
         </Field>
-        <Field label="文件夹">
+        <Field label="文件夹" isGroup>
           <FolderTrees
             registry={registry}
             expanded={pane.expanded}

@@ -118,19 +118,16 @@ export function SaveDialog({ recipe, initialName = '', onClose, ...dialog }: Sav
         )}
         {dialog.preview}
         <Field label="资产名称">
-          {id => (
-            <TextField
-              id={id}
-              name="name"
-              autoComplete="off"
-              placeholder="输入资产名称..."
-              maxLength={dialog.maxNameLength}
-              value={text}
-              onChange={setText}
-              onFocus={({ target }) => text === initialName && target.select()}
-              onKeyDown={event => event.key === 'Enter' && !isComposingKey(event) && confirm(event)}
-            />
-          )}
+          <TextField
+            name="name"
+            autoComplete="off"
+            placeholder="输入资产名称..."
+            maxLength={dialog.maxNameLength}
+            value={text}
+            onChange={setText}
+            onFocus={({ target }) => text === initialName && target.select()}
+            onKeyDown={event => event.key === 'Enter' && !isComposingKey(event) && confirm(event)}
+          />
         </Field>
         {chosenRecipe ? (
           <SaveTargetPicker

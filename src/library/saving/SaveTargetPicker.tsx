@@ -71,7 +71,7 @@ export function SaveTargetPicker({ categories, folderStore, target, onChange }: 
   }
 
   return (
-    <Field label="保存到">
+    <Field label="保存到" isGroup>
       <div className={form.chips}>
         {categories.map(id => (
           <Chip key={id} {...choice({ kind: 'category', id })}>

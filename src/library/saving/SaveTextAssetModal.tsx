@@ -19,7 +19,7 @@ function Preview({ text }: { text: string }) {
   const letters = [...text];
   const isCut = letters.length > previewLength;
   return (
-    <Field label="文本预览">
+    <Field label="文本预览" isGroup>
       <p className={styles.excerpt}>{isCut ? `${letters.slice(0, previewLength).join('')}...` : text}</p>
       {isCut && <span className={form.note}>共 {letters.length} 个字符</span>}
     </Field>
@@ -45,7 +45,7 @@ export function SaveTextAssetModal({
       pinyinPrefixOf={textAssetPinyinPrefix}
       onSaveMaterial={(name, pinyinPrefix) => onConfirm(name, category, pinyinPrefix)}
     >
-      <Field label="资产分类">
+      <Field label="资产分类" isGroup>
         <div className={form.chips}>
           {textCategories.map(name => (
             <Chip key={name} selected={name === category} onSelect={() => setCategory(name)}>

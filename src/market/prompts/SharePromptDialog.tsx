@@ -77,34 +77,28 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
           免费分享 · 他人使用你的提示词生成时，你可得额度返佣（平台额度，非现金）
         </span>
         <Field label="标题">
-          {id => (
-            <TextField
-              ref={titleField}
-              id={id}
-              maxLength={60}
-              value={title}
-              error={titleError}
-              onChange={text => {
-                write({ ...written, title: text });
-                setTitleError(undefined);
-              }}
-            />
-          )}
+          <TextField
+            ref={titleField}
+            maxLength={60}
+            value={title}
+            error={titleError}
+            onChange={text => {
+              write({ ...written, title: text });
+              setTitleError(undefined);
+            }}
+          />
         </Field>
         <Field label="项目介绍（选填）">
-          {id => (
-            <TopicEditor
-              id={id}
-              value={intro}
-              onChange={text => write({ ...written, intro: text })}
-              limits={limits}
-              placeholder="展示在广场作品详情页，说说这条提示词的用途和效果；输入 #话题 方便别人找到它"
-            />
-          )}
+          <TopicEditor
+            value={intro}
+            onChange={text => write({ ...written, intro: text })}
+            limits={limits}
+            placeholder="展示在广场作品详情页，说说这条提示词的用途和效果；输入 #话题 方便别人找到它"
+          />
         </Field>
         <TopicChips value={intro} onChange={text => write({ ...written, intro: text })} limits={limits} />
         {isAgain && <span className={form.note}>话题写在正文里：改动正文会同时改动本作品的话题。</span>}
-        <Field label="正文（只读，要改请回列表里改）">
+        <Field label="正文（只读，要改请回列表里改）" isGroup>
           <p className={styles.text}>{entry.body}</p>
         </Field>
         {(error ?? earlier.error) && <Banner variant="err">{error ?? earlier.error}</Banner>}

@@ -1,9 +1,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type KeyboardEvent, useCallback, useState } from 'react';
+import { type KeyboardEvent, use, useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
+import { FieldId } from '@/kit/controls/Field';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
@@ -15,19 +16,18 @@ import styles from './publish.module.css';
 const loadCategories = async () => categoryRecords(await listTemplateCategories());
 
 interface CategoryFieldProps {
-  id: string;
   value: number | null;
   onChange(id: number): void;
 }
 
 /** A leaf of the plaza's categories. */
-export function CategoryField({ id, value, onChange }: CategoryFieldProps) {
+export function CategoryField({ value, onChange }: CategoryFieldProps) {
   const { button, popover } = usePopoverButton('dialog');
   const { data = [], loading, error, reload } = useLoader(useCallback(loadCategories, []));
   const path = categoryPath(data, value === null ? null : String(value));
   return (
     <>
-      <button {...button} id={id} type="button" className={styles.category}>
+      <button {...button} id={use(FieldId)} type="button" className={styles.category}>
         {path.length > 0
           ? path
               .slice(-8)

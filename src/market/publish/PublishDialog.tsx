@@ -130,45 +130,26 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
         <LeavingContent chain={chain} nodes={nodes} kind={kind} />
         <div className={styles.form} inert={isSubmitting}>
           <Field label={<Required name="标题" />}>
-            {id => (
-              <TextField
-                id={id}
-                maxLength={60}
-                placeholder="作品在广场上以标题展示"
-                value={form.title}
-                onChange={text => change({ title: text })}
-              />
-            )}
+            <TextField
+              maxLength={60}
+              placeholder="作品在广场上以标题展示"
+              value={form.title}
+              onChange={text => change({ title: text })}
+            />
           </Field>
           <Field label={<Required name="分类" />}>
-            {id => (
-              <CategoryField
-                id={id}
-                value={form.categoryId}
-                onChange={categoryId => change({ categoryId })}
-              />
-            )}
+            <CategoryField value={form.categoryId} onChange={categoryId => change({ categoryId })} />
           </Field>
           <Field label={isSale ? <Required name="作者寄语" /> : '作者寄语（选填）'}>
-            {id => (
-              <TextArea
-                id={id}
-                rows={2}
-                value={form.authorNote}
-                onChange={authorNote => change({ authorNote })}
-              />
-            )}
+            <TextArea rows={2} value={form.authorNote} onChange={authorNote => change({ authorNote })} />
           </Field>
           <Field label={isSale ? <Required name="项目介绍" /> : '项目介绍（选填）'}>
-            {id => (
-              <TopicEditor
-                id={id}
-                value={form.intro}
-                onChange={intro => change({ intro })}
-                limits={limits}
-                placeholder="说说这件作品；输入 #话题 方便别人找到它"
-              />
-            )}
+            <TopicEditor
+              value={form.intro}
+              onChange={intro => change({ intro })}
+              limits={limits}
+              placeholder="说说这件作品；输入 #话题 方便别人找到它"
+            />
           </Field>
           <TopicChips value={form.intro} onChange={intro => change({ intro })} limits={limits} />
           {softWarnings.map(warning => (

@@ -123,7 +123,7 @@ function NamedForm({ label, placeholder, firstName, children, ...form }: NamedFo
   return (
     <>
       <Field label={label}>
-        {id => <TextField id={id} placeholder={placeholder} maxLength={30} value={text} onChange={setText} />}
+        <TextField placeholder={placeholder} maxLength={30} value={text} onChange={setText} />
       </Field>
       {children}
       <footer className={styles.foot}>
@@ -283,7 +283,7 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
         onConfirm={save}
       >
         {data.material.kind === 'prompt' ? (
-          <Field label="保存到">
+          <Field label="保存到" isGroup>
             <div className={form.chips}>
               {textCategories.map(name => (
                 <Chip key={name} selected={name === textCategory} onSelect={() => setTextCategory(name)}>

@@ -1,6 +1,7 @@
 import { Eye, EyeOff, X } from 'lucide-react';
-import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react';
+import { type ComponentProps, type MouseEvent, type ReactNode, use, useState } from 'react';
 import { classNames } from '@/kit/classNames';
+import { FieldId } from '@/kit/controls/Field';
 import { IconButton } from '@/kit/controls/IconButton';
 import styles from './textInput.module.css';
 
@@ -38,6 +39,7 @@ export function TextInput({
     <div className={classNames(styles.field, containerClassName)} data-size={size} data-variant={variant}>
       {icon}
       <input
+        id={use(FieldId)}
         autoComplete="off"
         {...input}
         type={isPassword && showPassword ? 'text' : type}

@@ -49,15 +49,12 @@ export function CameraSettingsPanel({ control, cameraSettings, onChange }: Camer
         <div className={styles.selects}>
           {cameraFields.map(({ field, label, options }) => (
             <Field key={field} label={label}>
-              {id => (
-                <Select
-                  id={id}
-                  placement="top"
-                  value={cameraSettings[field]}
-                  options={selectOptionsOf(options, cameraSettings[field])}
-                  onChange={id => onChange({ ...cameraSettings, [field]: id })}
-                />
-              )}
+              <Select
+                placement="top"
+                value={cameraSettings[field]}
+                options={selectOptionsOf(options, cameraSettings[field])}
+                onChange={id => onChange({ ...cameraSettings, [field]: id })}
+              />
             </Field>
           ))}
         </div>

@@ -21,7 +21,7 @@ export function CoverField({ cover }: { cover: Cover }) {
     void cover.onPick(url);
   }
   return (
-    <Field label="封面（选填）">
+    <Field label="封面（选填）" isGroup>
       <div className={styles.coverRow}>
         <button
           type="button"

@@ -89,29 +89,19 @@ export function CustomPresetEditor({
     >
       <div className={panel.form}>
         <Field label="名称 *">
-          {id => (
-            <TextField
-              {...fieldOf('name')}
-              id={id}
-              autoFocus
-              placeholder="如：我的赛博"
-              error={isNameTaken && !submitting && `已有同名「${name}」，换一个名字`}
-            />
-          )}
+          <TextField
+            {...fieldOf('name')}
+            autoFocus
+            placeholder="如：我的赛博"
+            error={isNameTaken && !submitting && `已有同名「${name}」，换一个名字`}
+          />
         </Field>
         <Field label="描述（选填）">
-          {id => <TextField {...fieldOf('description')} id={id} placeholder="面板底部的说明文字" />}
+          <TextField {...fieldOf('description')} placeholder="面板底部的说明文字" />
         </Field>
         <CoverField cover={cover} />
         <Field label="提示词 *">
-          {id => (
-            <TextArea
-              {...fieldOf('prompt')}
-              id={id}
-              rows={4}
-              placeholder="选中后注入最终提示词的正文，中英文均可"
-            />
-          )}
+          <TextArea {...fieldOf('prompt')} rows={4} placeholder="选中后注入最终提示词的正文，中英文均可" />
         </Field>
       </div>
     </Modal>

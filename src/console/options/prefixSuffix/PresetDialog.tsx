@@ -47,43 +47,24 @@ export function PresetDialog({ preset, onSave, onClose }: PresetDialogProps) {
     >
       <div className={styles.form}>
         <Field label="预设名称">
-          {id => (
-            <TextField
-              id={id}
-              autoFocus
-              value={name}
-              placeholder="请输入预设名称"
-              onChange={setName}
-              onKeyDown={event => {
-                if (event.key !== 'Enter' || isComposingKey(event)) return;
-                // The focus returns to the button that opened the dialog, and the key would press it.
-                event.preventDefault();
-                save();
-              }}
-            />
-          )}
+          <TextField
+            autoFocus
+            value={name}
+            placeholder="请输入预设名称"
+            onChange={setName}
+            onKeyDown={event => {
+              if (event.key !== 'Enter' || isComposingKey(event)) return;
+              // The focus returns to the button that opened the dialog, and the key would press it.
+              event.preventDefault();
+              save();
+            }}
+          />
         </Field>
         <Field label="前缀内容">
-          {id => (
-            <TextArea
-              id={id}
-              rows={3}
-              value={prefix}
-              placeholder="添加在提示词前面的内容..."
-              onChange={setPrefix}
-            />
-          )}
+          <TextArea rows={3} value={prefix} placeholder="添加在提示词前面的内容..." onChange={setPrefix} />
         </Field>
         <Field label="后缀内容">
-          {id => (
-            <TextArea
-              id={id}
-              rows={3}
-              value={suffix}
-              placeholder="添加在提示词后面的内容..."
-              onChange={setSuffix}
-            />
-          )}
+          <TextArea rows={3} value={suffix} placeholder="添加在提示词后面的内容..." onChange={setSuffix} />
         </Field>
       </div>
     </Modal>

@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, use, useEffect, useRef, useState } from 'react';
 import { classNames } from '@/kit/classNames';
+import { FieldId } from '@/kit/controls/Field';
 import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import type { SuggestedTopic } from '../../requests/browse';
@@ -14,7 +15,6 @@ import {
 import styles from './topics.module.css';
 
 interface TopicEditorProps {
-  id?: string;
   value: string;
   onChange(text: string): void;
   limits: TopicLimits;
@@ -58,7 +58,7 @@ function piecesOf(text: string, limits: TopicLimits, atCaret: TopicToken | undef
  * A text whose topics are marked while it is written. The marks lie on a layer behind the text area, so that undo and
  * input methods are the browser's own.
  */
-export function TopicEditor({ id, value, onChange, limits, placeholder, rows = 3 }: TopicEditorProps) {
+export function TopicEditor({ value, onChange, limits, placeholder, rows = 3 }: TopicEditorProps) {
   const area = useRef<HTMLTextAreaElement>(null);
   const [token, setToken] = useState<TopicToken>();
   const [mark, setMark] = useState<HTMLElement | null>(null);
@@ -112,7 +112,7 @@ export function TopicEditor({ id, value, onChange, limits, placeholder, rows = 3
         </div>
         <textarea
           ref={area}
-          id={id}
+          id={use(FieldId)}
           value={value}
           placeholder={placeholder}
           onChange={({ currentTarget }) => {

@@ -59,44 +59,30 @@ export function BindCodeDialog({ row, onClose }: { row: PromoterRow; onClose(): 
       <form id={formId} className={styles.form} onSubmit={submit}>
         {isNew ? (
           <Field label="新暗号内容(申请成功后直接关联到该推广员)">
-            {id => (
-              <TextField
-                id={id}
-                autoFocus
-                maxLength={10}
-                placeholder="例如:Tavrel冲鸭"
-                value={code}
-                onChange={setCode}
-              />
-            )}
+            <TextField
+              autoFocus
+              maxLength={10}
+              placeholder="例如:Tavrel冲鸭"
+              value={code}
+              onChange={setCode}
+            />
           </Field>
         ) : (
           <>
             <LoadFailure error={error} onRetry={reload} />
             <Field label="选择要关联的暗号(在「我的暗号」里申请,未关联的才可选)">
-              {id => (
-                <Select
-                  id={id}
-                  value={codeId}
-                  options={free.map(({ id, code }) => ({ value: String(id), label: code }))}
-                  placeholder={loading || free.length > 0 ? '请选择' : '暂无可关联的暗号,可切换「新建暗号」'}
-                  emptyLabel="暂无可关联的暗号"
-                  onChange={setCodeId}
-                />
-              )}
+              <Select
+                value={codeId}
+                options={free.map(({ id, code }) => ({ value: String(id), label: code }))}
+                placeholder={loading || free.length > 0 ? '请选择' : '暂无可关联的暗号,可切换「新建暗号」'}
+                emptyLabel="暂无可关联的暗号"
+                onChange={setCodeId}
+              />
             </Field>
           </>
         )}
         <Field label="备注(选填)">
-          {id => (
-            <TextField
-              id={id}
-              maxLength={50}
-              placeholder="例如:地推名片"
-              value={remark}
-              onChange={setRemark}
-            />
-          )}
+          <TextField maxLength={50} placeholder="例如:地推名片" value={remark} onChange={setRemark} />
         </Field>
       </form>
     </GlobalModal>

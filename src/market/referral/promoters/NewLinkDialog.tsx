@@ -68,16 +68,13 @@ export function NewLinkDialog({ row, affCode, onShowPoster, onClose }: NewLinkDi
       ) : (
         <form id={formId} className={styles.form} onSubmit={generate}>
           <Field label="备注(选填)">
-            {id => (
-              <TextField
-                id={id}
-                autoFocus
-                maxLength={50}
-                placeholder="例如:发群里 / 贴吧用"
-                value={remark}
-                onChange={setRemark}
-              />
-            )}
+            <TextField
+              autoFocus
+              maxLength={50}
+              placeholder="例如:发群里 / 贴吧用"
+              value={remark}
+              onChange={setRemark}
+            />
           </Field>
         </form>
       )}

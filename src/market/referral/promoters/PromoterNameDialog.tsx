@@ -42,16 +42,13 @@ export function PromoterNameDialog({ row, onClose }: { row?: PromoterRow; onClos
     >
       <form id={formId} className={styles.form} onSubmit={submit}>
         <Field label="推广员名称(给分发人起个名字,方便区分)">
-          {id => (
-            <TextField
-              id={id}
-              autoFocus
-              maxLength={50}
-              placeholder="例如:老张 / 老李 / 抖音代理"
-              value={name}
-              onChange={setName}
-            />
-          )}
+          <TextField
+            autoFocus
+            maxLength={50}
+            placeholder="例如:老张 / 老李 / 抖音代理"
+            value={name}
+            onChange={setName}
+          />
         </Field>
         {!row && <small>创建后在列表里展开他的明细,给他新链接、关联暗号。</small>}
       </form>

@@ -111,22 +111,19 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
       {phase === 'running' ? (
         <>
           <Field label={standing ? '加价到' : '出价金额'}>
-            {id => (
-              <TextField
-                id={id}
-                autoFocus
-                inputMode="decimal"
-                prefix="¥"
-                placeholder={highest === null ? '0.00' : `当前最高 ${(highest / 100).toFixed(2)}`}
-                value={typed}
-                onChange={text => setInput({ text, standing })}
-                disabled={acting !== undefined}
-                error={isTooLow && `加价后的金额必须高于你当前的 ${formatFen(standing)}`}
-                onKeyDown={event => {
-                  if (event.key === 'Enter' && !isComposingKey(event) && mayBid) void bid(amount);
-                }}
-              />
-            )}
+            <TextField
+              autoFocus
+              inputMode="decimal"
+              prefix="¥"
+              placeholder={highest === null ? '0.00' : `当前最高 ${(highest / 100).toFixed(2)}`}
+              value={typed}
+              onChange={text => setInput({ text, standing })}
+              disabled={acting !== undefined}
+              error={isTooLow && `加价后的金额必须高于你当前的 ${formatFen(standing)}`}
+              onKeyDown={event => {
+                if (event.key === 'Enter' && !isComposingKey(event) && mayBid) void bid(amount);
+              }}
+            />
           </Field>
           <p className={styles.note}>
             {amount !== undefined &&

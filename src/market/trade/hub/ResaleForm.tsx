@@ -66,24 +66,21 @@ export function ResaleForm(props: ResaleFormProps) {
       <p>{hasCap ? `定价上限 ¥${cap.toFixed(2)}` : '定价上限暂不可用'}</p>
       <div className={styles.priceLine}>
         <Field label="转卖价（元）">
-          {id => (
-            <TextField
-              id={id}
-              autoFocus
-              inputMode="decimal"
-              prefix="¥"
-              placeholder="0.00"
-              value={typed}
-              error={inlineError ?? undefined}
-              onChange={text => {
-                setTyped(tidyPrice(text));
-                setFailure(undefined);
-              }}
-              onKeyDown={event => {
-                if (event.key === 'Enter' && !isComposingKey(event)) void submit();
-              }}
-            />
-          )}
+          <TextField
+            autoFocus
+            inputMode="decimal"
+            prefix="¥"
+            placeholder="0.00"
+            value={typed}
+            error={inlineError ?? undefined}
+            onChange={text => {
+              setTyped(tidyPrice(text));
+              setFailure(undefined);
+            }}
+            onKeyDown={event => {
+              if (event.key === 'Enter' && !isComposingKey(event)) void submit();
+            }}
+          />
         </Field>
       </div>
       <p>没有价格下限，可以低于买断价出售。最终以平台校验为准。</p>

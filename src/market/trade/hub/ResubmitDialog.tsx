@@ -126,18 +126,15 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
       <div className={styles.form}>
         {detail.reject_reason && <Banner variant="warn">上次未通过：{detail.reject_reason}</Banner>}
         <Field label="标题">
-          {id => <TextField id={id} value={form.title} onChange={title => change({ title })} />}
+          <TextField value={form.title} onChange={title => change({ title })} />
         </Field>
         <div className={styles.pair}>
           <Field label="分类">
-            {id => (
-              <CategoryField id={id} value={form.category} onChange={category => change({ category })} />
-            )}
+            <CategoryField value={form.category} onChange={category => change({ category })} />
           </Field>
           {isPrompt && (
             <Field label="提示词类型">
               <Select
-                aria-label="提示词类型"
                 value={form.type === undefined ? undefined : String(form.type)}
                 options={types.map(({ id, name }) => ({ value: String(id), label: name }))}
                 onChange={id => change({ type: Number(id) })}
@@ -147,26 +144,17 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
         </div>
         {isPrompt && (
           <Field label="提示词">
-            {id => <TextArea id={id} rows={5} value={form.prompt} onChange={prompt => change({ prompt })} />}
+            <TextArea rows={5} value={form.prompt} onChange={prompt => change({ prompt })} />
           </Field>
         )}
         <Field label={`项目介绍${isSold ? '' : '（选填）'}`}>
-          {id => (
-            <TopicEditor id={id} value={form.intro} onChange={intro => change({ intro })} limits={limits} />
-          )}
+          <TopicEditor value={form.intro} onChange={intro => change({ intro })} limits={limits} />
         </Field>
         <Field label={`作者寄语${isSold ? '' : '（选填）'}`}>
-          {id => (
-            <TextArea
-              id={id}
-              rows={2}
-              value={form.authorNote}
-              onChange={authorNote => change({ authorNote })}
-            />
-          )}
+          <TextArea rows={2} value={form.authorNote} onChange={authorNote => change({ authorNote })} />
         </Field>
         <Field label="给审核的留言（选填）">
-          {id => <TextField id={id} value={form.note} onChange={note => change({ note })} />}
+          <TextField value={form.note} onChange={note => change({ note })} />
         </Field>
         {rejectedTopics && (
           <Banner variant="warn">已重新提交。这些话题没有被采纳：{rejectedTopics.join('、')}</Banner>

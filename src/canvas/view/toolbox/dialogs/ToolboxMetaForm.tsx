@@ -70,16 +70,13 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
     <fieldset ref={form} className={styles.form} disabled={isSaving}>
       {error && <Banner variant="err">{error}</Banner>}
       <Field label="名称">
-        {id => (
-          <TextField
-            id={id}
-            value={meta.name}
-            maxLength={toolboxLimits.name}
-            onChange={name => setMeta({ ...meta, name })}
-          />
-        )}
+        <TextField
+          value={meta.name}
+          maxLength={toolboxLimits.name}
+          onChange={name => setMeta({ ...meta, name })}
+        />
       </Field>
-      <Field label="封面">
+      <Field label="封面" isGroup>
         <CoverField
           value={cover}
           onChange={setCover}
@@ -88,7 +85,7 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
           canvasNodes={props.canvasNodes}
         />
       </Field>
-      <Field label="标签">
+      <Field label="标签" isGroup>
         <TagInput
           value={meta.tags}
           onChange={tags => setMeta({ ...meta, tags })}
@@ -98,15 +95,12 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
         />
       </Field>
       <Field label="备注">
-        {id => (
-          <TextArea
-            id={id}
-            rows={4}
-            value={meta.notes}
-            maxLength={toolboxLimits.notes}
-            onChange={notes => setMeta({ ...meta, notes })}
-          />
-        )}
+        <TextArea
+          rows={4}
+          value={meta.notes}
+          maxLength={toolboxLimits.notes}
+          onChange={notes => setMeta({ ...meta, notes })}
+        />
       </Field>
     </fieldset>
   );

@@ -108,7 +108,7 @@ function ToolboxUpdateList({ list, selectedId, onSelect }: ToolboxUpdateListProp
     return <EmptyState icon={<Boxes />} title="还没有工具箱" hint="请先在「创建新工具箱」中保存" />;
   }
   return (
-    <Field label="用当前组的内容覆盖所选工具箱；名称、封面、标签与备注可在下方一并修改。">
+    <Field label="用当前组的内容覆盖所选工具箱；名称、封面、标签与备注可在下方一并修改。" isGroup>
       <div className={styles.toolboxes}>
         {list.map(({ id, name, coverUrl }) => (
           <ImageCard

@@ -44,21 +44,18 @@ export function RenameDialog({
       }
     >
       <Field label="新名称">
-        {id => (
-          <TextInput
-            id={id}
-            size="md"
-            placeholder="请输入新名称"
-            value={name}
-            onChange={event => setName(event.target.value)}
-            onFocus={event => event.target.select()}
-            onKeyDown={event => {
-              if (event.key !== 'Enter' || isComposingKey(event)) return;
-              event.preventDefault();
-              onConfirm(name);
-            }}
-          />
-        )}
+        <TextInput
+          size="md"
+          placeholder="请输入新名称"
+          value={name}
+          onChange={event => setName(event.target.value)}
+          onFocus={event => event.target.select()}
+          onKeyDown={event => {
+            if (event.key !== 'Enter' || isComposingKey(event)) return;
+            event.preventDefault();
+            onConfirm(name);
+          }}
+        />
       </Field>
     </Modal>
   );

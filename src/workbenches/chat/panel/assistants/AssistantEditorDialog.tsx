@@ -36,7 +36,7 @@ function IconField({ icon, onChange }: IconFieldProps) {
     }
   }
   return (
-    <Field label="图标">
+    <Field label="图标" isGroup>
       <div className={styles.icon}>
         <button
           type="button"
@@ -108,12 +108,14 @@ export function AssistantEditorDialog({ assistant, isNew, onSave, onClose }: Ass
     <Modal open width={460} title={isNew ? '新建助手' : '编辑助手'} footer={footer} onClose={onClose}>
       <div className={styles.fields}>
         <IconField icon={draft.icon} onChange={icon => setDraft(now => ({ ...now, icon }))} />
-        <Field label="名称">{id => <TextField id={id} {...bind('name')} placeholder="助手名称" />}</Field>
+        <Field label="名称">
+          <TextField {...bind('name')} placeholder="助手名称" />
+        </Field>
         <Field label="描述">
-          {id => <TextField id={id} {...bind('description')} placeholder="简短描述" />}
+          <TextField {...bind('description')} placeholder="简短描述" />
         </Field>
         <Field label="系统提示词">
-          {id => <TextArea id={id} {...bind('systemPrompt')} rows={4} placeholder="输入系统提示词…" />}
+          <TextArea {...bind('systemPrompt')} rows={4} placeholder="输入系统提示词…" />
         </Field>
       </div>
     </Modal>

@@ -158,7 +158,7 @@ function CloneForm({
   return (
     <>
       <strong>创建新音色（声音复刻）</strong>
-      <Field label="选择参考音频文件 *">
+      <Field label="选择参考音频文件 *" isGroup>
         <FileButton
           accept={acceptedSamples}
           iconLeft={<Upload size={14} />}
@@ -179,28 +179,20 @@ function CloneForm({
         支持格式：WAV (16bit)、MP3、M4A · 采样率：≥ 16 kHz，内容清晰无噪音
       </Banner>
       <Field label="音色前缀 *">
-        {id => (
-          <>
-            <TextField
-              id={id}
-              value={prefix}
-              placeholder="my_voice_01"
-              onChange={setPrefix}
-              {...plainName(10, setPrefix)}
-            />
-            <span className={styles.hint}>字母或数字开头，最多10字符</span>
-          </>
-        )}
+        <TextField
+          value={prefix}
+          placeholder="my_voice_01"
+          onChange={setPrefix}
+          {...plainName(10, setPrefix)}
+        />
+        <span className={styles.hint}>字母或数字开头，最多10字符</span>
       </Field>
       <Field label="语言提示（可选）">
-        {id => (
-          <Select
-            id={id}
-            value={language}
-            options={languages}
-            onChange={value => cosyCloneDocument.change({ language: value })}
-          />
-        )}
+        <Select
+          value={language}
+          options={languages}
+          onChange={value => cosyCloneDocument.change({ language: value })}
+        />
       </Field>
       <SpeechErrorPanel failure={problem ? { title: problem } : failure} onRetry={order} />
       <Button loading={isGenerating} disabled={!file || !prefix || !hasKey} onClick={order}>

@@ -30,25 +30,19 @@ function NameAndLanguage() {
   return (
     <>
       <Field label="自定义名称 （英文/数字/下划线，最多 16 字符；留空自动生成）">
-        {id => (
-          <TextField
-            id={id}
-            value={customName}
-            placeholder="my_voice_name"
-            onChange={setName}
-            {...plainName(mostNameCharacters, setName)}
-          />
-        )}
+        <TextField
+          value={customName}
+          placeholder="my_voice_name"
+          onChange={setName}
+          {...plainName(mostNameCharacters, setName)}
+        />
       </Field>
       <Field label="语言">
-        {id => (
-          <Select
-            id={id}
-            value={language}
-            options={voiceLanguages}
-            onChange={value => designDocument.change({ language: value })}
-          />
-        )}
+        <Select
+          value={language}
+          options={voiceLanguages}
+          onChange={value => designDocument.change({ language: value })}
+        />
       </Field>
     </>
   );
