@@ -1,4 +1,5 @@
 import { oncePer } from '@/common/oncePer';
+import { boxAround, centreOf, holdsPoint } from './boxes';
 import { keepList, mapList } from './lists';
 import { nodesById } from './nodeIndex';
 import { type CanvasNode, isGroup, type Point, type Size } from './records';
@@ -132,19 +133,8 @@ export function releaseMembers(rest: CanvasNode[], nodes: CanvasNode[]): CanvasN
 
 /** The box around the nodes as their positions stand, so the caller gives absolute ones. */
 export function calculateNodesBounds(nodes: readonly CanvasNode[]): Box {
-  if (nodes.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
-  let left = Infinity;
-  let top = Infinity;
-  let right = -Infinity;
-  let bottom = -Infinity;
-  for (const node of nodes) {
-    const { width, height } = nodeDisplaySize(node);
-    left = Math.min(left, node.position.x);
-    top = Math.min(top, node.position.y);
-    right = Math.max(right, node.position.x + width);
-    bottom = Math.max(bottom, node.position.y + height);
-  }
-  return { x: left, y: top, width: right - left, height: bottom - top };
+  const boxes = nodes.map(node => ({ ...node.position, ...nodeDisplaySize(node) }));
+  return boxAround(boxes) ?? { x: 0, y: 0, width: 0, height: 0 };
 }
 
 export function isNodeCenterInsideGroupAbsolute(
@@ -153,16 +143,7 @@ export function isNodeCenterInsideGroupAbsolute(
   nodes: readonly CanvasNode[],
   margin = 0,
 ): boolean {
-  const box = nodeAbsoluteBox(node, nodes);
-  const frame = nodeAbsoluteBox(group, nodes);
-  const x = box.x + box.width / 2;
-  const y = box.y + box.height / 2;
-  return (
-    x >= frame.x - margin &&
-    x <= frame.x + frame.width + margin &&
-    y >= frame.y - margin &&
-    y <= frame.y + frame.height + margin
-  );
+  return holdsPoint(nodeAbsoluteBox(group, nodes), centreOf(nodeAbsoluteBox(node, nodes)), margin);
 }
 
 /** The smallest group that a node lies in; of two equally small ones the later in the list. */

@@ -5,8 +5,6 @@ import type { CanvasNode } from './records';
 export interface NodeIndex {
   get(id: string): CanvasNode | undefined;
   has(id: string): boolean;
-  /** -1 for a node that isn't in the list. */
-  indexOf(id: string): number;
 }
 
 /** Where nodes stand, for every list that they stand in at these places. An entry never changes once it is there. */
@@ -50,9 +48,5 @@ export const nodesById = oncePer((nodes: readonly CanvasNode[]): NodeIndex => {
     // The places may tell of nodes that only other lists have.
     return node?.id === id ? node : undefined;
   };
-  return {
-    get,
-    has: id => get(id) !== undefined,
-    indexOf: id => (get(id) ? (places.get(id) as number) : -1),
-  };
+  return { get, has: id => get(id) !== undefined };
 });

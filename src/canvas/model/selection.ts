@@ -1,11 +1,13 @@
 import { mapList } from './lists';
-import type { CanvasNode } from './records';
 
-/** Selects these nodes and no others. */
-export function selectExactly(nodes: CanvasNode[], ids: readonly string[]): CanvasNode[] {
+/** Selects these nodes or connections and no others. */
+export function selectExactly<Item extends { id: string; selected?: boolean }>(
+  items: Item[],
+  ids: readonly string[],
+): Item[] {
   const selectedIds = new Set(ids);
-  return mapList(nodes, node => {
-    const selected = selectedIds.has(node.id);
-    return selected === Boolean(node.selected) ? node : { ...node, selected };
+  return mapList(items, item => {
+    const selected = selectedIds.has(item.id);
+    return selected === Boolean(item.selected) ? item : { ...item, selected };
   });
 }

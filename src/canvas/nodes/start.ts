@@ -1,5 +1,6 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
+import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { holdsDrawings, leaveDrawings } from './editors/drawing/leaveDrawings';
@@ -32,44 +33,31 @@ function closeCardOnPaneClick({ target }: MouseEvent) {
 
 /** Hears the requests that are meant for content nodes, also for those off screen. Answers how to stop. */
 export function startNodes(): () => void {
-  const stopRequests = onWindowEvents({
-    orvex_focus_generation_info: ({ nodeId }) => openGenerationCard(nodeId),
-    orvex_start_node_rename({ nodeId }) {
-      if (openDocument.node(nodeId)?.type === 'UNIVERSAL') startRenaming(nodeId);
-    },
-  });
-  const unregister = registerNodeParts({
-    toolbarActions: { frame: { Menu: VideoFrameMenu } },
-    panels: { genInfo },
-  });
-  const removeCommands = registerCommands([mediaInfoCommand]);
-  const stopTools = startNodeTools();
-  const stopToolClosing = startNodeToolClosing();
-  const stopShowingPanels = startShowingPanels();
-  const stopEditorKeys = startEditorKeys();
-  const stopGuard = addLeaveGuard({
-    save: async () => {},
-    leave: () => leaveDrawings(),
-    holdsUnsaved: () => holdsDrawings(),
-  });
-  // The card may stand just where the result of its node's next run appears.
-  const stopYielding = openDocument.subscribe('nodeIds', closeGenerationCard);
-  // A click opens it unseen, behind the node's own card, and it would come out when another node is selected.
-  const stopGathering = openDocument.subscribe('selectedNodeIds', () => {
-    if (!openDocument.selectedNodeIds.every(isGenerationCardOpen)) closeGenerationCard();
-  });
   window.addEventListener('click', closeCardOnPaneClick, true);
-  return () => {
-    stopRequests();
-    stopTools();
-    stopToolClosing();
-    stopShowingPanels();
-    stopEditorKeys();
-    stopGuard();
-    stopYielding();
-    stopGathering();
-    unregister();
-    removeCommands();
-    window.removeEventListener('click', closeCardOnPaneClick, true);
-  };
+  return together(
+    onWindowEvents({
+      orvex_focus_generation_info: ({ nodeId }) => openGenerationCard(nodeId),
+      orvex_start_node_rename({ nodeId }) {
+        if (openDocument.node(nodeId)?.type === 'UNIVERSAL') startRenaming(nodeId);
+      },
+    }),
+    registerNodeParts({ toolbarActions: { frame: { Menu: VideoFrameMenu } }, panels: { genInfo } }),
+    registerCommands([mediaInfoCommand]),
+    startNodeTools(),
+    startNodeToolClosing(),
+    startShowingPanels(),
+    startEditorKeys(),
+    addLeaveGuard({
+      save: async () => {},
+      leave: () => leaveDrawings(),
+      holdsUnsaved: () => holdsDrawings(),
+    }),
+    // The card may stand just where the result of its node's next run appears.
+    openDocument.subscribe('nodeIds', closeGenerationCard),
+    // A click opens it unseen, behind the node's own card, and it would come out when another node is selected.
+    openDocument.subscribe('selectedNodeIds', () => {
+      if (!openDocument.selectedNodeIds.every(isGenerationCardOpen)) closeGenerationCard();
+    }),
+    () => window.removeEventListener('click', closeCardOnPaneClick, true),
+  );
 }

@@ -1,9 +1,9 @@
 import { create } from 'zustand';
+import { centreOf } from '@/canvas/model/boxes';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { hasNodeMedia, shownImageOf } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent } from '@/canvas/model/records';
-import { centreOf } from '@/canvas/view/flow/boxes';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { focusEditorStore, resetFocusEditor } from '@/canvas/view/modes/focusEditor';
 import { exitReferencePick } from '@/canvas/view/modes/referencePick';

@@ -1,8 +1,8 @@
 import { ChevronLeft, Layers } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { holdsPoint } from '@/canvas/model/boxes';
 import { deckCardSize } from '@/canvas/model/folds/deckCard';
-import { holdsPoint } from '@/canvas/view/flow/boxes';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import type { ClientPoint } from '@/canvas/view/neighbours';
 import { Button } from '@/kit/controls/Button';

@@ -1,7 +1,7 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useRef, useState } from 'react';
+import { holdsPoint } from '@/canvas/model/boxes';
 import { offsetBetween, shifted } from '@/canvas/model/geometry';
 import type { Point } from '@/canvas/model/records';
-import { holdsPoint } from '@/canvas/view/flow/boxes';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 
 const slack = 6;

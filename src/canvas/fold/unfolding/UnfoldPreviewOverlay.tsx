@@ -1,8 +1,8 @@
 import { Check, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useMemo, useSyncExternalStore, type WheelEvent } from 'react';
 import { useShallow } from 'zustand/shallow';
+import { boxAround } from '@/canvas/model/boxes';
 import { useOpenDocument } from '@/canvas/model/hooks';
-import { boxAround } from '@/canvas/view/flow/boxes';
 import { projection } from '@/canvas/view/flow/projection/projection';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { useModalStack, usePopoverStack } from '@/kit/overlays/overlayStack';

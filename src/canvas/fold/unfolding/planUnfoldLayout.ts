@@ -1,3 +1,4 @@
+import { boxAround } from '@/canvas/model/boxes';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { leaveFoldGroup } from '@/canvas/model/folds/multiStack';
 import { unfoldStack } from '@/canvas/model/folds/unfold';
@@ -5,7 +6,6 @@ import { type Box, nodeAbsoluteBox, shifted } from '@/canvas/model/geometry';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
-import { boxAround } from '@/canvas/view/flow/boxes';
 import { deckCardIds } from '../stacks/stackLists';
 
 export interface UnfoldRect {

@@ -4,7 +4,6 @@ import { onWindowEvents } from '@/common/windowEvents';
 import { keepList, mapList } from '../lists';
 import { withData } from '../nodeData';
 import { openDocument } from '../openDocument';
-import type { CanvasConnection } from '../records';
 import { selectExactly } from '../selection';
 
 const log = createLog('canvas');
@@ -17,19 +16,12 @@ function orderSelection(previous: readonly string[], ids: readonly string[]): st
   return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];
 }
 
-function withSelectedConnection(connections: CanvasConnection[], id: string | null): CanvasConnection[] {
-  return mapList(connections, connection => {
-    const selected = connection.id === id;
-    return selected === Boolean(connection.selected) ? connection : { ...connection, selected };
-  });
-}
-
 /** Selects these nodes and nothing else. With `exactOrder` they count as selected in the given order. */
 export function selectNodes(ids: readonly string[], { exactOrder = false } = {}): void {
   const present = ids.filter(id => openDocument.node(id));
   openDocument.change({
     nodes: nodes => selectExactly(nodes, present),
-    connections: connections => withSelectedConnection(connections, null),
+    connections: connections => selectExactly(connections, []),
     selectedNodeIds: previous => keepList(previous, orderSelection(exactOrder ? [] : previous, present)),
   });
 }
@@ -49,7 +41,7 @@ export function selectIfNeeded(nodeId: string): void {
 
 /** Selects one connection, or none. The selected nodes stay selected. */
 export function selectConnection(id: string | null): void {
-  openDocument.setConnections(connections => withSelectedConnection(connections, id));
+  openDocument.setConnections(connections => selectExactly(connections, id ? [id] : []));
 }
 
 export function selectedConnectionId(): string | null {

@@ -1,4 +1,5 @@
-import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
+import { together } from '@/common/together';
+import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import type { DocumentStore } from '../documentStore';
 import type { UndoAvailability } from '../events';
@@ -218,18 +219,19 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
 
     connect(given = {}) {
       neighbours = given;
-      const stops = [
-        onWindowEvent('orvex_control_history_state', setConsoleStack),
-        onWindowEvent('orvex_control_history_activity', ({ action }) => noteElsewhere('console', action)),
-        onWindowEvent('orvex_layer_history_focus', ({ nodeId, action }) => {
-          if (nodeId) noteElsewhere(nodeId, action ?? 'record');
+      return together(
+        onWindowEvents({
+          orvex_control_history_state: setConsoleStack,
+          orvex_control_history_activity: ({ action }) => noteElsewhere('console', action),
+          orvex_layer_history_focus({ nodeId, action }) {
+            if (nodeId) noteElsewhere(nodeId, action ?? 'record');
+          },
         }),
-      ];
-      return () => {
-        for (const stop of stops) stop();
-        neighbours = {};
-        setConsoleStack(nothing);
-      };
+        () => {
+          neighbours = {};
+          setConsoleStack(nothing);
+        },
+      );
     },
   };
 }

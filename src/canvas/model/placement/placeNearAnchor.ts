@@ -1,3 +1,4 @@
+import { encloses } from '../boxes';
 import { withCollapsedFoldHostSize } from '../folds/deckCard';
 import { standInFor } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
@@ -5,13 +6,7 @@ import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import type { CanvasNode, Size } from '../records';
 import { overlaps } from './boxSearch';
-import {
-  defaultGap,
-  findFreePlacement,
-  nameHeight,
-  type Placement,
-  type VisibleArea,
-} from './findFreePlacement';
+import { defaultGap, findFreePlacement, nameHeight, type Placement } from './findFreePlacement';
 
 export interface PlacementRequest {
   /** The nodes to keep clear of; those of the open document when left out. */
@@ -26,7 +21,7 @@ export interface PlacementRequest {
 /** The parts of the canvas that the user sees, and those that cards hide. */
 interface ShownCanvas {
   /** The part that nothing covers. */
-  clear: VisibleArea | null;
+  clear: Box | null;
   /** The parts under cards. Cards move with the canvas, so a node placed there would never be seen. */
   covered: readonly Box[];
 }
@@ -43,16 +38,9 @@ export function provideShownCanvas(read: () => ShownCanvas): () => void {
 }
 
 /** Whether all of a box is on screen, with nothing over it. */
-export function isInView({ x, y, width, height }: Box): boolean {
-  const { clear: view } = readShownCanvas();
-  if (!view) return false;
-  const [right, bottom] = [view.left + view.width, view.top + view.height];
-  return x >= view.left && y >= view.top && x + width <= right && y + height <= bottom;
-}
-
-function isPartlyInView(box: Box): boolean {
-  const { clear: view } = readShownCanvas();
-  return view !== null && overlaps(box, { x: view.left, y: view.top, ...view });
+export function isInView(box: Box): boolean {
+  const { clear } = readShownCanvas();
+  return clear !== null && encloses(clear, box);
 }
 
 /**
@@ -82,8 +70,8 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
     occupied: [...shown.map(node => nodeAbsoluteBox(node, nodes)), ...cards],
     gap,
     anchorGap,
-    viewport: anchorBox ? null : clear,
+    viewport: anchorBox || !clear ? null : { ...clear, left: clear.x, top: clear.y },
   });
   // Results also come unasked: who has gone elsewhere since stays there.
-  return { position, reveal: !anchorBox || isPartlyInView(anchorBox) };
+  return { position, reveal: !anchorBox || (clear !== null && overlaps(anchorBox, clear)) };
 }

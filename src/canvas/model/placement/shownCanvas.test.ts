@@ -9,7 +9,7 @@ const block = { width: 300, height: 300 };
 
 test('a result goes to the right of a node at the edge of the view, and never under an open card', () => {
   const card = { x: -150, y: 312, width: 600, height: 240 };
-  const clear = { left: -800, top: 0, width: 1200, height: 700 };
+  const clear = { x: -800, y: 0, width: 1200, height: 700 };
   onTestFinished(provideShownCanvas(() => ({ clear, covered: [card] })));
   const source = node('source');
   const place = (nodes = [source]) => placeNearAnchor({ nodes, anchorId: 'source', block });

@@ -1,6 +1,7 @@
 import { openDocument } from '@/canvas/model/openDocument';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
+import { together } from '@/common/together';
 import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { redo, undo } from './drawing/drawingHistory';
@@ -48,9 +49,8 @@ function closeWhenDeselected() {
 /** Answers how to stop. */
 export function startEditorKeys(): () => void {
   window.addEventListener('keydown', handleKey, true);
-  const stopClosing = openDocument.subscribe('selectedNodeIds', closeWhenDeselected);
-  return () => {
-    window.removeEventListener('keydown', handleKey, true);
-    stopClosing();
-  };
+  return together(
+    () => window.removeEventListener('keydown', handleKey, true),
+    openDocument.subscribe('selectedNodeIds', closeWhenDeselected),
+  );
 }

@@ -1,3 +1,4 @@
+import { boxAround, encloses } from '@/canvas/model/boxes';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import {
   type Box,
@@ -12,7 +13,6 @@ import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
 import { withSize } from '@/projects/nodePatches';
-import { boxAround, encloses } from '../flow/boxes';
 import { frameAround, groupBorderInset, groupEdgePadding } from '../flow/grouping/frame';
 
 export const groupArrangeOptions = [

@@ -1,10 +1,10 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
+import { encloses } from '@/canvas/model/boxes';
 import { type Box, nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasNode } from '@/canvas/model/records';
 import { withSize } from '@/projects/nodePatches';
-import { encloses } from '../flow/boxes';
 import { createLayout } from '../flow/projection/layout';
 import { arrangeGroup, growToHoldMembers, visibleMembers } from './arrangeGroup';
 import { graphsToLayOut, keepClear } from './layout/autoLayout';

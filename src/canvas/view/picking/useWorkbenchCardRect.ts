@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { Box } from '@/canvas/model/geometry';
 import { isEqual } from '@/canvas/model/plainValues';
+import { together } from '@/common/together';
 import { findNodeElement } from '../flow/nodeElement';
 import { projection } from '../flow/projection/projection';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
@@ -50,12 +51,14 @@ function watchCard(nodeId: string, report: (box: Box | undefined) => void): () =
     frame = requestAnimationFrame(measure);
   }
 
-  const stops = [canvasViewport.subscribe(measureSoon), projection.subscribe(measureSoon), cancel];
+  const stop = together(
+    canvasViewport.subscribe(measureSoon),
+    projection.subscribe(measureSoon),
+    cancel,
+    () => observer.disconnect(),
+  );
   measure();
-  return () => {
-    observer.disconnect();
-    for (const stop of stops) stop();
-  };
+  return stop;
 }
 
 /** Where the workbench card of a node stands on the canvas. */

@@ -1,8 +1,8 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { expect, test, vi } from 'vitest';
+import { encloses } from '@/canvas/model/boxes';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import type { CanvasNode } from '@/canvas/model/records';
-import { encloses } from '../flow/boxes';
 import { buildToolboxContent } from './saveToolbox';
 import { snapshotGroupForToolbox } from './snapshotGroup';
 import { emptyToolboxMeta, validateToolboxMeta } from './toolboxMeta';

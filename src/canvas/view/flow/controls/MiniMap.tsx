@@ -1,4 +1,5 @@
 import { type MouseEvent, type PointerEvent, useEffect, useRef } from 'react';
+import { boxAround, grown } from '@/canvas/model/boxes';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { together } from '@/common/together';
@@ -6,7 +7,6 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { coversCanvas } from '@/kit/covers/covers';
 import { themeStore } from '@/kit/theme/themeStore';
 import { zLayers } from '@/kit/zLayers';
-import { boxAround, grown } from '../boxes';
 import { useCanvasInteractionFlags } from '../gestures/interactionFlags';
 import { clearedContext, createColorResolver } from '../overview/painting';
 import { projection } from '../projection/projection';

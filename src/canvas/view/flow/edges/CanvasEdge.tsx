@@ -6,15 +6,13 @@ import {
   ViewportPortal,
 } from '@xyflow/react';
 import { Scissors } from 'lucide-react';
-import { type MouseEvent, memo, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react';
 import { handleEdgeDelete } from '@/canvas/model/commands/edges';
-import { renderQualityStore } from '@/canvas/model/quality/renderQuality';
+import { usePerfLite } from '@/canvas/model/hooks';
 import { usePrefersReducedMotion } from '@/kit/reducedMotion';
 import type { FlowEdge } from '../projection/flowItems';
 import { EdgeLight } from './EdgeLight';
 import styles from './edges.module.css';
-
-const isLite = () => renderQualityStore.getSnapshot() !== 'none';
 
 /** A line ends at the node's frame, wherever its handle is drawn. */
 function nodeSideCoordinate(node: InternalNode | undefined, side: 'left' | 'right'): number | undefined {
@@ -31,10 +29,7 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
   const { id, source, target, selected, data: { emphasis = 'none', animated = false } = {} } = props;
   const { nodeLookup } = useReactFlowStoreApi().nodesStore.getState();
   const [isHovered, setHovered] = useState(false);
-  const isStill = [
-    usePrefersReducedMotion(),
-    useSyncExternalStore(renderQualityStore.subscribe, isLite),
-  ].includes(true);
+  const isStill = [usePrefersReducedMotion(), usePerfLite()].includes(true);
   const isActive = isHovered || Boolean(selected) || emphasis !== 'none';
   const hasLight = !isStill && (isHovered || emphasis === 'lit');
   const isFlowing = animated && !isActive && !isStill;

@@ -1,5 +1,5 @@
+import { holdsPoint } from '@/canvas/model/boxes';
 import { isGroup, type Point } from '@/canvas/model/records';
-import { holdsPoint } from '../boxes';
 import { findNodeElement } from '../nodeElement';
 import { contentNodeAt } from '../projection/layout';
 import { projection } from '../projection/projection';

@@ -1,3 +1,4 @@
+import { centreOf, squaredDistance } from '@/canvas/model/boxes';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { nodeAbsoluteBox, normalizeParentNodeOrder } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -6,7 +7,6 @@ import { type CanvasNode, isGroup } from '@/canvas/model/records';
 import { moveInto } from '@/canvas/model/reparent';
 import { toast } from '@/kit/dialogs/toast';
 import { growToHoldMembers } from '../../groups/arrangeGroup';
-import { centreOf, squaredDistance } from '../boxes';
 
 const farthestGroup = 500;
 

@@ -1,3 +1,4 @@
+import { boxAround } from '@/canvas/model/boxes';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { clearSelection, selectNodes } from '@/canvas/model/commands/selectNodes';
@@ -10,7 +11,6 @@ import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/m
 import { moveInto } from '@/canvas/model/reparent';
 import { growToHoldMembers } from '../../groups/arrangeGroup';
 import { nextGroupLabel } from '../../groups/groupLabel';
-import { boxAround } from '../boxes';
 import { frameAround } from './frame';
 
 const emptyGroupSize = { width: 400, height: 300 };

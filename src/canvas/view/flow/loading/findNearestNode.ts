@@ -1,7 +1,7 @@
+import { centreOf, squaredDistance } from '@/canvas/model/boxes';
 import type { Box } from '@/canvas/model/geometry';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { Point } from '@/canvas/model/records';
-import { centreOf, squaredDistance } from '../boxes';
 
 /** Whether any node is in view; when none is, the centre of the nearest. */
 export function findNearestNode(placed: readonly { box: Box }[], view: Box) {

@@ -1,6 +1,6 @@
+import { centreOf, grown, squaredDistance } from '@/canvas/model/boxes';
 import type { Box } from '@/canvas/model/geometry';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
-import { centreOf, grown, squaredDistance } from '../boxes';
 import type { Placed } from '../projection/layout';
 
 const mountedAtOnce = 16;

@@ -1,3 +1,4 @@
+import { boxAround, centreOf, squaredDistance } from '@/canvas/model/boxes';
 import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
 import { type Box, offsetBetween, shifted } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
@@ -6,7 +7,6 @@ import { undoRouter } from '@/canvas/model/openHistory';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
 import { reparentDropped } from '@/canvas/model/reparent';
-import { boxAround, centreOf, squaredDistance } from '../boxes';
 import { useControlFlags } from '../controls/controlFlags';
 import { setGesture } from '../gestures/interactionFlags';
 import { type DragFrame, projection } from '../projection/projection';

@@ -1,8 +1,8 @@
+import { boxAround, holdsPoint } from '@/canvas/model/boxes';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { type Box, nodeAbsoluteBox, parentsOf } from '@/canvas/model/geometry';
 import { fieldsOf } from '@/canvas/model/nodeFields';
 import { type CanvasConnection, type CanvasNode, isGroup, type Point } from '@/canvas/model/records';
-import { boxAround, holdsPoint } from '../boxes';
 import { remapFoldedConnections } from './remapFoldedConnections';
 
 /** A node that is seen, and where. */

@@ -1,4 +1,5 @@
 import type { Node } from '@xyflow/react';
+import { encloses, grown } from '@/canvas/model/boxes';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { type Box, shifted } from '@/canvas/model/geometry';
 import { keepList } from '@/canvas/model/lists';
@@ -6,7 +7,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { Point } from '@/canvas/model/records';
 import { createListeners } from '@/common/listeners';
-import { encloses, grown } from '../boxes';
+import { together } from '@/common/together';
 import { selectDeferredNodes } from '../loading/selectDeferredNodes';
 import { startStagedHydration } from '../loading/stagedHydration';
 import { type EdgeEmphasis, type FlowEdge, toFlowEdge, toFlowNode } from './flowItems';
@@ -149,18 +150,17 @@ export function createProjection(document: Pick<DocumentStore, 'nodes' | 'connec
       const plan = isCrowded(view) ? null : selectDeferredNodes(layout.placed, view);
       hydration = startStagedHydration(plan ?? [], publish);
       cut();
-      const stops = [
+      return together(
         document.subscribe('nodes', followDocument),
         document.subscribe('connections', followDocument),
         hydration.stop,
-      ];
-      return () => {
-        for (const stop of stops) stop();
-        view = drag = heldId = undefined;
-        layout = createLayout([], []);
-        excerpt = { placed: [], links: [] };
-        isOverview = false;
-      };
+        () => {
+          view = drag = heldId = undefined;
+          layout = createLayout([], []);
+          excerpt = { placed: [], links: [] };
+          isOverview = false;
+        },
+      );
     },
 
     lookAt(nextView: Box, nextZoom: number) {

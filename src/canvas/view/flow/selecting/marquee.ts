@@ -1,3 +1,4 @@
+import { encloses } from '@/canvas/model/boxes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { type Box, orderGroupMembers } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -5,7 +6,6 @@ import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { isGroup } from '@/canvas/model/records';
 import { focusEditorStore } from '../../modes/focusEditor';
 import { type ClientPoint, viewNeighbours } from '../../neighbours';
-import { encloses } from '../boxes';
 import { setGesture } from '../gestures/interactionFlags';
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';

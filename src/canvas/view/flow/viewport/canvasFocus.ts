@@ -1,3 +1,4 @@
+import { centreOf } from '@/canvas/model/boxes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import type { Box } from '@/canvas/model/geometry';
@@ -7,7 +8,6 @@ import type { CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
-import { centreOf } from '../boxes';
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';
 import { barHeight, floatingGaps, headRoom } from './aroundNode';

@@ -1,3 +1,4 @@
+import { boxAround } from '@/canvas/model/boxes';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasViewport, isGroup, type Point, type Size } from '@/canvas/model/records';
@@ -6,7 +7,6 @@ import { clamp } from '@/common/numbers';
 import { markOperation } from '@/common/recentOperations';
 import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
-import { boxAround } from '../boxes';
 import { projection } from '../projection/projection';
 import {
   centredOn,

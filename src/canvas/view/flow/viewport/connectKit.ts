@@ -88,10 +88,10 @@ export function connectKit(kit: Kit, element: HTMLElement): () => void {
       const { viewport } = openDocument;
       if (!isSameViewport(viewport, canvasViewport.current())) canvasViewport.moveTo(viewport);
     }),
-    provideShownCanvas(() => {
-      const { x, y, width, height } = canvasViewport.clearView();
-      return { clear: { left: x, top: y, width, height }, covered: canvasViewport.coveredByCards() };
-    }),
+    provideShownCanvas(() => ({
+      clear: canvasViewport.clearView(),
+      covered: canvasViewport.coveredByCards(),
+    })),
     // Cards have come to lie elsewhere.
     projection.subscribe(coversMoved),
     pane.detach,

@@ -1,7 +1,7 @@
+import { centreOf } from '@/canvas/model/boxes';
 import type { Box } from '@/canvas/model/geometry';
 import type { CanvasViewport, Point, Size } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
-import { centreOf } from '../boxes';
 
 /** The zoom goes below `usual` only where the whole canvas wouldn't fit otherwise. */
 export const zoomLimits = { smallest: 0.01, usual: 0.1, largest: 4 };

@@ -1,3 +1,4 @@
+import { boxAround } from '@/canvas/model/boxes';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { syncFoldGroupAnchors } from '@/canvas/model/folds/multiStack';
 import { offsetBetween, orderGroupMembers, shifted } from '@/canvas/model/geometry';
@@ -9,7 +10,6 @@ import { groupBy } from '@/common/groupBy';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
-import { boxAround } from '../../flow/boxes';
 import { createLayout, type Layout, type Placed } from '../../flow/projection/layout';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
 import { growToHoldMembers, type Member, visibleMembers, withPositions } from '../arrangeGroup';

@@ -1,8 +1,8 @@
 import { Graph, layout } from '@dagrejs/dagre';
+import { boxAround } from '@/canvas/model/boxes';
 import { createUnionFind } from '@/canvas/model/folds/unionFind';
 import type { Box } from '@/canvas/model/geometry';
 import { groupBy } from '@/common/groupBy';
-import { boxAround } from '../../flow/boxes';
 
 export interface LayoutBox extends Box {
   id: string;

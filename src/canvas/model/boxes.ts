@@ -1,5 +1,5 @@
-import type { Box } from '@/canvas/model/geometry';
-import type { Point } from '@/canvas/model/records';
+import type { Box } from './geometry';
+import type { Point } from './records';
 
 export const centreOf = ({ x, y, width, height }: Box): Point => ({ x: x + width / 2, y: y + height / 2 });
 
