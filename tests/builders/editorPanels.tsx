@@ -37,7 +37,7 @@ export async function scrub(name: string, pixels: number) {
 /** Opens a cut with these elements selected, and draws the panel. */
 export async function show(cut: GivenOpenCut, selected: string[], panel = <PropertiesPanel />) {
   const editor = openCut({ assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })], ...cut });
-  const placed = () => listElements({ tracks: tracksOf(editor) });
+  const placed = () => listElements(tracksOf(editor));
   const select = (...ids: string[]) =>
     editor.selection.setSelectedElements({
       elements: placed().flatMap(({ trackId, elementId }) =>

@@ -38,7 +38,7 @@ const card = (name: string | RegExp, within = panel()) => within.getByRole('figu
 const add = (target: Locator) => control('添加到时间线', target).click();
 const dialog = () => editor.getByRole('dialog').or(editor.getByRole('alertdialog'));
 const listed = () => panel().getByRole('option').locator('figcaption').allTextContents();
-const elements = async () => listElements(await readCut(editor)).map(({ element }) => element);
+const elements = async () => listElements((await readCut(editor)).tracks).map(({ element }) => element);
 
 async function importMenuRow(name: string) {
   await control('导入').click();

@@ -24,7 +24,7 @@ const valueAt = (channel: ScalarChannel, at: number) =>
   sampleScalarChannel({ channel, time: seconds(at), fallbackValue: -1 });
 const paramAt = (element: TimelineElement, key: string, at: number) =>
   sampleParams({
-    params: getElementBaseParams({ element }),
+    params: getElementBaseParams(element),
     animations: element.animations,
     localTime: seconds(at),
   })[key];
@@ -149,7 +149,7 @@ test.each([
   const path = 'transform.positionX';
   const element = videoClip('a', { length: 6, params: { [path]: -500 }, animations: { [path]: keys } });
   for (const cut of [0.5, 1, 1.7, 3, 3.5, 5.5]) {
-    const { left, right } = splitElementAnimations({ element, splitTime: seconds(cut) });
+    const { left, right } = splitElementAnimations(element, seconds(cut));
     for (let at = 0; at < 6; at += 0.125) {
       const shown = at < cut ? paramAt(left, path, at) : paramAt(right, path, at - cut);
       expect(shown, `cut at ${cut}, shown at ${at}`).toBeCloseTo(valueAt(keys, at), 2);

@@ -44,7 +44,7 @@ export function buildParamBinding({
         ? { [VALUE_COMPONENT]: { min: param.min, max: param.max, step: param.step } }
         : {},
     coerceValue,
-    getBaseValue: () => readParamValue({ param, params: baseParams }),
+    getBaseValue: () => readParamValue(param, baseParams),
     setBaseValue(input) {
       const value = coerceValue(input);
       return setParams(value === null ? baseParams : { ...baseParams, [param.key]: value });
@@ -61,14 +61,14 @@ export function getEffectParamBinding({
   effectId: string;
   paramKey: string;
 }): PropertyBinding | null {
-  const effect = findEffect({ element, effectId });
+  const effect = findEffect(element, effectId);
   const param =
     effect && getEffectDefinition({ effectType: effect.type })?.params.find(({ key }) => key === paramKey);
   if (!effect || !param) return null;
   return buildParamBinding({
     param,
     baseParams: effect.params,
-    setParams: params => updateEffect({ element, effectId, update: old => ({ ...old, params }) }),
+    setParams: params => updateEffect(element, effectId, old => ({ ...old, params })),
   });
 }
 
@@ -80,9 +80,9 @@ export function resolvePropertyBinding({
   element: TimelineElement;
   path: string;
 }): PropertyBinding | null {
-  const effectParam = parseEffectParamPath({ path });
+  const effectParam = parseEffectParamPath(path);
   if (effectParam) return getEffectParamBinding({ element, ...effectParam });
-  const param = getElementParamDefinitions({ element }).find(({ key }) => key === path);
+  const param = getElementParamDefinitions(element).find(({ key }) => key === path);
   return param
     ? buildParamBinding({ param, baseParams: element.params, setParams: params => ({ ...element, params }) })
     : null;

@@ -37,13 +37,7 @@ export function paramChannelLayout({ param }: { param: ParamDefinition }): Chann
 }
 
 /** A value by component; null for a colour that can't be read. */
-export function splitIntoComponents({
-  channelLayout,
-  value,
-}: {
-  channelLayout: ChannelLayout;
-  value: ParamValue;
-}): ElementParams | null {
+export function splitIntoComponents(channelLayout: ChannelLayout, value: ParamValue): ElementParams | null {
   if (!channelLayout.colorSpace) return { [VALUE_COMPONENT]: value };
-  return typeof value === 'string' ? parseColorComponents({ color: value }) : null;
+  return typeof value === 'string' ? parseColorComponents(value) : null;
 }

@@ -8,7 +8,7 @@ export type ColorComponentKey = (typeof COLOR_COMPONENT_KEYS)[number];
 
 const toLinearRgb = converter('lrgb');
 
-export function parseColorComponents({ color }: { color: string }): ColorComponents | null {
+export function parseColorComponents(color: string): ColorComponents | null {
   const parsed = toLinearRgb(color);
   return parsed ? { r: parsed.r ?? 0, g: parsed.g ?? 0, b: parsed.b ?? 0, a: parsed.alpha ?? 1 } : null;
 }

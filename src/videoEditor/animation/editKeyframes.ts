@@ -102,7 +102,7 @@ export function upsertKeyframe({
   coerceValue,
 }: KeyframeUpsert): Animations {
   const coerced = coerceValue({ value });
-  const values = coerced === null ? null : splitIntoComponents({ channelLayout, value: coerced });
+  const values = coerced === null ? null : splitIntoComponents(channelLayout, coerced);
   if (!values) return animations;
 
   const property = { animations, propertyPath };

@@ -11,7 +11,7 @@ export type GainElement = Pick<AudibleElement, 'params' | 'animations' | 'durati
 
 /** Whether the gain has to be followed over time. Otherwise that at the start holds throughout. */
 export function hasGainAutomation({ element }: { element: GainElement }): boolean {
-  const { fadeIn, fadeOut } = elementFades({ element });
+  const { fadeIn, fadeOut } = elementFades(element);
   return (
     fadeIn > 0 ||
     fadeOut > 0 ||
@@ -36,9 +36,9 @@ export function elementGainAt({
     animations: element.animations,
     propertyPath: 'volume',
     localTime: mediaTimeFromSeconds({ seconds: localTime }),
-    fallbackValue: elementVolumeDb({ element }),
+    fallbackValue: elementVolumeDb(element),
   });
-  const { fadeIn, fadeOut } = elementFades({ element });
+  const { fadeIn, fadeOut } = elementFades(element);
   const ticks = localTime * TICKS_PER_SECOND;
-  return dbToAmplitude({ db }) * ramp(ticks, fadeIn) * ramp(element.duration - ticks, fadeOut);
+  return dbToAmplitude(db) * ramp(ticks, fadeIn) * ramp(element.duration - ticks, fadeOut);
 }

@@ -7,15 +7,11 @@ export function effectParamPath({ effectId, paramKey }: { effectId: string; para
 }
 
 /** Null for the path of an element's own param. */
-export function parseEffectParamPath({
-  path,
-}: {
-  path: string;
-}): { effectId: string; paramKey: string } | null {
+export function parseEffectParamPath(path: string): { effectId: string; paramKey: string } | null {
   const [, effectId, paramKey] = /^effects\.(.+?)\.params\.(.+)$/.exec(path) ?? [];
   return effectId && paramKey ? { effectId, paramKey } : null;
 }
 
-export function isPathOfEffect({ path, effectId }: { path: string; effectId: string }): boolean {
-  return parseEffectParamPath({ path })?.effectId === effectId;
+export function isPathOfEffect(path: string, effectId: string): boolean {
+  return parseEffectParamPath(path)?.effectId === effectId;
 }

@@ -116,7 +116,7 @@ export function snapToKeyframeTime({
 }: PropertyAddress & { time: MediaTime; fps: FrameRate }): MediaTime {
   const distance = (key: AnyKey) => Math.abs(key.time - time);
   const [nearest] = distinctKeys(property).sort((a, b) => distance(a) - distance(b));
-  return nearest && distance(nearest) <= frameDuration({ fps }) / 2 ? nearest.time : time;
+  return nearest && distance(nearest) <= frameDuration(fps) / 2 ? nearest.time : time;
 }
 
 export function getPropertyKeyframeTime({ keyframeId, ...property }: KeyframeAddress): MediaTime | null {

@@ -38,7 +38,7 @@ export function resolveEffectParams({
 }: ParamsAtTime & { effectId: string; effectType?: string }): ElementParams {
   const definitions = (effectType && getEffectDefinition({ effectType })?.params) || [];
   return sampleParams({
-    params: withParamDefaults({ definitions, params }),
+    params: withParamDefaults(definitions, params),
     animations,
     localTime,
     pathOf: ({ paramKey }) => effectParamPath({ effectId, paramKey }),

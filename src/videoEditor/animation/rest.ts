@@ -44,7 +44,7 @@ export function elementAtRest<Element extends TimelineElement>(element: Element)
   const atRest = { ...params };
   for (const [propertyPath, data] of Object.entries(animations)) {
     const half = samplePropertyData({ data, time: duration / 2 });
-    if (parseEffectParamPath({ path: propertyPath }) || half === null) continue;
+    if (parseEffectParamPath(propertyPath) || half === null) continue;
     const fallbackValue = params[propertyPath] ?? half;
     atRest[propertyPath] = valueAtRest({ animations, duration, propertyPath, fallbackValue }) ?? half;
   }

@@ -74,13 +74,10 @@ export function sampleScalarChannel({
 }
 
 /** Holds its first value before its first key, as a scalar channel does. */
-export function sampleDiscreteChannel({
-  channel,
-  time,
-}: {
-  channel: DiscreteChannel;
-  time: MediaTime;
-}): string | boolean | undefined {
+export function sampleDiscreteChannel(
+  channel: DiscreteChannel,
+  time: MediaTime,
+): string | boolean | undefined {
   const { keys } = normalizeDiscreteChannel({ channel });
   return (keys.findLast(key => key.time <= time) ?? keys[0])?.value;
 }
@@ -95,7 +92,7 @@ export function sampleChannel<Fallback>({
   fallbackValue: Fallback;
 }): ParamValue | Fallback {
   if (isScalarChannel(channel)) return sampleScalarChannel({ channel, time, fallbackValue: 0 });
-  return (channel && sampleDiscreteChannel({ channel, time })) ?? fallbackValue;
+  return (channel && sampleDiscreteChannel(channel, time)) ?? fallbackValue;
 }
 
 /** Null when a component has neither a channel nor a base value. */
@@ -144,6 +141,6 @@ export function sampleAnimatedProperty({
   }
   if (typeof fallbackValue !== 'string' || !COLOR_COMPONENT_KEYS.some(key => key in channels))
     return fallbackValue;
-  const base = parseColorComponents({ color: fallbackValue });
+  const base = parseColorComponents(fallbackValue);
   return (base && sampleColor(channels, time, base)) ?? fallbackValue;
 }

@@ -62,7 +62,7 @@ export function splitDiscreteChannel({
   rightBoundaryId,
   shouldIncludeSplitBoundary = true,
 }: ChannelSplit<DiscreteChannel>): ChannelHalves<DiscreteChannel> {
-  const value = sampleDiscreteChannel({ channel, time });
+  const value = sampleDiscreteChannel(channel, time);
   if (!shouldIncludeSplitBoundary || value === undefined || channel.keys.some(key => key.time === time))
     return cutAt(channel, time);
   const withBoundary = (id: string) => [...channel.keys, { id, time, value }];
@@ -182,13 +182,10 @@ export function keepShownValue<Element extends TimelineElement>(
  * The element twice, with the animations of either side of a local time; ids, times and trims are the caller's to set.
  * A side that gets no key of a property takes the value that it showed as its base, or a faded-out clip would come back.
  */
-export function splitElementAnimations<Element extends TimelineElement>({
-  element,
-  splitTime,
-}: {
-  element: Element;
-  splitTime: MediaTime;
-}): { left: Element; right: Element } {
+export function splitElementAnimations<Element extends TimelineElement>(
+  element: Element,
+  splitTime: MediaTime,
+): { left: Element; right: Element } {
   const { animations } = element;
   const { leftAnimations, rightAnimations } = splitAnimations({ animations, splitTime });
 

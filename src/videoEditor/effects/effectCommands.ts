@@ -30,10 +30,10 @@ export class AddClipEffectCommand extends ElementCommand<ElementRef & { effectTy
     const effect = {
       id: this.effectId,
       type: definition.type,
-      params: getEffectDefaults({ definition }),
+      params: getEffectDefaults(definition),
       enabled: true,
     };
-    return { ...element, effects: [...listEffects({ element }), effect] };
+    return { ...element, effects: [...listEffects(element), effect] };
   }
 }
 
@@ -41,39 +41,31 @@ export class AddClipEffectCommand extends ElementCommand<ElementRef & { effectTy
 export class RemoveClipEffectCommand extends ElementCommand<EffectRef> {
   protected editElement(element: TimelineElement): TimelineElement {
     const { effectId } = this.input;
-    if (!isVisualElement(element) || !findEffect({ element, effectId })) return element;
+    if (!isVisualElement(element) || !findEffect(element, effectId)) return element;
     return {
       ...element,
-      effects: listEffects({ element }).filter(effect => effect.id !== effectId),
-      animations: withoutProperties(element.animations, path => isPathOfEffect({ path, effectId })),
+      effects: listEffects(element).filter(effect => effect.id !== effectId),
+      animations: withoutProperties(element.animations, path => isPathOfEffect(path, effectId)),
     };
   }
 }
 
 export class ToggleClipEffectCommand extends ElementCommand<EffectRef> {
   protected editElement(element: TimelineElement): TimelineElement {
-    return updateEffect({
-      element,
-      effectId: this.input.effectId,
-      update: effect => ({ ...effect, enabled: !effect.enabled }),
-    });
+    return updateEffect(element, this.input.effectId, effect => ({ ...effect, enabled: !effect.enabled }));
   }
 }
 
 /** Merges the params into the effect's, each made valid; those that can't be are left out. */
 export class UpdateClipEffectParamsCommand extends ElementCommand<EffectRef & { params: ElementParams }> {
   protected editElement(element: TimelineElement): TimelineElement {
-    return updateEffect({
-      element,
-      effectId: this.input.effectId,
-      update: effect => {
-        const params = { ...effect.params };
-        for (const param of getEffectDefinition({ effectType: effect.type })?.params ?? []) {
-          const value = coerceParamValue({ param, value: this.input.params[param.key] });
-          if (value !== null) params[param.key] = value;
-        }
-        return { ...effect, params };
-      },
+    return updateEffect(element, this.input.effectId, effect => {
+      const params = { ...effect.params };
+      for (const param of getEffectDefinition({ effectType: effect.type })?.params ?? []) {
+        const value = coerceParamValue({ param, value: this.input.params[param.key] });
+        if (value !== null) params[param.key] = value;
+      }
+      return { ...effect, params };
     });
   }
 }
@@ -83,7 +75,7 @@ export class ReorderClipEffectsCommand extends ElementCommand<
 > {
   protected editElement(element: TimelineElement): TimelineElement {
     const { fromIndex, toIndex } = this.input;
-    const effects = listEffects({ element });
+    const effects = listEffects(element);
     const moved = effects[fromIndex];
     if (!moved || !isVisualElement(element)) return element;
     return {

@@ -25,8 +25,8 @@ export function getEffectDefinition({ effectType }: { effectType: string }): Eff
   return effectRegistry.has(effectType) ? effectRegistry.get(effectType) : null;
 }
 
-export function getEffectDefaults({ definition }: { definition: EffectDefinition }): ElementParams {
-  return withParamDefaults({ definitions: definition.params });
+export function getEffectDefaults(definition: EffectDefinition): ElementParams {
+  return withParamDefaults(definition.params);
 }
 
 export function buildEffectElement({
@@ -42,6 +42,6 @@ export function buildEffectElement({
     effectType,
     name: definition?.name ?? effectType,
     ...untrimmedSpan(startTime),
-    params: definition ? getEffectDefaults({ definition }) : {},
+    params: definition ? getEffectDefaults(definition) : {},
   };
 }

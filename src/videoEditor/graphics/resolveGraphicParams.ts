@@ -15,7 +15,7 @@ export function resolveGraphicParams({
 }): ElementParams {
   const own = getGraphicDefinition({ definitionId }).params.map(param => [
     param.key,
-    readParamValue({ param, params }),
+    readParamValue(param, params),
   ]);
   return sampleParams({ params: Object.fromEntries(own), animations, localTime });
 }

@@ -27,7 +27,7 @@ export function renderGraphicThumbnail({
   size?: number;
 }): string {
   const definition = getGraphicDefinition({ definitionId });
-  const resolvedParams = { ...withParamDefaults({ definitions: definition.params }), ...params };
+  const resolvedParams = { ...withParamDefaults(definition.params), ...params };
   const key = JSON.stringify({ definitionId, resolvedParams, size });
   const cached = thumbnails.get(key);
   if (cached) return cached;

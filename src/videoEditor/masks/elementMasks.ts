@@ -16,24 +16,12 @@ export function findElementMask({ element, maskId }: MaskOfElement): ElementMask
 }
 
 /** The given params over the mask's own. */
-export function withMaskParams<Mask extends ElementMask>({
-  mask,
-  params,
-}: {
-  mask: Mask;
-  params: Partial<MaskParams>;
-}): Mask {
+export function withMaskParams<Mask extends ElementMask>(mask: Mask, params: Partial<MaskParams>): Mask {
   return { ...mask, params: { ...mask.params, ...params } };
 }
 
 /** The list with this mask in the place of the one that has its id. */
-export function replaceMask({
-  masks,
-  mask,
-}: {
-  masks: readonly ElementMask[];
-  mask: ElementMask;
-}): ElementMask[] {
+export function replaceMask(masks: readonly ElementMask[], mask: ElementMask): ElementMask[] {
   return masks.map(other => (other.id === mask.id ? mask : other));
 }
 
@@ -56,7 +44,7 @@ export function updateElementMaskParams({
   params,
   ...target
 }: MaskOfElement & { params: Partial<MaskParams> }): TimelineElement {
-  return editMasks(target, (masks, mask) => replaceMask({ masks, mask: withMaskParams({ mask, params }) }));
+  return editMasks(target, (masks, mask) => replaceMask(masks, withMaskParams(mask, params)));
 }
 
 export function toggleElementMaskInverted(target: MaskOfElement): TimelineElement {

@@ -83,7 +83,7 @@ export class InsertMaskPointCommand extends FreeformPathCommand<MaskPointInserti
 
 export class RemoveMaskPointsCommand extends FreeformPathCommand<MaskRef & { pointIds: string[] }> {
   protected editPath(params: FreeformMaskParams): PathEdit | null {
-    const remaining = removeFreeformPoints({ params, pointIds: this.input.pointIds });
+    const remaining = removeFreeformPoints(params, this.input.pointIds);
     return remaining && { params: remaining };
   }
 }

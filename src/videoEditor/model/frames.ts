@@ -32,17 +32,17 @@ export function sameFrameRate({ a, b }: { a: FrameRate; b: FrameRate }): boolean
 }
 
 /** The length of one frame. Stepping, splitting and snapping all count in this rounded length. */
-export function frameDuration({ fps }: { fps: FrameRate }): MediaTime {
+export function frameDuration(fps: FrameRate): MediaTime {
   return Math.max(1, Math.round((TICKS_PER_SECOND * fps.denominator) / fps.numerator));
 }
 
 export function mediaTimeFromFrames({ fps, frames }: { fps: FrameRate; frames: number }): MediaTime {
-  return toMediaTime({ time: frames * frameDuration({ fps }) });
+  return toMediaTime({ time: frames * frameDuration(fps) });
 }
 
 /** The nearest frame boundary. Also rounds lengths and negative deltas to whole frames. */
 export function snapTimeToFrame({ time, fps }: { time: number; fps: FrameRate }): MediaTime {
-  return mediaTimeFromFrames({ fps, frames: Math.round(time / frameDuration({ fps })) });
+  return mediaTimeFromFrames({ fps, frames: Math.round(time / frameDuration(fps)) });
 }
 
 export function snapSeekTime({
@@ -58,8 +58,8 @@ export function snapSeekTime({
 }
 
 /** The start of the last frame that still shows something of a timeline of this length. */
-export function lastFrameTime({ duration, fps }: { duration: MediaTime; fps: FrameRate }): MediaTime {
-  return mediaTimeFromFrames({ fps, frames: Math.max(0, Math.ceil(duration / frameDuration({ fps })) - 1) });
+export function lastFrameTime(duration: MediaTime, fps: FrameRate): MediaTime {
+  return mediaTimeFromFrames({ fps, frames: Math.max(0, Math.ceil(duration / frameDuration(fps)) - 1) });
 }
 
 /**
@@ -74,6 +74,6 @@ export function shownFrameTime({
   duration: MediaTime;
   fps: FrameRate;
 }): MediaTime {
-  const length = frameDuration(timeline);
-  return Math.min(Math.ceil(time / length) * length, lastFrameTime(timeline));
+  const length = frameDuration(timeline.fps);
+  return Math.min(Math.ceil(time / length) * length, lastFrameTime(timeline.duration, timeline.fps));
 }

@@ -24,7 +24,7 @@ export interface MediaAsset {
 export type MediaAssetDraft = Omit<MediaAsset, 'id'>;
 
 /** 0 when no video tells its rate. A reversed copy doesn't count: its shortened first and last frames raise its average. */
-export function highestVideoFps({ assets }: { assets: readonly MediaAssetDraft[] }): number {
+export function highestVideoFps(assets: readonly MediaAssetDraft[]): number {
   return Math.max(
     0,
     ...assets.map(({ type, fps = 0, ephemeral }) => (type === 'video' && !ephemeral ? fps : 0)),

@@ -11,7 +11,7 @@ test.each([23.976, 24, 25, 29.97, 30, 59.94, 60])(
     const fps = frameRateFromNumber(rate);
     expect((120_000 * fps.denominator) % fps.numerator).toBe(0);
     for (let frame = 0; frame < 4000; frame++) {
-      const time = frame * frameDuration({ fps });
+      const time = frame * frameDuration(fps);
       expect(parseTimecode({ timeCode: formatTimecode({ time, rate: fps }), fps })).toBe(time);
     }
   },
@@ -29,7 +29,7 @@ test('timecodes are written as the clock reads, and other texts are refused', ()
 test('times snap to the nearest frame, and the last frame starts before the end', () => {
   const fps = frameRateFromNumber(30);
   expect([1999, 2001, -100, -3000].map(time => snapTimeToFrame({ time, fps }))).toEqual([0, 4000, 0, -4000]);
-  expect([0, 4000, 4001, 8000].map(duration => lastFrameTime({ duration, fps }))).toEqual([0, 0, 4000, 4000]);
+  expect([0, 4000, 4001, 8000].map(duration => lastFrameTime(duration, fps))).toEqual([0, 0, 4000, 4000]);
 });
 
 test('a new track has only the switches of its type', () => {
@@ -62,5 +62,5 @@ test('an update rebuilds only the path to its element', () => {
 });
 
 test('on a seam, the time belongs to the clip that starts there', () => {
-  expect(getElementsAtTime({ tracks, time: seconds(5) }).map(ref => ref.elementId)).toEqual(['title', 'b']);
+  expect(getElementsAtTime(tracks, seconds(5)).map(ref => ref.elementId)).toEqual(['title', 'b']);
 });

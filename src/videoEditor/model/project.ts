@@ -117,5 +117,5 @@ export function getMainScene({ scenes }: { scenes: readonly Scene[] }): Scene | 
 /** The length of the main scene. */
 export function computeProjectDuration({ scenes }: { scenes: readonly Scene[] }): MediaTime {
   const scene = getMainScene({ scenes }) ?? scenes[0];
-  return scene ? computeTracksDuration(scene) : ZERO_TIME;
+  return scene ? computeTracksDuration(scene.tracks) : ZERO_TIME;
 }

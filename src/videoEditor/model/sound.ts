@@ -14,31 +14,27 @@ export function amplitudeToDb({ amplitude }: { amplitude: number }): number {
   return amplitude > 0 ? 20 * Math.log10(amplitude) : Number.NEGATIVE_INFINITY;
 }
 
-export function dbToAmplitude({ db }: { db: number }): number {
+export function dbToAmplitude(db: number): number {
   return db <= VOLUME_DB_MIN ? 0 : 10 ** (db / 20);
 }
 
 /** How high a level is drawn, from 0 to 1. Squared, so that quiet noise stays low and loud passages differ. */
-export function amplitudeToMeterFraction({ outputAmplitude }: { outputAmplitude: number }): number {
+export function amplitudeToMeterFraction(outputAmplitude: number): number {
   return clamp(1 - amplitudeToDb({ amplitude: outputAmplitude }) / VOLUME_DB_MIN, 0, 1) ** 2;
 }
 
 /** The stored volume, whatever keyframes make of it. */
-export function elementVolumeDb({ element }: { element: Pick<TimelineElement, 'params'> }): number {
+export function elementVolumeDb(element: Pick<TimelineElement, 'params'>): number {
   return readNumberParam(element.params, 'volume', EDITOR_DEFAULTS.element.volume);
 }
 
-export function isElementMuted({ element }: { element: Pick<TimelineElement, 'params'> }): boolean {
+export function isElementMuted(element: Pick<TimelineElement, 'params'>): boolean {
   return element.params.muted === true;
 }
 
 export type FadeSide = 'fadeIn' | 'fadeOut';
 
-export function elementFades({
-  element,
-}: {
-  element: Pick<AudibleElement, FadeSide>;
-}): Record<FadeSide, MediaTime> {
+export function elementFades(element: Pick<AudibleElement, FadeSide>): Record<FadeSide, MediaTime> {
   return { fadeIn: element.fadeIn ?? ZERO_TIME, fadeOut: element.fadeOut ?? ZERO_TIME };
 }
 
@@ -54,24 +50,12 @@ export function shareFades({
 }
 
 /** A fade of no length is removed. */
-export function buildFadePatch({
-  side,
-  duration,
-}: {
-  side: FadeSide;
-  duration: MediaTime;
-}): Pick<AudibleElement, FadeSide> {
+export function buildFadePatch(side: FadeSide, duration: MediaTime): Pick<AudibleElement, FadeSide> {
   return { [side]: duration > 0 ? duration : undefined };
 }
 
 /** Whether an element has sound to give, muted or not. */
-export function elementHasSound({
-  element,
-  mediaAssets,
-}: {
-  element: TimelineElement;
-  mediaAssets: readonly MediaAsset[];
-}): boolean {
+export function elementHasSound(element: TimelineElement, mediaAssets: readonly MediaAsset[]): boolean {
   if (!isAudibleElement(element)) return false;
   if (element.type === 'audio' && element.sourceType === 'library') return true;
   if (element.type === 'video' && element.isSourceAudioEnabled === false) return false;
@@ -87,8 +71,7 @@ export function timelineHasAudio({
   tracks: SceneTracks;
   mediaAssets: readonly MediaAsset[];
 }): boolean {
-  return listElements({ tracks }).some(
-    ({ track, element }) =>
-      !track.muted && !isElementMuted({ element }) && elementHasSound({ element, mediaAssets }),
+  return listElements(tracks).some(
+    ({ track, element }) => !track.muted && !isElementMuted(element) && elementHasSound(element, mediaAssets),
   );
 }

@@ -12,7 +12,7 @@ const TICKS_PER_HUNDREDTH = TICKS_PER_SECOND / 100;
  * it back finds that frame.
  */
 export function firstFrameOfSecond(second: number, fps: FrameRate): number {
-  return Math.ceil((second * TICKS_PER_SECOND) / frameDuration({ fps }));
+  return Math.ceil((second * TICKS_PER_SECOND) / frameDuration(fps));
 }
 
 export function formatTimecode({
@@ -24,7 +24,7 @@ export function formatTimecode({
   format?: TimecodeFormat;
   rate: FrameRate;
 }): string {
-  const frameLength = frameDuration({ fps: rate });
+  const frameLength = frameDuration(rate);
   const frame = Math.floor(Math.max(0, time) / frameLength);
   const ticks = format === 'HH:MM:SS:FF' ? frame * frameLength : Math.max(0, time);
   const seconds = Math.floor(ticks / TICKS_PER_SECOND);
@@ -58,5 +58,5 @@ export function parseTimecode({
   if (format !== 'HH:MM:SS:FF')
     return part > 99 ? null : whole * TICKS_PER_SECOND + part * TICKS_PER_HUNDREDTH;
   if (part >= Math.ceil(frameRateToNumber(fps))) return null;
-  return (firstFrameOfSecond(whole, fps) + part) * frameDuration({ fps });
+  return (firstFrameOfSecond(whole, fps) + part) * frameDuration(fps);
 }

@@ -77,17 +77,11 @@ export function createTrack({
 }
 
 /** All tracks from the top of the timeline to its bottom. A track's display index is its place in this list. */
-export function listTracks({ tracks }: { tracks: SceneTracks }): TimelineTrack[] {
+export function listTracks(tracks: SceneTracks): TimelineTrack[] {
   return [...tracks.overlay, tracks.main, ...tracks.audio];
 }
 
-export function findTrack({
-  tracks,
-  trackId,
-}: {
-  tracks: SceneTracks;
-  trackId: string;
-}): TimelineTrack | undefined {
+export function findTrack(tracks: SceneTracks, trackId: string): TimelineTrack | undefined {
   return [tracks.main, ...tracks.overlay, ...tracks.audio].find(track => track.id === trackId);
 }
 
@@ -96,7 +90,7 @@ export function findElement({
   trackId,
   elementId,
 }: { tracks: SceneTracks } & ElementRef): TimelineElement | undefined {
-  return findTrack({ tracks, trackId })?.elements.find(element => element.id === elementId);
+  return findTrack(tracks, trackId)?.elements.find(element => element.id === elementId);
 }
 
 export interface ElementWithTrack extends ElementRef {
@@ -104,23 +98,23 @@ export interface ElementWithTrack extends ElementRef {
   element: TimelineElement;
 }
 
-export function listElements({ tracks }: { tracks: SceneTracks }): ElementWithTrack[] {
-  return listTracks({ tracks }).flatMap(track =>
+export function listElements(tracks: SceneTracks): ElementWithTrack[] {
+  return listTracks(tracks).flatMap(track =>
     track.elements.map(element => ({ trackId: track.id, elementId: element.id, track, element })),
   );
 }
 
 /** The elements that show or sound at a time: from their start up to, but not at, their end. */
-export function getElementsAtTime({ tracks, time }: { tracks: SceneTracks; time: MediaTime }): ElementRef[] {
-  return listElements({ tracks })
+export function getElementsAtTime(tracks: SceneTracks, time: MediaTime): ElementRef[] {
+  return listElements(tracks)
     .filter(({ element }) => element.startTime <= time && time < elementEnd(element))
     .map(({ trackId, elementId }) => ({ trackId, elementId }));
 }
 
 /** Where the last element ends, hidden ones included. */
-export function computeTracksDuration({ tracks }: { tracks: SceneTracks }): MediaTime {
+export function computeTracksDuration(tracks: SceneTracks): MediaTime {
   let end = ZERO_TIME;
-  for (const track of listTracks({ tracks })) {
+  for (const track of listTracks(tracks)) {
     for (const element of track.elements) end = Math.max(end, elementEnd(element));
   }
   return end;
@@ -134,13 +128,7 @@ function mapKeepingIdentity<Item>(items: Item[], update: (item: Item) => Item): 
 
 // Views and caches compare by identity, so the updates below rebuild only the path to what changed.
 
-export function mapTracks({
-  tracks,
-  update,
-}: {
-  tracks: SceneTracks;
-  update: (track: TimelineTrack) => TimelineTrack;
-}): SceneTracks {
+export function mapTracks(tracks: SceneTracks, update: (track: TimelineTrack) => TimelineTrack): SceneTracks {
   const overlay = mapKeepingIdentity(tracks.overlay, update);
   const main = update(tracks.main);
   const audio = mapKeepingIdentity(tracks.audio, update);
@@ -148,27 +136,20 @@ export function mapTracks({
   return isSame ? tracks : { overlay, main, audio };
 }
 
-export function mapTrackElements({
-  track,
-  update,
-}: {
-  track: TimelineTrack;
-  update: (element: TimelineElement) => TimelineElement;
-}): TimelineTrack {
+export function mapTrackElements(
+  track: TimelineTrack,
+  update: (element: TimelineElement) => TimelineElement,
+): TimelineTrack {
   const elements = mapKeepingIdentity(track.elements, update);
   return elements === track.elements ? track : { ...track, elements };
 }
 
-export function updateTrackInTracks({
-  tracks,
-  trackId,
-  update,
-}: {
-  tracks: SceneTracks;
-  trackId: string;
-  update: (track: TimelineTrack) => TimelineTrack;
-}): SceneTracks {
-  return mapTracks({ tracks, update: track => (track.id === trackId ? update(track) : track) });
+export function updateTrackInTracks(
+  tracks: SceneTracks,
+  trackId: string,
+  update: (track: TimelineTrack) => TimelineTrack,
+): SceneTracks {
+  return mapTracks(tracks, track => (track.id === trackId ? update(track) : track));
 }
 
 interface ElementUpdateRequest<Element extends TimelineElement> extends ElementRef {
@@ -188,10 +169,7 @@ export function updateElementInTracks<Element extends TimelineElement = Timeline
 }: ElementUpdateRequest<Element>): SceneTracks {
   const isTarget = (element: TimelineElement): element is Element =>
     element.id === elementId && (elementPredicate?.(element) ?? true);
-  return updateTrackInTracks({
-    tracks,
-    trackId,
-    update: track =>
-      mapTrackElements({ track, update: element => (isTarget(element) ? update(element) : element) }),
-  });
+  return updateTrackInTracks(tracks, trackId, track =>
+    mapTrackElements(track, element => (isTarget(element) ? update(element) : element)),
+  );
 }

@@ -49,21 +49,15 @@ export type ParamDefinition =
   NumberParamDefinition | BooleanParamDefinition | TextParamDefinition | SelectParamDefinition;
 
 /** A number as the field shows it, on a step and within the range. */
-export function limitDisplayedNumber({
-  param,
-  value,
-}: {
-  param: NumberParamDefinition;
-  value: number;
-}): number {
+export function limitDisplayedNumber(param: NumberParamDefinition, value: number): number {
   const sign = param.allowNegative && value < 0 ? -1 : 1;
-  const rounded = roundToStep({ value: sign * value, step: param.step });
+  const rounded = roundToStep(sign * value, param.step);
   return sign * clamp(rounded, param.min, param.max ?? Number.POSITIVE_INFINITY) + 0;
 }
 
 function coerceNumber(param: NumberParamDefinition, value: number): number | null {
   const { displayMultiplier = 1 } = param;
-  const stored = limitDisplayedNumber({ param, value: value * displayMultiplier }) / displayMultiplier;
+  const stored = limitDisplayedNumber(param, value * displayMultiplier) / displayMultiplier;
   return Number.isFinite(stored) ? Number(stored.toPrecision(15)) : null;
 }
 
@@ -88,37 +82,22 @@ export function coerceParamValue({
 }
 
 /** The stored value; the default when there is none, or one of another kind. */
-export function readParamValue({
-  param,
-  params,
-}: {
-  param: ParamDefinition;
-  params: ElementParams | undefined;
-}): ParamValue {
+export function readParamValue(param: ParamDefinition, params: ElementParams | undefined): ParamValue {
   const value = params?.[param.key];
   return value !== undefined && typeof value === typeof param.default ? value : param.default;
 }
 
 /** The stored params, completed with the definitions' defaults. */
-export function withParamDefaults({
-  definitions,
-  params,
-}: {
-  definitions: readonly ParamDefinition[];
-  params?: ElementParams;
-}): ElementParams {
+export function withParamDefaults(
+  definitions: readonly ParamDefinition[],
+  params?: ElementParams,
+): ElementParams {
   return {
     ...params,
-    ...Object.fromEntries(definitions.map(param => [param.key, readParamValue({ param, params })])),
+    ...Object.fromEntries(definitions.map(param => [param.key, readParamValue(param, params)])),
   };
 }
 
-export function paramDependenciesHold({
-  param,
-  params,
-}: {
-  param: ParamDefinition;
-  params: ElementParams;
-}): boolean {
+export function paramDependenciesHold(param: ParamDefinition, params: ElementParams): boolean {
   return param.dependencies?.every(({ param: key, equals }) => params[key] === equals) ?? true;
 }

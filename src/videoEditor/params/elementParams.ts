@@ -77,11 +77,7 @@ const definitionsByType = {
 };
 
 /** All that can be edited in an element's `params`, in the order in which it is shown. */
-export function getElementParamDefinitions({
-  element,
-}: {
-  element: TimelineElement;
-}): readonly ParamDefinition[] {
+export function getElementParamDefinitions(element: TimelineElement): readonly ParamDefinition[] {
   if (element.type === 'graphic') {
     const { definitionId } = element;
     return graphicRegistry.has(definitionId)
@@ -96,6 +92,6 @@ export function getElementParamDefinitions({
 }
 
 /** The element's values without its keyframes. */
-export function getElementBaseParams({ element }: { element: TimelineElement }): ElementParams {
-  return withParamDefaults({ definitions: getElementParamDefinitions({ element }), params: element.params });
+export function getElementBaseParams(element: TimelineElement): ElementParams {
+  return withParamDefaults(getElementParamDefinitions(element), element.params);
 }

@@ -4,7 +4,7 @@ import { colorAdjustmentFilter } from './colorAdjustment';
 import { coerceParamValue } from './definitions';
 import { getElementParamDefinitions } from './elementParams';
 
-const definitions = getElementParamDefinitions({ element: videoClip('a') });
+const definitions = getElementParamDefinitions(videoClip('a'));
 
 test.each([
   ['color.grayscale', 42.6, 43],

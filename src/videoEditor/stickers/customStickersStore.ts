@@ -61,6 +61,6 @@ export const useCustomStickersStore = create<CustomStickersState>((set, get) => 
   },
 }));
 
-export function findCustomSticker({ stickerId }: { stickerId: string }): CustomSticker | null {
+export function findCustomSticker(stickerId: string): CustomSticker | null {
   return useCustomStickersStore.getState().stickers.find(({ id }) => id === stickerId) ?? null;
 }

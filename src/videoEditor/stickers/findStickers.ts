@@ -70,21 +70,17 @@ export async function searchStickerSections({
   };
 }
 
-export async function browseStickerCategory({
-  category,
-}: {
-  category: string;
-}): Promise<StickerBrowseResult> {
+export async function browseStickerCategory(category: string): Promise<StickerBrowseResult> {
   if (normalizeStickerCategory(category) === 'all') return { sections: [] };
   return stickerProviderRegistry.get(category).browse({ options: {} });
 }
 
 /** Null for a sticker that can't be used any more. The user's own are known once their provider is prepared. */
-export function buildRecentStickerItem({ stickerId }: { stickerId: string }): StickerItem | null {
-  const provider = findStickerProvider({ stickerId })?.id;
-  const known = findCustomSticker({ stickerId }) ?? shapePresetForSticker({ stickerId });
+export function buildRecentStickerItem(stickerId: string): StickerItem | null {
+  const provider = findStickerProvider(stickerId)?.id;
+  const known = findCustomSticker(stickerId) ?? shapePresetForSticker(stickerId);
   if (!provider || (provider === 'custom' && !known)) return null;
-  const lastPiece = parseStickerId({ stickerId }).providerValue.split(':').at(-1) ?? '';
+  const lastPiece = parseStickerId(stickerId).providerValue.split(':').at(-1) ?? '';
   return {
     id: stickerId,
     provider,
@@ -116,7 +112,7 @@ export async function browseStickerHome({
         ]
       : [],
   );
-  const recent = recentStickers.flatMap(stickerId => buildRecentStickerItem({ stickerId }) ?? []);
+  const recent = recentStickers.flatMap(stickerId => buildRecentStickerItem(stickerId) ?? []);
   if (recent.length > 0)
     rows.unshift({
       id: 'recent',

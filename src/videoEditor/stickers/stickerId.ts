@@ -10,15 +10,15 @@ export const buildCustomStickerId = ({ uid }: { uid: string }) =>
   buildStickerId({ providerId: 'custom', providerValue: uid });
 
 /** Null for a text that is no sticker id. The value may hold colons of its own. */
-export function readStickerId({ stickerId }: { stickerId: string }): StickerIdParts | null {
+export function readStickerId(stickerId: string): StickerIdParts | null {
   const text = stickerId.trim();
   const colon = text.indexOf(':');
   if (colon <= 0 || colon === text.length - 1) return null;
   return { providerId: text.slice(0, colon).trim(), providerValue: text.slice(colon + 1).trim() };
 }
 
-export function parseStickerId({ stickerId }: { stickerId: string }): StickerIdParts {
-  const parts = readStickerId({ stickerId });
+export function parseStickerId(stickerId: string): StickerIdParts {
+  const parts = readStickerId(stickerId);
   if (parts) return parts;
   throw new Error(
     stickerId.trim()

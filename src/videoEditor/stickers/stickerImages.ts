@@ -26,8 +26,8 @@ export async function measurePicture(url: string): Promise<CanvasSize | null> {
   return picture && normalizeStickerSize(picture);
 }
 
-export async function measureStickerSize({ stickerId }: { stickerId: string }): Promise<CanvasSize> {
-  await prepareStickerProvider({ stickerId });
+export async function measureStickerSize(stickerId: string): Promise<CanvasSize> {
+  await prepareStickerProvider(stickerId);
   return (await measurePicture(resolveStickerUrl({ stickerId }))) ?? normalizeStickerSize({});
 }
 
@@ -38,7 +38,7 @@ useCustomStickersStore.subscribe(({ stickers }, before) => {
 });
 
 async function openSticker(stickerId: string): Promise<LoadedPicture> {
-  await prepareStickerProvider({ stickerId });
+  await prepareStickerProvider(stickerId);
   const url = resolveStickerUrl({ stickerId, options: normalizeStickerSize({}) });
   if (url === BLANK_STICKER_IMAGE) images.delete(stickerId);
   const picture = await openPicture(url);

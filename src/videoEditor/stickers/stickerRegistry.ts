@@ -23,15 +23,15 @@ export function registerStickerProviders({
 registerStickerProviders();
 
 /** The sticker's provider; none when the text is no sticker id, or names a provider that this editor doesn't have. */
-export function findStickerProvider({ stickerId }: { stickerId: string }): StickerProvider | undefined {
-  const { providerId = '' } = readStickerId({ stickerId }) ?? {};
+export function findStickerProvider(stickerId: string): StickerProvider | undefined {
+  const { providerId = '' } = readStickerId(stickerId) ?? {};
   return stickerProviderRegistry.has(providerId) ? stickerProviderRegistry.get(providerId) : undefined;
 }
 
 /** Fails for a malformed id and for an unknown provider. */
 export const resolveStickerUrl: StickerProvider['resolveUrl'] = request =>
-  stickerProviderRegistry.get(parseStickerId(request).providerId).resolveUrl(request);
+  stickerProviderRegistry.get(parseStickerId(request.stickerId).providerId).resolveUrl(request);
 
-export async function prepareStickerProvider({ stickerId }: { stickerId: string }): Promise<void> {
-  await findStickerProvider({ stickerId })?.prepare?.();
+export async function prepareStickerProvider(stickerId: string): Promise<void> {
+  await findStickerProvider(stickerId)?.prepare?.();
 }

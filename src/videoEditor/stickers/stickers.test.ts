@@ -8,9 +8,9 @@ import { regionQueryLabel } from './providers/regions';
 import { parseStickerId } from './stickerId';
 
 test('an id is split at its first colon, and a malformed one is refused', () => {
-  expect(parseStickerId({ stickerId: ' a : b:c ' })).toEqual({ providerId: 'a', providerValue: 'b:c' });
-  for (const stickerId of [':a', 'a: ', 'a']) expect(() => parseStickerId({ stickerId })).toThrow('格式无效');
-  expect(() => parseStickerId({ stickerId: ' ' })).toThrow('不能为空');
+  expect(parseStickerId(' a : b:c ')).toEqual({ providerId: 'a', providerValue: 'b:c' });
+  for (const stickerId of [':a', 'a: ', 'a']) expect(() => parseStickerId(stickerId)).toThrow('格式无效');
+  expect(() => parseStickerId(' ')).toThrow('不能为空');
 });
 
 test('every flag but the blank one is listed once, under a Chinese name', () => {
@@ -33,11 +33,7 @@ test.each([
 test('a search counts what its limit cut off, and a region is named as written', async () => {
   const { items, total, hasMore } = await searchStickersInCategory({ query: '', category: 'flags' });
   expect([items.length, total, hasMore]).toEqual([100, COUNTRIES.length, true]);
-  expect(['asia', 'far east', 'x'].map(query => regionQueryLabel({ query }))).toEqual([
-    'Asia',
-    'East Asia',
-    'x',
-  ]);
+  expect(['asia', 'far east', 'x'].map(query => regionQueryLabel(query))).toEqual(['Asia', 'East Asia', 'x']);
 });
 
 test("a sticker without a name, from somebody else's cut, keeps none of the user's own from the list", async () => {

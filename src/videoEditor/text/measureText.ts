@@ -114,7 +114,7 @@ export function layoutTextElement({
   ctx: Context2D;
 }): ElementTextLayout {
   const params = sampleParams({
-    params: withParamDefaults({ definitions: TEXT_PARAM_DEFINITIONS, params: element.params }),
+    params: withParamDefaults(TEXT_PARAM_DEFINITIONS, element.params),
     animations: element.animations,
     localTime,
   });

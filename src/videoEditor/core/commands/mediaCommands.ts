@@ -24,7 +24,7 @@ interface RemovedAsset {
 
 function deleteElementsOfMedia({ timeline }: EditorCore, mediaId: string): void {
   const tracks = timeline.getTracks();
-  const elements = (tracks ? listElements({ tracks }) : [])
+  const elements = (tracks ? listElements(tracks) : [])
     .filter(({ element }) => isMediaBacked(element) && element.mediaId === mediaId)
     .map(({ trackId, elementId }) => ({ trackId, elementId }));
   if (elements.length > 0) timeline.deleteElements({ elements });
@@ -99,7 +99,7 @@ export class AddMediaAssetCommand extends Command {
 
 function lowerFpsAgain({ project, media }: EditorCore, previous: FrameRate, raised: FrameRate): void {
   const current = project.getActiveOrNull()?.settings.fps;
-  const isStillNeeded = highestVideoFps({ assets: media.getAssets() }) >= frameRateToNumber(raised);
+  const isStillNeeded = highestVideoFps(media.getAssets()) >= frameRateToNumber(raised);
   if (current && sameFrameRate({ a: current, b: raised }) && !isStillNeeded)
     project.updateSettings({ settings: { fps: previous }, pushHistory: false });
 }

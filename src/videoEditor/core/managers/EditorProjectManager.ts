@@ -164,7 +164,7 @@ export class EditorProjectManager extends Notifier {
   }: {
     importedAssets: readonly MediaAssetDraft[];
   }): FrameRate | null {
-    const highest = highestVideoFps({ assets: importedAssets });
+    const highest = highestVideoFps(importedAssets);
     if (!this.active || highest <= frameRateToNumber(this.active.settings.fps)) return null;
     const fps = frameRateFromNumber(highest);
     this.updateSettings({ settings: { fps }, pushHistory: false });

@@ -134,7 +134,7 @@ export class MediaManager extends Notifier {
   }
 
   private listPlayedMedia(): Set<string> {
-    const elements = this.editor.scenes.getScenes().flatMap(listElements);
+    const elements = this.editor.scenes.getScenes().flatMap(({ tracks }) => listElements(tracks));
     return new Set(elements.flatMap(({ element }) => (isMediaBacked(element) ? element.mediaId : [])));
   }
 

@@ -118,7 +118,7 @@ export class TimelineManager extends Notifier {
 
   getTrackById({ trackId }: { trackId: string }): TimelineTrack | undefined {
     const tracks = this.getTracks();
-    return tracks && findTrack({ tracks, trackId });
+    return tracks && findTrack(tracks, trackId);
   }
 
   getElementByRef(ref: ElementRef): TimelineElement | undefined {
@@ -137,14 +137,14 @@ export class TimelineManager extends Notifier {
     transitionId,
   }: TransitionRef): (TransitionPair & { transition: TrackTransition }) | undefined {
     const track = this.getTrackById({ trackId });
-    const transition = track && listPlayedTransitions({ track }).find(({ id }) => id === transitionId);
+    const transition = track && listPlayedTransitions(track).find(({ id }) => id === transitionId);
     const pair = track && transition && getTransitionPair({ track, transition });
     return transition && pair ? { transition, ...pair } : undefined;
   }
 
   getTotalDuration(): MediaTime {
     const tracks = this.getTracks();
-    return tracks ? computeTracksDuration({ tracks }) : ZERO_TIME;
+    return tracks ? computeTracksDuration(tracks) : ZERO_TIME;
   }
 
   /** The frame of the cut that the playhead shows, by its start. */

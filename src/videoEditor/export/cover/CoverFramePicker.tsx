@@ -41,7 +41,7 @@ export function CoverFramePicker({
   }
 
   function step(event: KeyboardEvent) {
-    const frame = frameDuration({ fps });
+    const frame = frameDuration(fps);
     const time = { ArrowLeft: coverTime - frame, ArrowRight: coverTime + frame, Home: 0, End: duration }[
       event.key
     ];

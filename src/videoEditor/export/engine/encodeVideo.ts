@@ -33,9 +33,9 @@ const MIN_PACKET_SECONDS = 0.01;
 
 export async function encodeVideo(job: VideoJob): Promise<Blob> {
   const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
-  const ticksPerFrame = frameDuration({ fps });
+  const ticksPerFrame = frameDuration(fps);
   // The last frame may be cut short by the end, and is shown all the same.
-  const frameCount = lastFrameTime({ duration: job.cut.duration, fps }) / ticksPerFrame + 1;
+  const frameCount = lastFrameTime(job.cut.duration, fps) / ticksPerFrame + 1;
   const duration = mediaTimeToSeconds({ time: ticksPerFrame });
   const { source, size } = await createPictureSource(job);
   // With its index at the front, an MP4 file plays while it is still being fetched.
@@ -82,7 +82,7 @@ function listCutFrames({ tracks: { main, overlay } }: Cut, ticksPerFrame: MediaT
     const clips = track.elements.filter(isCroppableElement);
     for (const time of clips.flatMap(clip => [clip.startTime, elementEnd(clip)]))
       frames.add(Math.ceil(time / ticksPerFrame));
-    for (const { rightElementId, duration } of listPlayedTransitions({ track })) {
+    for (const { rightElementId, duration } of listPlayedTransitions(track)) {
       const seam = clips.find(({ id }) => id === rightElementId)?.startTime ?? 0;
       const end = Math.ceil((seam + duration / 2) / ticksPerFrame);
       for (let frame = end; frame * ticksPerFrame >= seam - duration / 2; frame -= FADED_FRAMES)

@@ -56,7 +56,7 @@ function namingClip({ tracks, mediaAssets }: Cut, error: unknown): unknown {
   if (!(error instanceof MediaError)) return error;
   const { medium } = error;
   const asset = mediaAssets.find(({ file, url }) => file === medium || url === medium);
-  const clip = listElements({ tracks }).find(({ element }) =>
+  const clip = listElements(tracks).find(({ element }) =>
     isMediaBacked(element)
       ? element.mediaId === asset?.id
       : element.type === 'sticker' && element.stickerId === medium,
@@ -66,7 +66,7 @@ function namingClip({ tracks, mediaAssets }: Cut, error: unknown): unknown {
 
 function warnOfLostMedia({ tracks, mediaAssets }: Cut): void {
   const known = new Set(mediaAssets.map(({ id }) => id));
-  const names = listElements({ tracks }).flatMap(({ element }) =>
+  const names = listElements(tracks).flatMap(({ element }) =>
     isMediaBacked(element) && !known.has(element.mediaId) ? element.name : [],
   );
   if (names.length > 0)

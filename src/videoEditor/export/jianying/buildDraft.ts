@@ -88,7 +88,7 @@ function visibleElements({ hidden, elements }: TimelineTrack): TimelineElement[]
 }
 
 const isSilent = (element: AudibleElement) =>
-  isElementMuted({ element }) || (element.type === 'video' && element.isSourceAudioEnabled === false);
+  isElementMuted(element) || (element.type === 'video' && element.isSourceAudioEnabled === false);
 
 const endOf = ({ start, duration }: TimeRange) => start + duration;
 
@@ -134,7 +134,7 @@ class JianyingDraftBuilder {
       const media = this.carry(element);
       if (media) carried.set(element.id, { ...this.videoSegment(element, media), name: element.name });
     }
-    for (const transition of listPlayedTransitions({ track })) {
+    for (const transition of listPlayedTransitions(track)) {
       const [left, right] = [carried.get(transition.leftElementId), carried.get(transition.rightElementId)];
       if (left && right) this.transition(transition, left, `${left.name} → ${right.name}`);
     }
@@ -237,9 +237,7 @@ class JianyingDraftBuilder {
       rate,
       target,
       source: { start: toMicroseconds(element.trimStart), duration: Math.round(target.duration * rate) },
-      volume: isSilent(element)
-        ? 0
-        : dbToAmplitude({ db: elementVolumeDb({ element: elementAtRest(element) }) }),
+      volume: isSilent(element) ? 0 : dbToAmplitude(elementVolumeDb(elementAtRest(element))),
       references: [this.speed(rate), this.fade(element)].filter(id => id !== undefined),
     };
   }

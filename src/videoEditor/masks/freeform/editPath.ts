@@ -107,13 +107,10 @@ export function insertFreeformPointAt({
 }
 
 /** Null when none of them is on the path. Too few points open it again, so that drawing can go on. */
-export function removeFreeformPoints({
-  params,
-  pointIds,
-}: {
-  params: FreeformMaskParams;
-  pointIds: readonly string[];
-}): FreeformMaskParams | null {
+export function removeFreeformPoints(
+  params: FreeformMaskParams,
+  pointIds: readonly string[],
+): FreeformMaskParams | null {
   const path = params.path.filter(({ id }) => !pointIds.includes(id));
   if (path.length === params.path.length) return null;
   return { ...params, path, closed: params.closed && path.length >= MIN_CLOSED_POINTS };

@@ -36,7 +36,7 @@ export function openClipSound({
   const fromSeconds = trimStart + clipTimeToSourceTime({ clipTime: localTime, retime });
   const chunks = source.chunks(fromSeconds);
   const atSpeed = (speed: number) => resampleSound({ chunks, fromSeconds, speed, sampleRate });
-  const read = needsPitchPreservation({ retime })
+  const read = needsPitchPreservation(retime)
     ? timeStretchSound({ read: atSpeed(1), tempo: rate, sampleRate })
     : atSpeed(rate);
   const isAutomated = pieces.length > 1 || pieces.some(hasGainAutomation);

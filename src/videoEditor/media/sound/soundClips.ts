@@ -46,7 +46,7 @@ function runsOn(
 function joinSplitSounds(clips: PlaybackClip[]): PlaybackClip[] {
   const joined: PlaybackClip[] = [];
   for (const clip of clips.toSorted((a, b) => a.timelineElement.startTime - b.timelineElement.startTime)) {
-    const at = needsPitchPreservation(clip.timelineElement)
+    const at = needsPitchPreservation(clip.timelineElement.retime)
       ? joined.findIndex(last => runsOn(last, clip))
       : -1;
     const last = joined[at];
@@ -68,11 +68,10 @@ function joinSplitSounds(clips: PlaybackClip[]): PlaybackClip[] {
 /** Muted tracks and elements are left out, and so is a film whose sound stands on an element of its own. */
 export function buildPlaybackClips({ tracks, mediaAssets }: SoundingTimeline): PlaybackClip[] {
   const assets = new Map(mediaAssets.map(asset => [asset.id, asset]));
-  const clips = listElements({ tracks }).flatMap(({ track, element }) => {
+  const clips = listElements(tracks).flatMap(({ track, element }) => {
     if (track.muted || element.duration <= 0 || !isAudibleElement(element)) return [];
     const asset = 'mediaId' in element ? assets.get(element.mediaId) : undefined;
-    if (isElementMuted({ element }) || !elementHasSound({ element, mediaAssets: asset ? [asset] : [] }))
-      return [];
+    if (isElementMuted(element) || !elementHasSound(element, asset ? [asset] : [])) return [];
     const source = sourceOf(element, asset);
     if (!source) return [];
     return {
@@ -100,7 +99,7 @@ export function soundSignature(clips: readonly PlaybackClip[]): string {
     clips.map(({ sourceKey, startTime, duration, trimStart, timelineElement: { retime }, pieces }) => [
       [sourceKey, startTime, duration, trimStart, retime],
       pieces.map(({ element, from }) => [
-        [from, elementVolumeDb({ element })],
+        [from, elementVolumeDb(element)],
         [element.animations?.volume, element.fadeIn, element.fadeOut],
       ]),
     ]),

@@ -5,7 +5,7 @@ import { type ReadSound, type Stereo, silence } from './samples';
 export const RATE_EPSILON = 1e-4;
 const BLOCK_FRAMES = 4096;
 
-export function needsPitchPreservation({ retime }: { retime?: Retime }): boolean {
+export function needsPitchPreservation(retime?: Retime): boolean {
   return retime?.maintainPitch === true && Math.abs(retimeRate({ retime }) - 1) > RATE_EPSILON;
 }
 

@@ -25,15 +25,11 @@ export function waveformSourceKey({ kind, id }: { kind: 'media' | 'library'; id:
   return `${kind}:${id}`;
 }
 
-export async function buildWaveformSummary({
-  sourceKey,
-  chunks,
-  bucketSize: wantedSize = WAVEFORM_BUCKET_SIZE,
-}: {
-  sourceKey: string;
-  chunks: AsyncIterable<SoundChunk> | Iterable<SoundChunk>;
-  bucketSize?: number;
-}): Promise<WaveformSummary> {
+export async function buildWaveformSummary(
+  sourceKey: string,
+  chunks: AsyncIterable<SoundChunk> | Iterable<SoundChunk>,
+  wantedSize: number = WAVEFORM_BUCKET_SIZE,
+): Promise<WaveformSummary> {
   const bucketSize = Math.max(1, Math.floor(wantedSize));
   const levels = [0];
   let sampleRate = 48_000;

@@ -20,7 +20,7 @@ async function summarise({
   if (!origin) throw new Error(`No waveform source available for ${sourceKey}`);
   const source = await openOrigin(origin);
   try {
-    return await buildWaveformSummary({ sourceKey, chunks: source?.chunks(0) ?? [] });
+    return await buildWaveformSummary(sourceKey, source?.chunks(0) ?? []);
   } finally {
     source?.close();
   }

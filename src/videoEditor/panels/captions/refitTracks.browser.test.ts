@@ -27,7 +27,7 @@ const sentence = '海拔一千二百米，明前手采，慢火轻焙。山里�
 /** By name, how far each picture and text reaches out of the frame. */
 function findOutside(editor: EditorCore): string[] {
   const { canvasSize } = editor.project.getActive().settings;
-  return listElements({ tracks: tracksOf(editor) }).flatMap(({ element }) => {
+  return listElements(tracksOf(editor)).flatMap(({ element }) => {
     const mediaAsset = 'mediaId' in element ? editor.media.getAsset({ id: element.mediaId }) : undefined;
     const box = getElementCanvasBounds({ element, canvasSize, mediaAsset, localTime: ZERO_TIME });
     if (!box) return [];
@@ -40,7 +40,7 @@ function findOutside(editor: EditorCore): string[] {
 }
 
 const placesOf = (editor: EditorCore, ids: string[]) =>
-  listElements({ tracks: tracksOf(editor) })
+  listElements(tracksOf(editor))
     .filter(({ element }) => ids.includes(element.id))
     .flatMap(({ element: { params } }) =>
       [params['transform.positionX'], params['transform.positionY']].map(Number),

@@ -136,10 +136,9 @@ export function refitTracks(
     return sized;
   };
   const away = tracks.main.away?.map(item => ({ ...item, element: refit(item.element) }));
-  const refitted = mapTracks({
-    tracks: { ...tracks, main: { ...tracks.main, away } },
-    update: track => mapTrackElements({ track, update: refit }),
-  });
+  const refitted = mapTracks({ ...tracks, main: { ...tracks.main, away } }, track =>
+    mapTrackElements(track, refit),
+  );
 
   const shown = listShownTexts(refitted);
   const settled = shown.filter(text => !placed.has(text));
@@ -150,8 +149,6 @@ export function refitTracks(
     return caption;
   };
   // The lowest track first, as the captions came.
-  const overlay = refitted.overlay
-    .toReversed()
-    .map((track: TimelineTrack) => mapTrackElements({ track, update: clear }));
+  const overlay = refitted.overlay.toReversed().map((track: TimelineTrack) => mapTrackElements(track, clear));
   return { ...refitted, overlay: overlay.toReversed() };
 }

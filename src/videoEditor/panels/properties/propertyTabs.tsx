@@ -114,7 +114,7 @@ function buildVisualTabs(element: VisualElement, mediaAssets: readonly MediaAsse
       tab('graphic', element, GraphicParamsSection),
     element.type !== 'text' && tab('color', element, ColorAdjustmentsSection),
     isAudibleElement(element) && tab('speed', element, SpeedSection),
-    isAudibleElement(element) && elementHasSound({ element, mediaAssets }) && buildAudioTab(element),
+    isAudibleElement(element) && elementHasSound(element, mediaAssets) && buildAudioTab(element),
     isMaskableElement(element) && tab('masks', element, MasksTab),
     tab('effects', element, ClipEffectsList),
   ].filter(entry => entry !== false);

@@ -31,7 +31,7 @@ export function OutputLevelMeter() {
         <span key={channel} className={styles.channel}>
           <span
             data-clipping={outputAmplitude >= 1}
-            style={{ scale: `1 ${amplitudeToMeterFraction({ outputAmplitude })}` }}
+            style={{ scale: `1 ${amplitudeToMeterFraction(outputAmplitude)}` }}
           />
         </span>
       ))}

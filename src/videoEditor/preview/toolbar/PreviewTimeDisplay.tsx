@@ -11,7 +11,7 @@ export function PreviewTimeDisplay({ fps }: { fps: FrameRate }) {
   const { playback } = useEditor();
   const time = usePlayheadTime();
   const tracks = useEditor(({ timeline }) => timeline.getTracks());
-  const duration = useMemo(() => (tracks ? computeTracksDuration({ tracks }) : 0), [tracks]);
+  const duration = useMemo(() => (tracks ? computeTracksDuration(tracks) : 0), [tracks]);
   return (
     <div className={styles.time}>
       <TimecodeField

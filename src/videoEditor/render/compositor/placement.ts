@@ -20,15 +20,7 @@ export function needsAveraging({ from, to }: { from: CanvasSize; to: CanvasSize 
 }
 
 /** Layers and their masks are both placed by this, so they line up. */
-export function placeMaskCanvas({
-  ctx,
-  canvas,
-  transform,
-}: {
-  ctx: Context2D;
-  canvas: TextureSource;
-  transform: LayerTransform;
-}): void {
+export function placeMaskCanvas(ctx: Context2D, canvas: TextureSource, transform: LayerTransform): void {
   const { centerX, centerY, width, height, rotationDegrees, flipX, flipY } = transform;
   ctx.save();
   ctx.imageSmoothingQuality = needsAveraging({ from: canvas, to: transform }) ? 'medium' : 'low';

@@ -24,7 +24,7 @@ function drawInLayer(ctx: Context2D, transform: LayerTransform, draw: (scratch: 
   });
   scratch.scale(scratch.canvas.width / width, scratch.canvas.height / height);
   draw(scratch);
-  placeMaskCanvas({ ctx, canvas: scratch.canvas, transform });
+  placeMaskCanvas(ctx, scratch.canvas, transform);
 }
 
 function drawBody(

@@ -169,7 +169,7 @@ function elementNode(
 }
 
 function transitionNodes(track: TimelineTrack, clips: Clips): TransitionNode[] {
-  return listPlayedTransitions({ track }).flatMap(transition => {
+  return listPlayedTransitions(track).flatMap(transition => {
     const { id, type, duration } = transition;
     const left = clips.get(transition.leftElementId);
     const right = clips.get(transition.rightElementId);

@@ -22,5 +22,5 @@ export const customProvider: StickerProvider = {
       metadata: { width, height },
     }),
   }),
-  resolveUrl: ({ stickerId }) => findCustomSticker({ stickerId })?.dataUrl ?? BLANK_STICKER_IMAGE,
+  resolveUrl: ({ stickerId }) => findCustomSticker(stickerId)?.dataUrl ?? BLANK_STICKER_IMAGE,
 };

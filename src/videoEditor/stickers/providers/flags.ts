@@ -24,7 +24,7 @@ export function loadCountries(): Promise<readonly Country[]> {
 }
 
 async function find(query: string): Promise<Country[]> {
-  const regions = resolveRegionQuery({ query });
+  const regions = resolveRegionQuery(query);
   return (await loadCountries()).filter(({ code, name, region }) =>
     regions ? region && regions.has(region) : [name, code].some(text => text.toLowerCase().includes(query)),
   );
@@ -44,5 +44,5 @@ function toItem(country: Country): StickerItem {
 export const flagsProvider: StickerProvider = {
   id: 'flags',
   ...listing({ find, toItem, searchLimit: FLAGS_SEARCH_LIMIT }),
-  resolveUrl: ({ stickerId }) => flagImageUrl({ code: parseStickerId({ stickerId }).providerValue }),
+  resolveUrl: ({ stickerId }) => flagImageUrl({ code: parseStickerId(stickerId).providerValue }),
 };

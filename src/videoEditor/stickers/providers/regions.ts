@@ -34,13 +34,13 @@ const findRegion = (query: string) =>
   REGIONS.find(({ id, aliases }) => [id.toLowerCase(), ...aliases].includes(query))?.id;
 
 /** The regions that a trimmed lower-case query names; null when it names none. */
-export function resolveRegionQuery({ query }: { query: string }): Set<RegionId> | null {
+export function resolveRegionQuery(query: string): Set<RegionId> | null {
   const region = findRegion(query);
   const ids = REGION_GROUPS.get(query) ?? (region && [region]);
   return ids ? new Set(ids) : null;
 }
 
-export function regionQueryLabel({ query }: { query: string }): string {
+export function regionQueryLabel(query: string): string {
   return REGION_GROUPS.has(query)
     ? query.replace(/\b\w/g, letter => letter.toUpperCase())
     : (findRegion(query) ?? query);

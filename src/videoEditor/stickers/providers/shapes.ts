@@ -28,19 +28,19 @@ export function listShapePresets(): ShapePreset[] {
   return graphicRegistry.getAll().map(({ id, name }) => ({ shapeKey: id, name, definitionId: id }));
 }
 
-export function findShapePreset({ shapeKey }: { shapeKey: string }): ShapePreset | null {
+export function findShapePreset(shapeKey: string): ShapePreset | null {
   return (
     [...listShapePresets(), ...SHAPE_PRESET_FALLBACKS].find(preset => preset.shapeKey === shapeKey) ?? null
   );
 }
 
-export function shapePresetForSticker({ stickerId }: { stickerId: string }): ShapePreset | null {
-  const parts = readStickerId({ stickerId });
-  return parts?.providerId === 'shapes' ? findShapePreset({ shapeKey: parts.providerValue }) : null;
+export function shapePresetForSticker(stickerId: string): ShapePreset | null {
+  const parts = readStickerId(stickerId);
+  return parts?.providerId === 'shapes' ? findShapePreset(parts.providerValue) : null;
 }
 
 export function shapePreviewUrl({ shapeKey }: { shapeKey: string }): string {
-  return renderGraphicThumbnail(findShapePreset({ shapeKey }) ?? { definitionId: 'rectangle' });
+  return renderGraphicThumbnail(findShapePreset(shapeKey) ?? { definitionId: 'rectangle' });
 }
 
 /** The editor's graphics, offered among the stickers. Adding one makes a graphic element. */
@@ -62,5 +62,5 @@ export const shapesProvider: StickerProvider = {
     }),
   }),
   resolveUrl: ({ stickerId }) =>
-    shapePreviewUrl(shapePresetForSticker({ stickerId }) ?? { shapeKey: 'rectangle' }),
+    shapePreviewUrl(shapePresetForSticker(stickerId) ?? { shapeKey: 'rectangle' }),
 };

@@ -75,7 +75,7 @@ const kinds = {
   color: {
     binding: { kind: 'color', colorSpace: 'srgb-linear' },
     componentKeys: COLOR_COMPONENT_KEYS,
-    split: color => (typeof color === 'string' ? parseColorComponents({ color }) : null),
+    split: color => (typeof color === 'string' ? parseColorComponents(color) : null),
   },
   discrete: {
     binding: { kind: 'discrete' },

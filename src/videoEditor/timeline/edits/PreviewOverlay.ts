@@ -41,15 +41,11 @@ export class PreviewOverlay {
   apply(tracks: SceneTracks): SceneTracks {
     if (this.isEmpty()) return tracks;
     if (this.applied?.tracks !== tracks) {
-      const result = mapTracks({
-        tracks,
-        update: track =>
-          mapTrackElements({
-            track,
-            update: element =>
-              this.patches.has(element.id) ? { ...element, ...this.patches.get(element.id) } : element,
-          }),
-      });
+      const result = mapTracks(tracks, track =>
+        mapTrackElements(track, element =>
+          this.patches.has(element.id) ? { ...element, ...this.patches.get(element.id) } : element,
+        ),
+      );
       this.applied = { tracks, result };
     }
     return this.applied.result;

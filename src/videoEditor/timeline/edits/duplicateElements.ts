@@ -47,7 +47,7 @@ export function duplicateElementsOnTracks({
         };
   });
   return {
-    updatedTracks: appendElements({ tracks: grownTracks, additions }),
+    updatedTracks: appendElements(grownTracks, additions),
     duplicated: additions.map(({ trackId, element }) => ({ trackId, elementId: element.id })),
   };
 }

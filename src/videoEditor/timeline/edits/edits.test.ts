@@ -34,7 +34,7 @@ test('the first film gives the cut its size and rate, which undo leaves; an empt
     placement: { mode: 'auto' },
   });
   editor.timeline.insertElement({ element: videoClip('a', { at: 3 }), placement: { mode: 'auto' } });
-  expect(listTracks({ tracks: tracksOf(editor) }).map(spans)).toEqual([['a 0-5']]);
+  expect(listTracks(tracksOf(editor)).map(spans)).toEqual([['a 0-5']]);
   editor.command.undo();
   expect(tracksOf(editor).main.elements).toEqual([]);
   expect(editor.project.getActive().settings).toMatchObject({
@@ -87,7 +87,7 @@ test('the magnet leaves the gaps of a locked main track, and a clip that a cut d
   const elements = [{ trackId: 'top', elementId: 'b' }];
   editor.selection.setSelectedElements({ elements });
   editor.timeline.splitElements({ elements, splitTime: 0, retainSide: 'left' });
-  expect(listTracks({ tracks: tracksOf(editor) }).flatMap(spans)).toEqual(['a 2-7']);
+  expect(listTracks(tracksOf(editor)).flatMap(spans)).toEqual(['a 2-7']);
   expect(editor.selection.getSelectedElements()).toEqual([]);
 });
 
@@ -294,7 +294,7 @@ test('pasted elements keep their timing; those of deleted media are left out', (
   editor.selection.setSelectedElements({ elements: [a, b, { trackId: 'titles', elementId: 't' }] });
   editor.clipboard.copy();
   editor.clipboard.paste({ time: seconds(10) });
-  expect(listTracks({ tracks: tracksOf(editor) }).map(spans)).toEqual([
+  expect(listTracks(tracksOf(editor)).map(spans)).toEqual([
     ['t 1-2', 't 11-12'],
     ['a 0-5', 'b 5-10', 'a 10-15'],
   ]);

@@ -8,7 +8,7 @@ import type { MediaTime } from '../../model/time';
 /** Fades keep their seconds. Where a shortened clip has no room for them, they share what there is. */
 export function fitFades(element: TimelineElement, duration: MediaTime): ElementPatch {
   if (!isAudibleElement(element) || duration >= element.duration) return {};
-  const { fadeIn, fadeOut } = shareFades({ ...elementFades({ element }), duration });
+  const { fadeIn, fadeOut } = shareFades({ ...elementFades(element), duration });
   return { fadeIn: fadeIn || undefined, fadeOut: fadeOut || undefined };
 }
 

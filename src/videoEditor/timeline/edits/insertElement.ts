@@ -60,7 +60,7 @@ function findPlacementFault(
       placement.trackType &&
       validateElementForTrack({ element, track: { type: placement.trackType } }).errorMessage
     );
-  const track = findTrack({ tracks, trackId: placement.trackId });
+  const track = findTrack(tracks, placement.trackId);
   return track
     ? validateElementForTrack({ element, track }).errorMessage
     : `Track not found: ${placement.trackId}`;
@@ -164,7 +164,7 @@ export class InsertElementCommand extends TracksCommand {
     const settings = project.getActiveOrNull()?.settings;
     if (!asset || !settings) return;
     const { canvasSize, fps, originalCanvasSize } = settings;
-    const others = listElements({ tracks });
+    const others = listElements(tracks);
     const hasOwnFormat =
       originalCanvasSize ||
       !sameCanvasSize(canvasSize, DEFAULT_CANVAS_SIZE) ||

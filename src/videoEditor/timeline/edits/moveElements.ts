@@ -39,7 +39,7 @@ export class MoveElementsCommand extends TracksCommand {
       tracks = insertTrack(tracks, createTrack({ id, type }), index);
 
     const sources = elementsById(before);
-    const targets = new Map(listTracks({ tracks }).map(track => [track.id, track]));
+    const targets = new Map(listTracks(tracks).map(track => [track.id, track]));
     const additions = moves.map(({ elementId, sourceTrackId, targetTrackId, newStartTime }) => {
       const source = sources.get(elementId);
       if (source?.trackId !== sourceTrackId) throw new Error('Source track or element not found');
@@ -60,6 +60,6 @@ export class MoveElementsCommand extends TracksCommand {
         .map(({ element }) => element);
       tracks = makeWayForBlock(tracks, block);
     }
-    return { tracks: appendElements({ tracks, additions }), selection: selectOnly(additions) };
+    return { tracks: appendElements(tracks, additions), selection: selectOnly(additions) };
   }
 }

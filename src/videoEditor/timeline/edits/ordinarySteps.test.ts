@@ -62,11 +62,11 @@ const round = (time: MediaTime) => Math.round(mediaTimeToSeconds({ time }) * 100
 const spanOf = ({ name, startTime, duration }: TimelineElement) =>
   `${name} ${round(startTime)}-${round(startTime + duration)}`;
 const sorted = (tracks: SceneTracks) =>
-  listElements({ tracks })
+  listElements(tracks)
     .map(({ element }) => spanOf(element))
     .sort();
 const describe = (tracks: SceneTracks) =>
-  listTracks({ tracks })
+  listTracks(tracks)
     .map(({ elements }) => elements.map(spanOf).join(' | '))
     .join('\n');
 
@@ -233,11 +233,9 @@ test.each(cases)(
       const told = [done.join(', '), describe(before), describe(after)].join('\n\n');
       expect(findTornCaptions(after), told).toEqual([]);
       expect(soundsOf(after), told).toEqual(sounds);
-      for (const { element } of listElements({ tracks: before })) {
+      for (const { element } of listElements(before)) {
         if (!['title', 'logo', 'blur', 'music', 'bang'].includes(element.id)) continue;
-        const now = listElements({ tracks: after }).find(
-          ({ elementId }) => elementId === element.id,
-        )?.element;
+        const now = listElements(after).find(({ elementId }) => elementId === element.id)?.element;
         expect(now, told).toBeDefined();
         placesBefore.add(spanOf(element));
         if (now && now.startTime !== element.startTime && (linkage || !placesBefore.has(spanOf(now))))

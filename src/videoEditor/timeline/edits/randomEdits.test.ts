@@ -14,7 +14,7 @@ const FRAME = seconds(1 / 30);
 function createEdits(editor: EditorCore, random: (below: number) => number) {
   const { timeline, clipboard, selection, command } = editor;
   const pick = <Item>(items: Item[]) => items[random(items.length)];
-  const all = () => listElements({ tracks: tracksOf(editor) });
+  const all = () => listElements(tracksOf(editor));
   const some = () => Array.from({ length: 1 + random(3) }, () => pick(all()) ?? []).flat();
   const anyTime = () => random(40 * 30) * FRAME;
 
@@ -32,7 +32,7 @@ function createEdits(editor: EditorCore, random: (below: number) => number) {
     const found = pick(all());
     if (!found) return;
     const tracks = tracksOf(editor);
-    const rows = listTracks({ tracks });
+    const rows = listTracks(tracks);
     const { elementId, element } = found;
     const startTime = anyTime();
     const place = resolveTrackPlacement({
@@ -105,9 +105,9 @@ function createEdits(editor: EditorCore, random: (below: number) => number) {
 
 function findFaults(tracks: SceneTracks, isPacked: boolean): string[] {
   const faults: string[] = [];
-  const ids = listElements({ tracks }).map(({ elementId }) => elementId);
+  const ids = listElements(tracks).map(({ elementId }) => elementId);
   if (new Set(ids).size < ids.length) faults.push('an id is used twice');
-  for (const track of listTracks({ tracks })) {
+  for (const track of listTracks(tracks)) {
     let end = 0;
     for (const { startTime, duration } of track.elements.toSorted((a, b) => a.startTime - b.startTime)) {
       if (!Number.isInteger(startTime) || !Number.isInteger(duration) || duration <= 0)

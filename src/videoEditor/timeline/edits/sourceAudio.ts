@@ -24,7 +24,7 @@ interface ElementWithAsset {
   mediaAsset?: MediaAsset | null;
 }
 
-export function isSourceAudioExtracted({ element }: { element: TimelineElement }): boolean {
+export function isSourceAudioExtracted(element: TimelineElement): boolean {
   return element.type === 'video' && element.isSourceAudioEnabled === false;
 }
 
@@ -38,11 +38,11 @@ export function canExtractSourceAudio({ element, mediaAsset }: ElementWithAsset)
 }
 
 export function canToggleSourceAudio(input: ElementWithAsset): boolean {
-  return isSourceAudioExtracted(input) || canExtractSourceAudio(input);
+  return isSourceAudioExtracted(input.element) || canExtractSourceAudio(input);
 }
 
 export function getSourceAudioToggleLabel(input: { element: TimelineElement }): string {
-  return isSourceAudioExtracted(input) ? '恢复音频' : '提取音频';
+  return isSourceAudioExtracted(input.element) ? '恢复音频' : '提取音频';
 }
 
 function pickAudioAnimations(animations: ElementAnimations | undefined): ElementAnimations | undefined {
@@ -69,7 +69,7 @@ export function buildExtractedAudioElement({
     sourceDuration,
     fadeIn,
     fadeOut,
-    params: { volume: elementVolumeDb({ element }), muted: isElementMuted({ element }) },
+    params: { volume: elementVolumeDb(element), muted: isElementMuted(element) },
     retime: retime && { rate: retime.rate, maintainPitch: retime.maintainPitch },
     animations: pickAudioAnimations(element.animations),
   };
@@ -90,17 +90,14 @@ export function removeExtractedAudioElement({
     ]
       .filter(({ startTime, endTime }) => endTime - startTime > SLIVER)
       .map(rest => cutElement(sound, rest));
-  return mapTracks({
-    tracks,
-    update: track => {
-      const isExtracted = (sound: TimelineElement) => !track.locked && isInSync(sound, sourceElement);
-      return track.elements.some(isExtracted)
-        ? {
-            ...track,
-            elements: track.elements.flatMap(sound => (isExtracted(sound) ? restOf(sound) : sound)),
-          }
-        : track;
-    },
+  return mapTracks(tracks, track => {
+    const isExtracted = (sound: TimelineElement) => !track.locked && isInSync(sound, sourceElement);
+    return track.elements.some(isExtracted)
+      ? {
+          ...track,
+          elements: track.elements.flatMap(sound => (isExtracted(sound) ? restOf(sound) : sound)),
+        }
+      : track;
   });
 }
 
@@ -114,7 +111,7 @@ export class ToggleSourceAudioCommand extends TracksCommand {
     const { trackId, elementId } = this.input;
     const element = findElement({ tracks, trackId, elementId });
     if (element?.type !== 'video') return undefined;
-    const isSourceAudioEnabled = isSourceAudioExtracted({ element });
+    const isSourceAudioEnabled = isSourceAudioExtracted(element);
     // The sound was taken from the film as it played before it was reversed.
     const { reversedFrom } = element;
     const sourceElement = reversedFrom

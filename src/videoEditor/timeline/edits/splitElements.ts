@@ -72,12 +72,9 @@ export class SplitElementsCommand extends TracksCommand {
   protected edit(tracks: SceneTracks): TracksEdit {
     const targets = groupByTrackId(this.input.elements);
     this.rightSide = [];
-    const next = mapTracks({
-      tracks,
-      update: track => {
-        const ids = targets.get(track.id)?.map(({ elementId }) => elementId);
-        return ids ? this.splitTrack(track, new Set(ids), track === tracks.main) : track;
-      },
+    const next = mapTracks(tracks, track => {
+      const ids = targets.get(track.id)?.map(({ elementId }) => elementId);
+      return ids ? this.splitTrack(track, new Set(ids), track === tracks.main) : track;
     });
     if (this.rightSide.length > 0)
       return { tracks: this.closeWithMain(next), selection: selectOnly(this.rightSide) };
@@ -105,15 +102,15 @@ export class SplitElementsCommand extends TracksCommand {
 
   private splitTrack(track: TimelineTrack, ids: ReadonlySet<string>, isMain: boolean): TimelineTrack {
     const { splitTime, retainSide = 'both' } = this.input;
-    const frameLength = frameDuration(this.editor.project.getActive().settings);
+    const frameLength = frameDuration(this.editor.project.getActive().settings.fps);
     const emptyingEdge = { left: 'at-start', right: 'at-end', both: null }[retainSide];
     const piecesById: PiecesById = new Map();
 
     const elements = track.elements.flatMap(element => {
       if (!ids.has(element.id)) return element;
-      const place = classifySplitTime({ element, splitTime, frameLength });
+      const place = classifySplitTime(element, splitTime, frameLength);
       if (place !== 'inside') return place === emptyingEdge ? [] : element;
-      const { left, right } = splitElement({ element, splitTime });
+      const { left, right } = splitElement(element, splitTime);
       // The fades go at a cut between two pieces only.
       const alone = (piece: TimelineElement) => [{ ...piece, ...fitFades(element, piece.duration) }];
       const pieces = { left: alone(left), right: alone(right), both: [left, right] }[retainSide];

@@ -13,6 +13,6 @@ export function visibilityToggleUpdates(targets: readonly ElementWithTrack[]): E
 /** Mutes all that have sound, or lets them sound when all are muted already. */
 export function muteToggleUpdates(targets: readonly ElementWithTrack[]): ElementUpdate[] {
   const audible = targets.filter(({ element }) => isAudibleElement(element));
-  const muted = audible.some(target => !isElementMuted(target));
+  const muted = audible.some(target => !isElementMuted(target.element));
   return audible.map(({ trackId, elementId }) => ({ trackId, elementId, patch: { params: { muted } } }));
 }

@@ -110,7 +110,7 @@ abstract class ToggleTrackFlagCommand extends TracksCommand {
     const { trackId, flag, lackedBy } = this;
     const update = (track: TimelineTrack) =>
       lackedBy.includes(track.type) ? track : { ...track, [flag]: !track[flag] };
-    return { tracks: updateTrackInTracks({ tracks, trackId, update }) };
+    return { tracks: updateTrackInTracks(tracks, trackId, update) };
   }
 }
 

@@ -18,7 +18,7 @@ export interface ElementUpdate extends ElementRef {
 }
 
 /** The whole length of the source from which an element plays. */
-export function elementSourceSpan({ element }: { element: AudibleElement }): MediaTime {
+export function elementSourceSpan(element: AudibleElement): MediaTime {
   const { sourceDuration, trimStart, trimEnd, duration, retime } = element;
   return (
     sourceDuration ??
@@ -29,10 +29,7 @@ export function elementSourceSpan({ element }: { element: AudibleElement }): Med
 /** At another speed the same stretch of the source takes another time. */
 function applyRetime(patched: AudibleElement, before: AudibleElement): AudibleElement {
   const retime = patched.retime && { ...patched.retime, rate: clampRetimeRate(patched.retime) };
-  const sourceSpan = Math.max(
-    0,
-    elementSourceSpan({ element: before }) - patched.trimStart - patched.trimEnd,
-  );
+  const sourceSpan = Math.max(0, elementSourceSpan(before) - patched.trimStart - patched.trimEnd);
   const duration = toMediaTime({ time: sourceSpanToClipTime({ sourceSpan, retime }) });
   return { ...patched, ...followSpeed(patched, duration), retime, duration };
 }
@@ -64,21 +61,18 @@ export class UpdateElementsCommand extends TracksCommand {
     const updatesByTrack = groupByTrackId(this.input.updates);
     const packedTrack = this.editor.command.magnetOptions.mainTrackMagnetEnabled ? tracks.main : null;
     return {
-      tracks: mapTracks({
-        tracks,
-        update: track => {
-          const updates = updatesByTrack.get(track.id);
-          if (!updates) return track;
-          const elements = new Map(track.elements.map(element => [element.id, element]));
-          for (const { elementId, patch } of updates) {
-            const element = elements.get(elementId);
-            if (element) elements.set(elementId, applyElementPatch({ element, patch }));
-          }
-          const next = mapTrackElements({ track, update: element => elements.get(element.id) ?? element });
-          // Gestures keep within the room that there is, but a slowed clip grows by itself.
-          const mayHaveGrown = track !== packedTrack && updates.some(({ patch }) => 'retime' in patch);
-          return mayHaveGrown ? pushApart(next) : next;
-        },
+      tracks: mapTracks(tracks, track => {
+        const updates = updatesByTrack.get(track.id);
+        if (!updates) return track;
+        const elements = new Map(track.elements.map(element => [element.id, element]));
+        for (const { elementId, patch } of updates) {
+          const element = elements.get(elementId);
+          if (element) elements.set(elementId, applyElementPatch({ element, patch }));
+        }
+        const next = mapTrackElements(track, element => elements.get(element.id) ?? element);
+        // Gestures keep within the room that there is, but a slowed clip grows by itself.
+        const mayHaveGrown = track !== packedTrack && updates.some(({ patch }) => 'retime' in patch);
+        return mayHaveGrown ? pushApart(next) : next;
       }),
     };
   }

@@ -62,5 +62,5 @@ export function pushApart(track: TimelineTrack): TimelineTrack {
     starts.set(element, startTime);
     end = startTime + element.duration;
   }
-  return mapTrackElements({ track, update: element => startAt(element, starts.get(element) ?? ZERO_TIME) });
+  return mapTrackElements(track, element => startAt(element, starts.get(element) ?? ZERO_TIME));
 }

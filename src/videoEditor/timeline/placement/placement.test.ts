@@ -137,7 +137,7 @@ test.each<[string, (timeline: Timeline) => void, string[]]>([
     audio: [track('music', [audioClip('m', { at: 6, length: 1 })])],
   });
   edit(editor.timeline);
-  expect(listTracks({ tracks: tracksOf(editor) }).map(row => spans(row).join(', '))).toEqual(expected);
+  expect(listTracks(tracksOf(editor)).map(row => spans(row).join(', '))).toEqual(expected);
 });
 
 test('a shot that is replaced leaves the captions with their voice, whatever music lies under them', () => {

@@ -46,7 +46,7 @@ export type PlacementResult =
 export type ElementPlacement =
   { mode: 'explicit'; trackId: string } | { mode: 'auto'; trackType?: TrackType; insertIndex?: number };
 
-export function trackTypeForElement({ elementType }: { elementType: ElementType }): TrackType {
+export function trackTypeForElement(elementType: ElementType): TrackType {
   return TRACK_TYPE_BY_ELEMENT_TYPE[elementType];
 }
 
@@ -57,7 +57,7 @@ export function validateElementForTrack({
   element: Pick<TimelineElement, 'type'>;
   track: Pick<TimelineTrack, 'type'>;
 }): { isValid: boolean; errorMessage?: string } {
-  return trackTypeForElement({ elementType: element.type }) === track.type
+  return trackTypeForElement(element.type) === track.type
     ? { isValid: true }
     : { isValid: false, errorMessage: `${element.type} elements cannot be placed on ${track.type} tracks` };
 }
@@ -75,7 +75,7 @@ function takesType(track: TimelineTrack | undefined, { trackType }: Request): tr
 }
 
 function existingTrackPlacement(request: Request, trackIndex: number): PlacementResult | null {
-  const track = listTracks(request)[trackIndex];
+  const track = listTracks(request.tracks)[trackIndex];
   const fits = takesType(track, request) && trackHasRoom({ track, timeSpans: request.timeSpans });
   return fits ? { kind: 'existingTrack', trackIndex } : null;
 }
@@ -102,7 +102,7 @@ function placeOnFirstAvailable(request: Request): PlacementResult | null {
   const { main, overlay } = request.tracks;
   const onMain = request.trackType === 'video' ? placeOnMainTrackWithMagnet(request, overlay.length) : null;
   if (onMain) return onMain;
-  for (const [trackIndex, track] of listTracks(request).entries()) {
+  for (const [trackIndex, track] of listTracks(request.tracks).entries()) {
     const isSilent = track.type === 'audio' && track.muted;
     if (track !== main && (track.hidden || isSilent)) continue;
     const placement = placeOnTrack(request, trackIndex);
@@ -123,7 +123,7 @@ function resolveInsertDirection(
   request: Request,
   { trackIndex, hoverDirection, verticalDragDirection }: PreferIndex,
 ): InsertPosition {
-  if (!verticalDragDirection || listTracks(request)[trackIndex]?.type === request.trackType)
+  if (!verticalDragDirection || listTracks(request.tracks)[trackIndex]?.type === request.trackType)
     return hoverDirection;
   return verticalDragDirection === 'up' ? 'above' : 'below';
 }
@@ -147,14 +147,14 @@ export function resolveTrackPlacement({
   elementType,
   ...given
 }: PlacementRequest): PlacementResult | null {
-  const trackType = given.trackType ?? (elementType && trackTypeForElement({ elementType }));
+  const trackType = given.trackType ?? (elementType && trackTypeForElement(elementType));
   if (!trackType) return null;
   const request = { ...given, trackType };
   switch (strategy.type) {
     case 'explicit':
       return placeOnTrack(
         request,
-        listTracks(request).findIndex(track => track.id === strategy.trackId),
+        listTracks(request.tracks).findIndex(track => track.id === strategy.trackId),
       );
     case 'firstAvailable':
       return placeOnFirstAvailable(request) ?? newTrackAtEdge(request);
@@ -192,8 +192,8 @@ export function applyPlacement({
     const insertIndex = newTrackInsertIndexOverride ?? placementResult.insertIndex;
     return { updatedTracks: insertTrack(tracks, track, insertIndex), targetTrackId: track.id };
   }
-  const trackId = listTracks({ tracks })[placementResult.trackIndex]?.id;
+  const trackId = listTracks(tracks)[placementResult.trackIndex]?.id;
   if (trackId === undefined) return null;
   const update = (track: TimelineTrack) => ({ ...track, elements: [...track.elements, ...elements] });
-  return { updatedTracks: updateTrackInTracks({ tracks, trackId, update }), targetTrackId: trackId };
+  return { updatedTracks: updateTrackInTracks(tracks, trackId, update), targetTrackId: trackId };
 }

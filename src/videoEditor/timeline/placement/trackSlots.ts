@@ -31,7 +31,7 @@ export function resolveNewTrackSlot({
  * on all that is below it. Sound goes to the end.
  */
 export function defaultTrackSlot(tracks: SceneTracks, trackType: TrackType): number {
-  const list = listTracks({ tracks });
+  const list = listTracks(tracks);
   const belowTexts = list.findLastIndex(track => track.type === 'text') + 1;
   switch (trackType) {
     case 'audio':
@@ -56,7 +56,10 @@ export function insertTrack(tracks: SceneTracks, track: TimelineTrack, insertInd
 }
 
 /** The main track is layer 1, the top track layer `count`. Sound is no layer. */
-export function getTrackLayer({ tracks, trackId }: { tracks: SceneTracks; trackId: string }): {
+export function getTrackLayer(
+  tracks: SceneTracks,
+  trackId: string,
+): {
   level: number | null;
   count: number;
 } {

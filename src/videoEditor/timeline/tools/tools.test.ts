@@ -89,9 +89,9 @@ test('the pieces of a reversed clip play their own pictures when turned forwards
   });
   const reversed = {
     ...element,
-    ...buildReversePatch({ element, mediaId: 'copy', duration: seconds(4.02) }),
+    ...buildReversePatch(element, 'copy', seconds(4.02)),
   };
-  const { left, right } = splitElement({ element: reversed, splitTime: seconds(0.5) });
+  const { left, right } = splitElement(reversed, seconds(0.5));
   const restored = ([reversed, left, right] as VideoElement[]).map(
     clip => clip.reversedFrom && buildUnreversePatch(clip, clip.reversedFrom),
   );

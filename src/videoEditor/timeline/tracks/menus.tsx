@@ -56,7 +56,7 @@ function elementMenu(editor: EditorCore, element: TimelineElement): MenuItem[] {
   const { selection, media } = editor;
   const count = selection.getSelectedElements().length;
   const isAlone = count === 1;
-  const isMuted = isElementMuted({ element });
+  const isMuted = isElementMuted(element);
   const mediaAsset = isMediaBacked(element) ? media.getAsset({ id: element.mediaId }) : undefined;
   const { expandedElementIds, toggleElementExpanded } = useTimelineSettingsStore.getState();
   const hasKeyframes = listAnimatedPropertyRows({ animations: element.animations }).length > 0;
@@ -65,7 +65,7 @@ function elementMenu(editor: EditorCore, element: TimelineElement): MenuItem[] {
     action(Copy, '拷贝', 'copy-selected'),
     action(ScissorsLineDashed, '剪切', 'cut-selected'),
     isAlone && action(CopyPlus, '复制', 'duplicate-selected'),
-    elementHasSound({ element, mediaAssets: media.getAssets() }) &&
+    elementHasSound(element, media.getAssets()) &&
       action(isMuted ? Volume2 : VolumeX, isMuted ? '取消静音' : '静音', 'toggle-elements-muted-selected'),
     isAlone &&
       canToggleSourceAudio({ element, mediaAsset }) &&

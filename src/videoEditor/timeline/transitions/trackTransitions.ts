@@ -86,13 +86,12 @@ export function normalizeTransitionsOfTrack({ track }: { track: TimelineTrack })
 }
 
 /** Transitions as they play: the same after the cut is opened again, whatever a trim or a new speed has left stored. */
-export function listPlayedTransitions({ track }: { track: TimelineTrack }): TrackTransition[] {
+export function listPlayedTransitions(track: TimelineTrack): TrackTransition[] {
   return normalizeTransitionsOfTrack({ track }).transitions ?? [];
 }
 
 export function normalizeTrackTransitions({ tracks }: { tracks: SceneTracks }): SceneTracks {
-  return mapTracks({
-    tracks,
-    update: track => (track.type === 'video' ? normalizeTransitionsOfTrack({ track }) : track),
-  });
+  return mapTracks(tracks, track =>
+    track.type === 'video' ? normalizeTransitionsOfTrack({ track }) : track,
+  );
 }

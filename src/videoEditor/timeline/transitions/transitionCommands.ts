@@ -30,11 +30,11 @@ abstract class VideoTrackCommand<Input extends { trackId: string }> extends Trac
 
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
     const { trackId } = this.input;
-    const track = findTrack({ tracks, trackId });
+    const track = findTrack(tracks, trackId);
     const edit = track?.type === 'video' ? this.editTrack(track) : undefined;
     return (
       edit && {
-        tracks: updateTrackInTracks({ tracks, trackId, update: () => edit.track }),
+        tracks: updateTrackInTracks(tracks, trackId, () => edit.track),
         selection: edit.selection,
       }
     );

@@ -245,7 +245,7 @@ export class TimelineView {
     if (!shallow(this.laidOut, { tracks, expandedElementIds })) {
       this.laidOut = { tracks, expandedElementIds };
       // Content that shrank under a trim would scroll away under the pointer.
-      this.duration = Math.max(timeline.getTotalDuration(), tracks ? computeTracksDuration({ tracks }) : 0);
+      this.duration = Math.max(timeline.getTotalDuration(), tracks ? computeTracksDuration(tracks) : 0);
       this.store.setState({ rows: tracks ? layoutRows(tracks, expandedElementIds) : [] });
     }
     this.layOut();

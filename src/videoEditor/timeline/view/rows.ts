@@ -29,7 +29,7 @@ export type TargetRow = { kind: 'track'; trackIndex: number } | { kind: 'newTrac
 
 export function layoutRows(tracks: SceneTracks, expandedIds: ReadonlySet<string> = new Set()): Row[] {
   let top = 0;
-  return listTracks({ tracks }).map(track => {
+  return listTracks(tracks).map(track => {
     const expanded = expandedIds.size > 0 ? track.elements.filter(({ id }) => expandedIds.has(id)) : [];
     const properties = expanded.flatMap(({ animations }) => listAnimatedPropertyRows({ animations }));
     const lanes = [...new Set(properties.map(({ propertyPath }) => propertyPath))];

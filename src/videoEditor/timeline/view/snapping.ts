@@ -27,7 +27,7 @@ interface TrackSource {
 }
 
 const otherElements = ({ tracks, excludeElementIds }: TrackSource) =>
-  listElements({ tracks }).filter(({ elementId }) => !excludeElementIds?.has(elementId));
+  listElements(tracks).filter(({ elementId }) => !excludeElementIds?.has(elementId));
 
 export function elementEdgeSnapPoints(source: TrackSource): SnapPoint[] {
   return otherElements(source).flatMap(({ element, elementId }): SnapPoint[] => [

@@ -83,7 +83,7 @@ export class EffectPreviewRenderer {
     try {
       if (!definition) ctx.drawImage(source, 0, 0);
       else {
-        const effectParams = Object.keys(params).length > 0 ? params : getEffectDefaults({ definition });
+        const effectParams = Object.keys(params).length > 0 ? params : getEffectDefaults(definition);
         drawWithEffect(ctx, source, {
           definition,
           effectParams,

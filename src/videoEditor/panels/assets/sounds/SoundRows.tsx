@@ -56,7 +56,7 @@ function SoundRow({ sound, isPlaying, onPlayingChange }: SoundRowProps) {
         size="sm"
         label="添加到时间线"
         title="添加到时间线"
-        onClick={() => addSoundToTimeline({ sound })}
+        onClick={() => addSoundToTimeline(sound)}
       >
         <Plus />
       </IconButton>

@@ -18,7 +18,7 @@ async function fetchSound(url: string): Promise<AudioBuffer> {
 }
 
 /** Adds a sound at the playhead. Answers whether that worked. */
-export async function addSoundToTimeline({ sound }: { sound: SoundEffect }): Promise<boolean> {
+export async function addSoundToTimeline(sound: SoundEffect): Promise<boolean> {
   const { id, name, previewUrl: sourceUrl, duration: seconds } = sound;
   if (!sourceUrl) {
     toast.error('音效文件不可用');

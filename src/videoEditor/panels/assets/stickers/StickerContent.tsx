@@ -45,11 +45,11 @@ function StickerSectionView({ section: { id, title, action, layout, items } }: {
 }
 
 function RegionChip({ query }: { query: string }) {
-  if (!resolveRegionQuery({ query })) return null;
+  if (!resolveRegionQuery(query)) return null;
   return (
     <Chip>
       <MapPin size={12} aria-hidden />
-      {regionQueryLabel({ query })}
+      {regionQueryLabel(query)}
     </Chip>
   );
 }

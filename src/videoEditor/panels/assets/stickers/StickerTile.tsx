@@ -15,9 +15,9 @@ import styles from './stickers.module.css';
 import { useStickersStore } from './stickersStore';
 
 async function buildElement({ id: stickerId, name }: StickerItem, startTime: MediaTime) {
-  const shape = shapePresetForSticker({ stickerId });
+  const shape = shapePresetForSticker(stickerId);
   if (shape) return buildGraphicElement({ ...shape, startTime });
-  const { width, height } = await measureStickerSize({ stickerId });
+  const { width, height } = await measureStickerSize(stickerId);
   return buildStickerElement({ stickerId, name, startTime, intrinsicWidth: width, intrinsicHeight: height });
 }
 
@@ -25,7 +25,7 @@ function dragDataOf(
   { id, name }: StickerItem,
   size?: { intrinsicWidth: number; intrinsicHeight: number },
 ): AssetDragData {
-  const shape = shapePresetForSticker({ stickerId: id });
+  const shape = shapePresetForSticker(id);
   return shape
     ? { type: 'graphic', id, name, definitionId: shape.definitionId, params: shape.params ?? {} }
     : { type: 'sticker', id, name, stickerId: id, ...size };

@@ -21,7 +21,7 @@ export const RECENT_STICKERS_LIMIT = 50;
 export function sanitizeRecentStickers({ recentStickers }: { recentStickers: unknown }): string[] {
   if (!Array.isArray(recentStickers)) return [];
   const usable = recentStickers.filter(
-    stickerId => typeof stickerId === 'string' && findStickerProvider({ stickerId }),
+    stickerId => typeof stickerId === 'string' && findStickerProvider(stickerId),
   );
   return [...new Set<string>(usable)].slice(0, RECENT_STICKERS_LIMIT);
 }
@@ -113,7 +113,7 @@ export const useStickersStore = create<StickersState>((set, get) => {
     browseStickers() {
       const { selectedCategory: category, recentStickers } = get();
       const browsing =
-        category === 'all' ? browseStickerHome({ recentStickers }) : browseStickerCategory({ category });
+        category === 'all' ? browseStickerHome({ recentStickers }) : browseStickerCategory(category);
       return list(
         'browse',
         browsing.then(browseContent => ({ browseContent })),

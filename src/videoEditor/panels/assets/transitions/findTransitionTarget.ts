@@ -24,7 +24,7 @@ export function findTransitionTarget({
   tolerance: MediaTime;
 }): TransitionTarget | null {
   for (const { trackId, elementId } of selectedElements) {
-    const track = findTrack({ tracks, trackId });
+    const track = findTrack(tracks, trackId);
     const seam =
       track?.type === 'video' &&
       listSeams({ track }).find(({ leftElementId }) => leftElementId === elementId);

@@ -60,7 +60,7 @@ export function ClipEffectsList({ element, trackId }: ElementProps<VisualElement
   const { timeline } = useEditor();
   const ref = { trackId, elementId: element.id };
   const edit = useElementPreviewEdit({ ...ref, fallback: element });
-  const effects = listEffects({ element: edit.renderElement });
+  const effects = listEffects(edit.renderElement);
   const reorder = useReorder(move => timeline.reorderClipEffects({ ...ref, ...move }));
 
   const previewParamOf = (effect: ElementEffect) => (key: string) => (value: ParamValue) => {

@@ -54,7 +54,7 @@ export function EffectParamsSection({ effect, previewParam, item, ...edit }: Eff
               key={param.key}
               {...edit}
               param={param}
-              value={readParamValue({ param, params: effect.params })}
+              value={readParamValue(param, effect.params)}
               onPreview={previewParam(param.key)}
             />
           ))}

@@ -62,7 +62,7 @@ export function MaskParamsForm({
   function control([key, icon]: [string, ReactNode]) {
     const param = definitions.find(candidate => candidate.key === key);
     if (!param) return null;
-    const value = readParamValue({ param, params: mask.params as ElementParams });
+    const value = readParamValue(param, mask.params as ElementParams);
     const edit = { ...ends, onPreview: previewParam(key) };
     return param.type === 'number' ? (
       <ParamNumberField

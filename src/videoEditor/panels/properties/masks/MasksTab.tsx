@@ -119,7 +119,7 @@ export function MasksTab({ element, trackId }: ElementProps<MaskableElement>) {
             mask={mask}
             previewParam={key => value =>
               edit.previewUpdates({
-                masks: replaceMask({ masks, mask: withMaskParams({ mask, params: { [key]: value } }) }),
+                masks: replaceMask(masks, withMaskParams(mask, { [key]: value })),
               })
             }
             onCommit={edit.commit}

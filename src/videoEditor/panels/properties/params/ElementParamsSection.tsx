@@ -49,9 +49,9 @@ interface ElementParamsSectionProps extends ElementProps {
 }
 
 export function ElementParamsSection({ paramKeys, sectionKey, ...props }: ElementParamsSectionProps) {
-  const params = getElementBaseParams(props);
-  const shown = getElementParamDefinitions(props).filter(
-    param => (paramKeys?.includes(param.key) ?? true) && paramDependenciesHold({ param, params }),
+  const params = getElementBaseParams(props.element);
+  const shown = getElementParamDefinitions(props.element).filter(
+    param => (paramKeys?.includes(param.key) ?? true) && paramDependenciesHold(param, params),
   );
   return (
     <Section sectionKey={`${props.element.id}:${sectionKey}`}>

@@ -16,7 +16,7 @@ function asShown(param: NumberParamDefinition): NumberParamDefinition {
 
 export function formatParamNumber(param: NumberParamDefinition, value: number): string {
   const { displayMultiplier = 1, step } = asShown(param);
-  return formatNumber({ value: value * displayMultiplier, maxFractionDigits: stepFractionDigits({ step }) });
+  return formatNumber({ value: value * displayMultiplier, maxFractionDigits: stepFractionDigits(step) });
 }
 
 /** The value to store for a text of the field. */
@@ -24,6 +24,6 @@ export function parseParamNumber(param: NumberParamDefinition, text: string): nu
   const shown = asShown(param);
   const value = parseDecimal(text);
   if (value === undefined) return undefined;
-  const stored = limitDisplayedNumber({ param: shown, value }) / (shown.displayMultiplier ?? 1);
+  const stored = limitDisplayedNumber(shown, value) / (shown.displayMultiplier ?? 1);
   return Number.isFinite(stored) ? Number(stored.toPrecision(15)) : undefined;
 }

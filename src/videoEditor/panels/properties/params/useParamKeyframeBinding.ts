@@ -48,7 +48,7 @@ export function useParamKeyframeBinding({
   });
   const { fps, canvasSize } = project.getActive().settings;
   const localTime = snapToKeyframeTime({ ...property, time: playheadTime, fps });
-  const fallbackValue = readParamValue({ param, params });
+  const fallbackValue = readParamValue(param, params);
   const resolvedValue = sampleAnimatedProperty({ ...property, localTime, fallbackValue });
   const isWords = element.type === 'text' && param.key === 'content';
   /** A text's lines follow whatever changes their length. */

@@ -19,7 +19,7 @@ export function ApplyTextStyleToTrackButton({ element, trackId }: ElementProps<T
   const { project, timeline } = useEditor();
   const others = useEditor(editor => {
     const tracks = editor.timeline.getShownTracks();
-    return tracks && findTrack({ tracks, trackId })?.elements;
+    return tracks && findTrack(tracks, trackId)?.elements;
   })?.filter(
     (other): other is TextElement =>
       other.type === 'text' && other.id !== element.id && isCaption(other) === isCaption(element),

@@ -48,22 +48,22 @@ function FadeDurationField({
   const { timeline } = useEditor();
   const ref = { trackId, elementId: element.id };
   const { previewUpdates, discard } = useElementPreviewEdit({ ...ref, fallback: element });
-  const committed = elementFades({ element: useCommittedElement({ element, trackId }) })[fadeKey];
-  const fade = elementFades({ element })[fadeKey];
+  const committed = elementFades(useCommittedElement({ element, trackId }))[fadeKey];
+  const fade = elementFades(element)[fadeKey];
   const previewed = useRef(fade);
   const maxSeconds = mediaTimeToSeconds({ time: element.duration });
 
   function apply(duration: MediaTime) {
     discard();
     if (duration === committed) return;
-    timeline.updateElements({ updates: [{ ...ref, patch: buildFadePatch({ side: fadeKey, duration }) }] });
+    timeline.updateElements({ updates: [{ ...ref, patch: buildFadePatch(fadeKey, duration) }] });
   }
   const seconds = useEditableValue({
     displayValue: formatNumber({ value: mediaTimeToSeconds({ time: fade }), fractionDigits: 1 }),
     parse(text) {
       const value = parseDecimal(text);
       if (value === undefined) return undefined;
-      const rounded = roundToStep({ value, step: FADE_STEP_SECONDS });
+      const rounded = roundToStep(value, FADE_STEP_SECONDS);
       return mediaTimeFromSeconds({ seconds: clamp(rounded, 0, maxSeconds) });
     },
     onStartEditing() {
@@ -71,7 +71,7 @@ function FadeDurationField({
     },
     onPreview(duration) {
       previewed.current = duration;
-      previewUpdates(buildFadePatch({ side: fadeKey, duration }));
+      previewUpdates(buildFadePatch(fadeKey, duration));
     },
     onCommit: () => apply(previewed.current),
     onCancel: discard,

@@ -10,9 +10,7 @@ const MAIN_LEVEL = 1;
 
 export function LayerOrderSection({ trackId }: { trackId: string }) {
   const { timeline } = useEditor();
-  const { level, count } = useEditor(editor =>
-    getTrackLayer({ tracks: editor.scenes.getActiveScene().tracks, trackId }),
-  );
+  const { level, count } = useEditor(editor => getTrackLayer(editor.scenes.getActiveScene().tracks, trackId));
   const isMain = level === MAIN_LEVEL;
   const numbers = Array.from({ length: count - MAIN_LEVEL }, (_, index) => index + 1);
   if (!isMain && (level === null || numbers.length < 2)) return null;

@@ -29,7 +29,7 @@ const scrubRanges = [
 function parseRate(text: string): number | undefined {
   const value = parseDecimal(text);
   if (value === undefined || value <= 0) return undefined;
-  return clamp(roundToStep({ value, step: MIN_RETIME_RATE }), MIN_RETIME_RATE, MAX_RETIME_RATE);
+  return clamp(roundToStep(value, MIN_RETIME_RATE), MIN_RETIME_RATE, MAX_RETIME_RATE);
 }
 
 export function SpeedSection({ element, trackId }: ElementProps<AudibleElement>) {
@@ -82,7 +82,7 @@ export function SpeedSection({ element, trackId }: ElementProps<AudibleElement>)
             <Switch
               ariaLabel="调整音调"
               checked={!maintainPitch}
-              disabled={!needsPitchPreservation({ retime: { rate, maintainPitch: true } })}
+              disabled={!needsPitchPreservation({ rate, maintainPitch: true })}
               onChange={followsSpeed => apply({ maintainPitch: !followsSpeed })}
             />
           </Field>

@@ -53,7 +53,7 @@ export function useMaskOverlayEditing({ target, ...reporter }: SnapLineReporter 
   const isCreatingFreeformPathMask = pen !== null && (!pen.closed || pen.path.length === 0);
 
   const patchOf = (params: Partial<MaskParams>) => ({
-    masks: replaceMask({ masks, mask: withMaskParams({ mask, params }) }),
+    masks: replaceMask(masks, withMaskParams(mask, params)),
   });
   const write = (params: Partial<MaskParams>) =>
     timeline.updateElements({ updates: [{ ...target, patch: patchOf(params) }] });
@@ -70,10 +70,10 @@ export function useMaskOverlayEditing({ target, ...reporter }: SnapLineReporter 
         deltaX: to.x - from.x,
         deltaY: to.y - from.y,
       };
-      const proposedParams = withMaskParams({
+      const proposedParams = withMaskParams(
         mask,
-        params: definition.computeParamUpdate({ ...drag, ...travel }),
-      }).params;
+        definition.computeParamUpdate({ ...drag, ...travel }),
+      ).params;
       const snapped = snapping && definition.interaction.snap?.({ ...drag, ...snapping, proposedParams });
       timeline.previewElements({
         updates: [{ ...target, updates: patchOf(snapped?.params ?? proposedParams) }],

@@ -42,7 +42,7 @@ export function createBlur() {
       reuse: padded?.canvas,
     });
     padded.translate(margin, margin);
-    placeMaskCanvas({ ctx: padded, canvas: source, transform: fullOutputTransform({ width, height }) });
+    placeMaskCanvas(padded, source, fullOutputTransform({ width, height }));
     padded.resetTransform();
     extendEdges(padded, margin);
 

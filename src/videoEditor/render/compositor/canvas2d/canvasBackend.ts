@@ -55,7 +55,7 @@ export function createCanvasBackend({
 
   function applyMask(picture: TextureSource, transform: LayerTransform, mask: LayerMask): TextureSource {
     masked = prepareSurface({ width: canvas.width, height: canvas.height, reuse: masked?.canvas });
-    placeMaskCanvas({ ctx: masked, canvas: picture, transform });
+    placeMaskCanvas(masked, picture, transform);
     masked.globalCompositeOperation = mask.inverted ? 'destination-out' : 'destination-in';
     masked.drawImage(maskShape(mask), 0, 0);
     return masked.canvas;
@@ -87,7 +87,7 @@ export function createCanvasBackend({
       ctx.rect(x, y, width, height);
       ctx.clip();
     }
-    placeMaskCanvas({ ctx, canvas: picture, transform });
+    placeMaskCanvas(ctx, picture, transform);
     ctx.restore();
   }
 
@@ -99,7 +99,7 @@ export function createCanvasBackend({
   function applySceneEffect({ effect_pass_groups: groups }: CompositorSceneEffect): void {
     const picture = blurPicture({ source: canvas, size: canvas, passes: toShaderPasses(groups.flat()) });
     drawPlainly();
-    placeMaskCanvas({ ctx, canvas: picture, transform: fullOutputTransform(canvas) });
+    placeMaskCanvas(ctx, picture, fullOutputTransform(canvas));
   }
 
   return {

@@ -107,7 +107,7 @@ export function resolveCurveEditorState({
   const { trackId, elementId } = first;
   const element = tracks && findElement({ tracks, trackId, elementId });
   if (!element) return refuse('selected-element-missing');
-  if (findTrack({ tracks, trackId })?.locked) return refuse('selected-track-is-locked');
+  if (findTrack(tracks, trackId)?.locked) return refuse('selected-track-is-locked');
   if (selectedKeyframes.some(ref => ref.trackId !== trackId || ref.elementId !== elementId))
     return refuse('selected-keyframes-span-multiple-elements');
 

@@ -35,7 +35,7 @@ async function makeReversedCopy(editor: EditorCore, element: VideoElement, { fil
     useReverseJob.setState({ job: { progress, cancel: () => running.abort() } });
   onProgress({ progress: 0 });
   const { renderReversedClip } = await import('./renderReversedClip');
-  const stretch = getElementSourceWindowSeconds({ element });
+  const stretch = getElementSourceWindowSeconds(element);
   const { film, discard } = await renderReversedClip({
     file,
     ...stretch,
@@ -62,7 +62,7 @@ export async function toggleReverse(
     const { id: mediaId, duration: seconds = 0 } = await duringActivity('reversal', () =>
       makeReversedCopy(editor, element, source),
     );
-    apply(buildReversePatch({ element, mediaId, duration: mediaTimeFromSeconds({ seconds }) }));
+    apply(buildReversePatch(element, mediaId, mediaTimeFromSeconds({ seconds })));
   } catch (error) {
     if (error instanceof DOMException && error.name === 'AbortError') return;
     editorLog.error('倒放失败:', error);

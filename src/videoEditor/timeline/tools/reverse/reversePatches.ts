@@ -3,8 +3,8 @@ import { generateUUID } from '../../../model/ids';
 import { type MediaTime, mediaTimeToSeconds, ZERO_TIME } from '../../../model/time';
 import { computeSourceRangeWindow } from '../sourceRange/sourceRangeWindow';
 
-export function getElementSourceWindowSeconds({ element }: { element: VideoElement }) {
-  const { start, span } = computeSourceRangeWindow({ element });
+export function getElementSourceWindowSeconds(element: VideoElement) {
+  const { start, span } = computeSourceRangeWindow(element);
   return {
     startSeconds: mediaTimeToSeconds({ time: start }),
     endSeconds: mediaTimeToSeconds({ time: start + span }),
@@ -12,16 +12,8 @@ export function getElementSourceWindowSeconds({ element }: { element: VideoEleme
 }
 
 /** Points a clip at the reversed copy of what it plays. */
-export function buildReversePatch({
-  element,
-  mediaId,
-  duration,
-}: {
-  element: VideoElement;
-  mediaId: string;
-  duration: MediaTime;
-}): ElementPatch {
-  const { start, span, sourceDuration } = computeSourceRangeWindow({ element });
+export function buildReversePatch(element: VideoElement, mediaId: string, duration: MediaTime): ElementPatch {
+  const { start, span, sourceDuration } = computeSourceRangeWindow(element);
   return {
     mediaId,
     take: generateUUID(),
@@ -42,7 +34,7 @@ export function buildUnreversePatch(
   element: VideoElement,
   { mediaId, end, sourceDuration, take = generateUUID() }: ReversedFrom,
 ): ElementPatch {
-  const { start, span } = computeSourceRangeWindow({ element });
+  const { start, span } = computeSourceRangeWindow(element);
   const trimStart = Math.max(0, end - start - span);
   const trimEnd = Math.max(0, sourceDuration - trimStart - span);
   return { mediaId, take, trimStart, trimEnd, sourceDuration, reversedFrom: undefined };

@@ -75,7 +75,7 @@ interface SourceRangeDialogProps {
 export function SourceRangeDialog({ trackId, element, mediaAsset, onClose }: SourceRangeDialogProps) {
   const { timeline } = useEditor();
   const { fps } = useTimelineView();
-  const range = computeSourceRangeWindow({ element, assetSeconds: mediaAsset.duration });
+  const range = computeSourceRangeWindow(element, mediaAsset.duration);
   const [start, setStart] = useState(range.start);
   const timecode = (time: MediaTime) => formatTimecode({ time, rate: fps });
 

@@ -11,18 +11,10 @@ export interface SourceRangeWindow {
   sourceDuration: MediaTime;
 }
 
-export function computeSourceRangeWindow({
-  element,
-  assetSeconds,
-}: {
-  element: AudibleElement;
-  assetSeconds?: number;
-}): SourceRangeWindow {
+export function computeSourceRangeWindow(element: AudibleElement, assetSeconds?: number): SourceRangeWindow {
   const { trimStart: start, duration, retime } = element;
   const span = toMediaTime({ time: clipTimeToSourceTime({ clipTime: duration, retime }) });
-  const known = assetSeconds
-    ? mediaTimeFromSeconds({ seconds: assetSeconds })
-    : elementSourceSpan({ element });
+  const known = assetSeconds ? mediaTimeFromSeconds({ seconds: assetSeconds }) : elementSourceSpan(element);
   const sourceDuration = Math.max(known, start + span);
   return { start, span, maxStart: sourceDuration - span, sourceDuration };
 }

@@ -18,7 +18,7 @@ export function hasElementAtPlayhead({ timeline, playback }: EditorCore): boolea
   const tracks = timeline.getTracks();
   const time = playback.getCurrentTime();
   if (!tracks) return false;
-  return listTracks({ tracks }).some(
+  return listTracks(tracks).some(
     ({ locked, elements }) =>
       !locked && elements.some(element => element.startTime <= time && time < elementEnd(element)),
   );

@@ -32,9 +32,9 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
   const { animations } = element;
   const [label, setLabel] = useState<{ text: string; left: number; top: number } | null>(null);
   // A clip may have been trimmed to less than its fades.
-  const { fadeIn, fadeOut } = elementFades({ element });
+  const { fadeIn, fadeOut } = elementFades(element);
   const fades = { fadeIn: Math.min(fadeIn, element.duration), fadeOut: Math.min(fadeOut, element.duration) };
-  const volume = elementVolumeDb({ element });
+  const volume = elementVolumeDb(element);
   const linePercent = volumeDbToLinePercent(volume);
   // With keyframes the stored volume isn't heard.
   const hasLine = !hasPropertyKeyframes({ animations, propertyPath: 'volume' });
@@ -83,7 +83,7 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
       const fade = fades[side] + direction * (view.timeFromRulerX(clientX) - pressTime);
       const duration = limitFade({ fade, otherFade, duration: element.duration, fps: view.fps });
       const text = `${FADE_NAMES[side]} ${(duration / TICKS_PER_SECOND).toFixed(2)} 秒`;
-      return { updates: buildFadePatch({ side, duration }), isChange: duration !== fades[side], text };
+      return { updates: buildFadePatch(side, duration), isChange: duration !== fades[side], text };
     });
   }
 

@@ -56,7 +56,7 @@ function drawBars(canvas: HTMLCanvasElement, summary: WaveformSummary, props: Cl
     const offset = bar * WAVEFORM_BAR_STEP_PX;
     const localTime = (visible.left + offset + WAVEFORM_BAR_WIDTH_PX / 2) / pixelsPerSecond;
     const outputAmplitude = rangeAmplitude({ summary, range }) * elementGainAt({ element, localTime });
-    const barHeight = Math.ceil(amplitudeToMeterFraction({ outputAmplitude }) * canvas.height);
+    const barHeight = Math.ceil(amplitudeToMeterFraction(outputAmplitude) * canvas.height);
     context.fillRect(Math.round(offset * ratio), canvas.height - barHeight, barWidth, barHeight);
     if (outputAmplitude > 1) burnt.push(Math.round(offset * ratio));
   }

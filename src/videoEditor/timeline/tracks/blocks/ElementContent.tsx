@@ -60,7 +60,7 @@ function ElementLabel({ name, leading, ...placed }: Placed & { name: string; lea
       <span className={styles.labelContent}>
         {leading}
         {isVisualElement(element) && !!element.effects?.length && <ElementEffectsButton {...placed} />}
-        {isElementMuted({ element }) && <VolumeX size={12} aria-label="已静音" />}
+        {isElementMuted(element) && <VolumeX size={12} aria-label="已静音" />}
         {rate !== 1 && <b>{formatNumber({ value: rate, maxFractionDigits: 2 })}×</b>}
         <span>{name}</span>
       </span>
@@ -112,7 +112,7 @@ export const ElementContent = memo(function ElementContent(props: ElementContent
       !isStretched &&
       asset.hasAudio !== false &&
       asset.file.size <= SOURCE_WAVEFORM_MAX_BYTES &&
-      !isSourceAudioExtracted({ element });
+      !isSourceAudioExtracted(element);
     return (
       <>
         {element.type === 'video' && !isStretched ? (

@@ -19,7 +19,7 @@ export function TransitionMarkers({
 }) {
   const { isTransitionSelected, selectTransition } = useTransitionSelection();
   const size = SEAM_INDICATOR_SIZE_PX;
-  return listPlayedTransitions({ track }).map(transition => {
+  return listPlayedTransitions(track).map(transition => {
     const pair = getTransitionPair({ track, transition });
     const x = pair && timeToPixelPosition(pair.right.startTime, zoomLevel);
     if (x === null || x < mounted.left || x > mounted.right) return null;

@@ -14,7 +14,7 @@ export function volumeDbToLinePercent(db: number): number {
 
 export function volumeDbFromLinePercent(percent: number): number {
   const [limit, edge] = percent < UNITY ? [VOLUME_DB_MAX, TOP] : [VOLUME_DB_MIN, BOTTOM];
-  return roundToStep({ value: limit * Math.min(1, (percent - UNITY) / (edge - UNITY)) ** 2, step: 0.1 });
+  return roundToStep(limit * Math.min(1, (percent - UNITY) / (edge - UNITY)) ** 2, 0.1);
 }
 
 /** Whole frames, and never into the fade of the other side. */

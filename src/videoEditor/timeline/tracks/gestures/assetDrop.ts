@@ -113,7 +113,7 @@ function insertAtTarget({ timeline, command }: EditorCore, draft: ElementDraft, 
     return;
   }
   const tracks = timeline.getTracks();
-  const track = tracks && listTracks({ tracks })[target.trackIndex];
+  const track = tracks && listTracks(tracks)[target.trackIndex];
   if (track) timeline.insertElement({ element, placement: { mode: 'explicit', trackId: track.id } });
 }
 

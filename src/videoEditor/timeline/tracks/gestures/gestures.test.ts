@@ -22,10 +22,8 @@ function open(magnet: boolean, ids: string) {
     audio: [track('voice', [audioClip('v', { length: 3 })])],
   });
   const tracks = tracksOf(editor);
-  const elements = [...ids].flatMap(id =>
-    listElements({ tracks }).filter(({ elementId }) => elementId === id),
-  );
-  const rows = () => listTracks({ tracks: tracksOf(editor) }).map(each => spans(each).join(', '));
+  const elements = [...ids].flatMap(id => listElements(tracks).filter(({ elementId }) => elementId === id));
+  const rows = () => listTracks(tracksOf(editor)).map(each => spans(each).join(', '));
   const before = rows();
   return { editor, tracks, elements, changedRows: () => rows().filter(row => !before.includes(row)) };
 }
@@ -84,7 +82,7 @@ test.each([
   });
   const tracks = tracksOf(editor);
   const selectedElements = ids.flatMap(id =>
-    listElements({ tracks }).filter(({ elementId }) => elementId === id),
+    listElements(tracks).filter(({ elementId }) => elementId === id),
   );
   const [anchorRef] = selectedElements;
   const group = anchorRef && buildMoveGroup({ tracks, anchorRef, selectedElements });
@@ -96,7 +94,7 @@ test.each([
   };
   const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
   if (result) editor.timeline.moveElements(result);
-  expect(listTracks({ tracks: tracksOf(editor) }).map(each => spans(each).join(', '))).toEqual(expected);
+  expect(listTracks(tracksOf(editor)).map(each => spans(each).join(', '))).toEqual(expected);
 });
 
 test.each([

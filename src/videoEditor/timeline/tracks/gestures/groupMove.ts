@@ -55,7 +55,7 @@ export function buildMoveGroup({
   const found = resolveElementRefs({ tracks, elements: [anchorRef, ...selectedElements] }).filter(
     ({ track }) => !track.locked,
   );
-  const indexes = new Map(listTracks({ tracks }).map((track, index) => [track, index]));
+  const indexes = new Map(listTracks(tracks).map((track, index) => [track, index]));
   const members = found.map(member => ({
     ...member,
     timeOffset: member.element.startTime - (found[0]?.element.startTime ?? 0),
@@ -95,7 +95,7 @@ const listSources = ({ group: { anchor, newTrackIds }, tracks, mainTrackMagnet }
 function assignTargetTracks(request: MoveRequest) {
   const { group, tracks, dropTarget } = request;
   const { track: anchorTrack } = group.anchor;
-  const list = listTracks({ tracks });
+  const list = listTracks(tracks);
   const sources = listSources(request);
   if (list[dropTarget.trackIndex] === anchorTrack) return new Map<TimelineTrack, TimelineTrack>();
   function walk(walkers: TimelineTrack[], step: 1 | -1) {
@@ -155,7 +155,7 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
   // With shots that are packed, all that lies beside them moves too, and finds room then.
   const isPacked = mainTrackMagnet && onMain;
   if (!isPacked && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
-  const list = listTracks({ tracks });
+  const list = listTracks(tracks);
   return {
     anchorStartTime: start,
     moves: members.map(member => moveOf(member, targetOf(member.track).id, start)),

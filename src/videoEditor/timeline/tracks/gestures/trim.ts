@@ -52,7 +52,7 @@ function deltaRange({ element, leftBound, rightBound }: TrimMember, side: TrimSi
     const inClipTime = (sourceSpan: number) =>
       Math.floor(sourceSpanToClipTime({ sourceSpan, retime: element.retime }));
     head = inClipTime(element.trimStart);
-    tail = Math.max(0, inClipTime(elementSourceSpan({ element }) - element.trimStart) - element.duration);
+    tail = Math.max(0, inClipTime(elementSourceSpan(element) - element.trimStart) - element.duration);
   }
   return side === 'left'
     ? { min: Math.max(leftBound - element.startTime, -head), max: spare }
@@ -87,7 +87,7 @@ export function computeTrimResult({
   deltaTime: MediaTime;
   fps: FrameRate;
 }): { deltaTime: MediaTime; updates: ElementUpdate[] } {
-  const ranges = members.map(member => deltaRange(member, side, frameDuration({ fps })));
+  const ranges = members.map(member => deltaRange(member, side, frameDuration(fps)));
   const min = Math.max(...ranges.map(range => range.min));
   const max = Math.min(...ranges.map(range => range.max));
   const deltaTime = clamp(snapTimeToFrame({ time: wanted, fps }), min, max) + 0;

@@ -44,7 +44,7 @@ export function pressTrimHandle(
     onMove(pointer) {
       const { delta, snapPoint } = snap(view.timeFromRulerX(pointer.clientX) - pressTime, pointer);
       result = computeTrimResult({ members, side, deltaTime: delta, fps: view.fps });
-      const hasReachedIt = Math.abs(result.deltaTime - delta) < frameDuration({ fps: view.fps });
+      const hasReachedIt = Math.abs(result.deltaTime - delta) < frameDuration(view.fps);
       view.showSnapPoint(hasReachedIt ? snapPoint : null);
       useGestureState.setState({ trimmedIds });
       timeline.previewElements({
