@@ -11,17 +11,13 @@ function tellEnding({ status, request: { name } }: PendingClip) {
   else toast.error(`数字人「${name}」生成失败，可在数字人库里查看原因并重试`, { id });
 }
 
-const otherWindows = new BroadcastChannel('tavrel-avatars');
-
 /** These services live as long as the page. */
-export const avatarLibrary = createAvatarLibrary({ announce: () => otherWindows.postMessage(null) });
-otherWindows.addEventListener('message', () => void avatarLibrary.refresh());
+export const avatarLibrary = createAvatarLibrary();
 export const pendingClips = createPendingClipStore({
   generate: async (input, run) => (await import('./clips/gatewayClip')).generateGatewayClip(input, run),
   save: async avatar => (await avatarLibrary.create(avatar)) !== null,
   isSaved: clip => avatarLibrary.list().some(({ videoUrl }) => videoUrl === clip.videoUrl),
   notify: tellEnding,
-  onDoneElsewhere: () => void avatarLibrary.refresh(),
 });
 
 avatarLibrary.subscribe(() => {

@@ -52,8 +52,6 @@ export interface PendingClipOptions {
   isSaved?(clip: SampleClip): boolean;
   /** Hears of every job that has ended, well or not. */
   notify?(job: PendingClip): void;
-  /** Another window has made the digital human. */
-  onDoneElsewhere?(): void;
   book?: Pick<Book, 'during' | 'isBegun' | 'giveUp'>;
   lock?: typeof withJobLock;
   now?(): number;
@@ -110,7 +108,6 @@ export function createPendingClipStore({
   save,
   isSaved = () => false,
   notify,
-  onDoneElsewhere = () => {},
   book = orderBook,
   lock = withJobLock,
   now = Date.now,
@@ -163,7 +160,7 @@ export function createPendingClipStore({
   /** The job as it is stored, which another window may have changed; nothing when it is gone. */
   async function readStored(job: PendingClip): Promise<PendingClip | undefined> {
     if (!persistence || !stored.has(job.id)) return job;
-    const found = await persistence.get(job.id).catch(() => job);
+    const found = await persistence.load(job.id).catch(() => job);
     return isPendingClip(found) ? found : undefined;
   }
 
@@ -206,7 +203,6 @@ export function createPendingClipStore({
     if (!found) {
       stored.delete(id);
       show(jobs.filter(job => job.id !== id));
-      onDoneElsewhere();
       return;
     }
     const job: PendingClip =

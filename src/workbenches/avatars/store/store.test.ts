@@ -19,7 +19,13 @@ function createStore(...records: StoredRecord[]): FakeStore {
     records: held,
     isBroken: false,
     loadAll: async () => [...held.values()].map(record => structuredClone(record)),
-    get: async id => structuredClone(held.get(id)),
+    load: async id => structuredClone(held.get(id)),
+    async merge(id, changes) {
+      check();
+      const found = held.get(id);
+      if (found) held.set(id, structuredClone({ ...found, ...changes }));
+      return found !== undefined;
+    },
     async put(record) {
       check();
       held.set(record.id, structuredClone(record));
@@ -115,13 +121,12 @@ test.each([
 test('what one window changes is told to the others when it is stored', async () => {
   const store = createStore();
   const other = library(store);
-  const announce = vi.fn(() => void other.refresh());
-  const own = createAvatarLibrary({ persistence: store, legacy: null, announce });
+  const own = library(store);
   const made = await own.create(wish());
   await expect.poll(other.list).toEqual([made]);
   store.isBroken = true;
   expect(await own.remove(made?.id ?? '')).toBe(false);
-  expect(announce).toHaveBeenCalledTimes(1);
+  expect([own.list(), other.list()]).toEqual([[made], [made]]);
 });
 
 test('a library that could not be read says so, and is read again', async () => {
@@ -137,7 +142,7 @@ test('a library that could not be read says so, and is read again', async () => 
 
   // Another window has renamed it.
   store.records.set('av_old', record({ name: '新名' }));
-  store.get = () => Promise.reject(new Error('closed'));
+  store.isBroken = true;
   expect(await avatars.update('av_old', { voiceId: 'Calm_Woman' })).toBe(false);
   expect(store.records.get('av_old')).toMatchObject({ name: '新名' });
 });
@@ -303,13 +308,11 @@ test('a second window leaves a running job alone, and hears what became of it', 
   const first = clips(database, { lock, generate: () => new Promise(resolve => (render = resolve)) });
   first.store.start(request);
   await vi.waitFor(() => expect(render).toBeDefined(), 10_000);
-  const onDoneElsewhere = vi.fn();
-  const second = clips(database, { lock, onDoneElsewhere });
+  const second = clips(database, { lock });
   await second.store.hydrate();
   expect(second.store.list()).toMatchObject([{ status: 'running' }]);
   render?.(clip);
-  await vi.waitFor(() => expect(onDoneElsewhere).toHaveBeenCalled(), 10_000);
-  expect(second.store.list()).toEqual([]);
+  await vi.waitFor(() => expect(second.store.list()).toEqual([]), 10_000);
   expect([second.generate.mock.calls.length, second.save.mock.calls.length]).toEqual([0, 0]);
 });
 

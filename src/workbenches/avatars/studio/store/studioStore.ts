@@ -1,10 +1,10 @@
 import { createListeners } from '@/common/listeners';
-import { createLog } from '@/common/log';
 import { together } from '@/common/together';
 import { isWebAddress } from '@/common/webAddress';
 import type { SharedPersistence } from '@/storage/collections/databases';
-import { type CollectionItem, createPersistentCollection } from '@/storage/collections/persistentCollection';
+import { createPersistentCollection } from '@/storage/collections/persistentCollection';
 import { isImageNameTaken, maxNameLength, normalizeAvatarName } from '../../names';
+import { isWritten, onlyValid } from '../../store/persistence';
 import {
   isBeingDrawn,
   isPortraitBatch,
@@ -13,8 +13,6 @@ import {
   type PortraitCell,
   type StudioImage,
 } from '../records';
-
-const log = createLog('studioStore');
 
 const mostBatches = 200;
 const mostImages = 500;
@@ -44,7 +42,7 @@ export interface AvatarStudioStore {
   begin(fields: Omit<PortraitBatch, 'id' | 'createdAt'>): PortraitBatch;
   /** Takes up a batch that an earlier page has left. */
   reopen(id: string): void;
-  /** A batch as it is stored by now, which another window may have changed; nothing when it is gone or can't be read. */
+  /** A batch as it is stored by now, which another window may have changed; nothing when it is gone. */
   reread(id: string): Promise<PortraitBatch | undefined>;
   /** Changes one picture. Also after the batch has ended: what comes late is paid for as well. */
   fill(batchId: string, index: number, cell: PortraitCell): Promise<void>;
@@ -62,21 +60,11 @@ export interface AvatarStudioStore {
   settled(): Promise<void>;
 }
 
-/** Reads valid records only: those of another version or a damaged disk must not break the screen. */
-function onlyValid<Item extends CollectionItem>(
-  persistence: SharedPersistence<Item> | null,
-  isValid: (value: unknown) => value is Item,
-): SharedPersistence<Item> | null {
-  return (
-    persistence && { ...persistence, loadAll: async () => (await persistence.loadAll()).filter(isValid) }
-  );
-}
-
 /** The portraits that were drawn, and those that the user has kept. */
 export function createAvatarStudioStore(options: AvatarStudioStoreOptions): AvatarStudioStore {
   const { now = Date.now } = options;
-  const storedBatches = onlyValid(options.batches, isPortraitBatch);
-  const storedImages = onlyValid(options.images, isStudioImage);
+  const storedBatches = options.batches && onlyValid(options.batches, isPortraitBatch);
+  const storedImages = options.images && onlyValid(options.images, isStudioImage);
   const batches = createPersistentCollection<PortraitBatch>({
     tag: 'studioStore',
     persistence: storedBatches,
@@ -91,33 +79,13 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     rollsBack: true,
   });
   const listeners = createListeners();
-  const writes = new Set<Promise<unknown>>();
   const running = new Set<string>();
   let sequence = 0;
 
   const newId = (prefix: string, time: number) => `${prefix}_${time.toString(36)}_${++sequence}`;
 
-  function track<Result>(write: Promise<Result>): Promise<Result> {
-    const tracked = write.finally(() => writes.delete(tracked));
-    writes.add(tracked);
-    return tracked;
-  }
-
   /** Stores a batch, which stays in memory when that fails. */
-  const keep = (write: Promise<unknown>) =>
-    track(write.then(() => {}).catch(error => log.error('批次落库失败', error)));
-
-  /** Whether it was stored. */
-  const isWritten = (write: Promise<unknown>, failure: string) =>
-    track(
-      write.then(
-        () => true,
-        error => {
-          log.error(failure, error);
-          return false;
-        },
-      ),
-    );
+  const keep = (write: Promise<unknown>) => isWritten(write, '批次落库失败');
 
   function mark(id: string, runs: boolean) {
     if (runs) running.add(id);
@@ -156,10 +124,8 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     },
     reopen: id => mark(id, true),
     async reread(id) {
-      const stored = storedBatches ? await storedBatches.loadAll().catch(() => []) : batches.list();
-      const batch = stored.find(other => other.id === id);
-      if (batch) await keep(batches.put(batch));
-      return batch;
+      await batches.refresh(id);
+      return batches.get(id);
     },
     async fill(batchId, index, cell) {
       const batch = batches.get(batchId);
@@ -175,7 +141,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
     },
     async removeBatch(id) {
       const batch = batches.get(id);
-      if (batch && !running.has(id) && !isBeingDrawn(batch)) await track(batches.remove(id));
+      if (batch && !running.has(id) && !isBeingDrawn(batch)) await batches.remove(id);
     },
     async saveImage({ name: typed, url: address, gender, batchId }) {
       const name = normalizeAvatarName(typed);
@@ -197,7 +163,7 @@ export function createAvatarStudioStore(options: AvatarStudioStoreOptions): Avat
       if (!images.get(id) || !isFreeName(name, id)) return false;
       return isWritten(images.patch(id, { name }), '形象图片改名落库失败');
     },
-    removeImage: id => track(images.remove(id)),
-    settled: async () => void (await Promise.allSettled([...writes])),
+    removeImage: id => images.remove(id),
+    settled: async () => void (await Promise.all([batches.settled(), images.settled()])),
   };
 }

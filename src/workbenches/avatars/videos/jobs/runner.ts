@@ -17,6 +17,7 @@ import { type KouboRun, stoppedText } from '../../../koubo/stages/runner';
 import type { KouboScriptRequest } from '../../../koubo/stages/scriptStage';
 import { isOurs } from '../../../koubo/work';
 import type { AvatarRecord } from '../../records';
+import { isWritten } from '../../store/persistence';
 import { createProducts } from './products';
 import type { VideoJob } from './records';
 import {
@@ -401,10 +402,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     async removeAsset(id: string): Promise<boolean> {
       const asset = assets.get(id);
       if (!asset) return false;
-      const isGone = await assets.remove(id).then(
-        () => true,
-        () => false,
-      );
+      const isGone = await isWritten(assets.remove(id), '产物删除失败');
       if (isGone) await sweep(addressesIn(asset));
       return isGone;
     },
