@@ -1,11 +1,11 @@
 import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
+import { reportSections } from '@/canvas/nodes/run/feedback/reportSections';
 import { formatGenerationTime } from '@/canvas/nodes/run/runFacts';
 import { maskedError } from '@/models/errors/errorText';
 import { version } from '../../../../package.json';
 import { kouboChosenRoute } from '../model/predicates';
 import { stageNames } from '../model/stageNames';
 import type { KouboRoute } from '../records';
-import { reportSections } from './sections';
 
 export type ReportedStage = keyof typeof stageNames;
 

@@ -1,8 +1,8 @@
 import type { ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
+import { reportSections } from '@/canvas/nodes/run/feedback/reportSections';
 import { maskSecrets } from '@/common/redact';
 import { errorSolutionOf, humanizeErrorText, maskedError } from '@/models/errors/errorText';
 import { mayBeCharged } from '@/models/transport/failure';
-import { reportSections } from '../../../koubo/reports/sections';
 import { findAvatarDriver } from '../../drivers';
 import type { PendingClip } from '../../records';
 import { wasInterrupted } from '../../store/pendingClips';

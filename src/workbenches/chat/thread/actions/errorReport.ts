@@ -1,4 +1,5 @@
 import { formatUnixTime } from '@/account/wallet/dates';
+import { reportSections } from '@/canvas/nodes/run/feedback/reportSections';
 import { maskSecrets } from '@/common/redact';
 import { getErrorRuleTable } from '@/models/errors/errorText';
 import { maskChannelText } from '@/models/errors/maskChannel';
@@ -25,16 +26,13 @@ function describeTime(ms = 0): string {
 /** The report on a failed answer for the support; empty when nothing is known. */
 export function buildChatErrorReport({ rawError = '', keepRaw = false, ...given }: ChatErrorReport): string {
   const raw = maskSecrets(rawError);
-  const sections = {
-    错误提示: given.friendlyMessage,
-    原始错误: keepRaw ? raw : maskChannelText(raw, getErrorRuleTable().vendors).text,
-    对话模型: given.modelLabel,
-    发生时间: describeTime(given.timestamp),
-    '用户 ID': given.userId?.toString(),
-    使用密钥: given.keyLabel,
-    应用版本: given.appVersion,
-  };
-  return Object.entries(sections)
-    .flatMap(([heading, value]) => (value?.trim() ? `【${heading}】\n${value.trim()}` : []))
-    .join('\n\n');
+  return reportSections([
+    ['错误提示', given.friendlyMessage],
+    ['原始错误', keepRaw ? raw : maskChannelText(raw, getErrorRuleTable().vendors).text],
+    ['对话模型', given.modelLabel],
+    ['发生时间', describeTime(given.timestamp)],
+    ['用户 ID', given.userId?.toString()],
+    ['使用密钥', given.keyLabel],
+    ['应用版本', given.appVersion],
+  ]);
 }

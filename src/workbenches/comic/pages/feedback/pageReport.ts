@@ -1,4 +1,5 @@
 import { describeApiKeyForReport, type ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
+import { reportSections } from '@/canvas/nodes/run/feedback/reportSections';
 import { maskSecrets } from '@/common/redact';
 import { toast } from '@/kit/dialogs/toast';
 import { writeClipboard } from '@/kit/writeClipboard';
@@ -23,7 +24,7 @@ interface PageReport extends ReportIdentity {
 export function buildPageReportText(report: PageReport): string {
   const { page, modelLabel, promptText, appVersion, keepRaw, userId, keyLabel } = report;
   const error = page.error ?? '';
-  const sections = [
+  return reportSections([
     ['分镜页', `第 ${page.pageNo} 页`],
     ['原始错误', keepRaw ? maskSecrets(error) : maskedError(error)],
     ['生图模型', modelLabel],
@@ -31,10 +32,7 @@ export function buildPageReportText(report: PageReport): string {
     ['用户 ID', userId?.toString()],
     ['使用密钥', keyLabel],
     ['应用版本', appVersion],
-  ];
-  return sections
-    .flatMap(([heading, value]) => (value?.trim() ? `【${heading}】\n${value.trim()}` : []))
-    .join('\n\n');
+  ]);
 }
 
 export const imageModelLabel = (nodeId: string): string => {

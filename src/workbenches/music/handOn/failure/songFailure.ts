@@ -1,4 +1,5 @@
 import type { ReportIdentity } from '@/canvas/nodes/run/feedback/reportIdentity';
+import { reportSections } from '@/canvas/nodes/run/feedback/reportSections';
 import { maskSecrets } from '@/common/redact';
 import { maskedError } from '@/models/errors/errorText';
 import { engineName } from '../../model/engines';
@@ -27,15 +28,14 @@ export function buildSongFailureReport(
   { userId, keyLabel, appVersion, keepRaw = false }: ReportOptions = {},
 ): string {
   const raw = rawFailure(song);
-  const sections: [title: string, value: string | undefined][] = [
+  return reportSections([
     ['提示信息', failureHint(song)],
     ['原始错误', keepRaw ? maskSecrets(raw) : maskedError(raw)],
     ['功能', songFeature(song)],
     ['模型', engineName(song.engine)],
     ['作品', songTitle(song)],
     ['用户 ID', userId?.toString()],
-    ['使用密钥', keyLabel?.trim()],
-    ['应用版本', appVersion?.trim()],
-  ];
-  return sections.flatMap(([title, value]) => (value ? [`【${title}】\n${value}`] : [])).join('\n\n');
+    ['使用密钥', keyLabel],
+    ['应用版本', appVersion],
+  ]);
 }
