@@ -1,11 +1,8 @@
-import { firstCharacters } from '@/common/characters';
 import { clockText, dayText, twoDigits } from '@/common/timeTexts';
 import type { MusicAudioRef, MusicStepName, MusicWork } from './musicWork';
 
-const untitledSong = '未命名作品';
-
 /** The title as it shows. */
-export const songTitle = ({ title }: Pick<MusicWork, 'title'>): string => title.trim() || untitledSong;
+export const songTitle = ({ title }: Pick<MusicWork, 'title'>): string => title.trim() || '未命名作品';
 
 export const kindLabel = (kind: MusicWork['kind']): string => (kind === 'remix' ? '改编' : '创作');
 
@@ -55,13 +52,4 @@ export function songAudioExtension(audio: MusicAudioRef): string {
     if (extension) return extension.toLowerCase();
   }
   return 'mp3';
-}
-
-/** A name that every file system takes, with an extension. */
-export function songFileName(title: string, extension: string): string {
-  const plain = title
-    .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
-    .trim()
-    .replace(/[. ]+$/, '');
-  return `${firstCharacters(plain, 80) || untitledSong}.${extension}`;
 }

@@ -2,15 +2,14 @@ import { toAssetUrl } from '@/common/assetUrl';
 import { toast } from '@/kit/dialogs/toast';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
-
 import { saveMusicFileAs } from '../../media/musicFiles';
-import { songAudioExtension, songFileName, songTitle } from '../../model/labels';
+import { songAudioExtension, songTitle } from '../../model/labels';
 import { isRemoteOnly, type MusicWork } from '../../model/musicWork';
 import { composeSongVideo } from './composeSongVideo';
 import { noVideoMessage, remoteAudioWarning } from './remoteAudio';
 
 async function saveVideo(song: MusicWork): Promise<boolean> {
-  const outcome = await saveFileAs(songFileName(songTitle(song), 'mp4'), async () => {
+  const outcome = await saveFileAs(`${songTitle(song)}.mp4`, async () => {
     toast.info('正在合成视频，请稍候', { id: song.id });
     return readAddressBlob(toAssetUrl(await composeSongVideo(song)), 'video/mp4');
   });
@@ -28,7 +27,7 @@ export async function saveSongAs(song: MusicWork, kind: 'audio' | 'video'): Prom
     return saveVideo(song);
   }
   if (isRemoteOnly(audio)) toast.warning(remoteAudioWarning);
-  const isSaved = await saveMusicFileAs(audio, songFileName(songTitle(song), songAudioExtension(audio)));
+  const isSaved = await saveMusicFileAs(audio, `${songTitle(song)}.${songAudioExtension(audio)}`);
   if (isSaved) toast.success('已保存音频');
   return isSaved;
 }

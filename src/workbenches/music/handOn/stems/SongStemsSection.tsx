@@ -7,7 +7,7 @@ import { Spinner } from '@/kit/status/Loading';
 import { useOrderNote } from '@/orders/notes';
 import { saveFileAs } from '@/storage/media/download/saveFileAs';
 import { readMusicArchive } from '../../media/musicFiles';
-import { songFileName, songTitle } from '../../model/labels';
+import { songTitle } from '../../model/labels';
 import type { MusicStems, MusicWork } from '../../model/musicWork';
 import { canvasNotReady, insertSongAudio } from '../insert/insertSong';
 import { useLibraryAudioSave } from '../library/LibrarySaveProvider';
@@ -127,7 +127,7 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
     else toast.error(canvasNotReady);
   }
   const actions: StemActions = {
-    download: item => tell(saveAs(songFileName(nameOf(item), item.extension), item.read), '下载失败'),
+    download: item => tell(saveAs(`${nameOf(item)}.${item.extension}`, item.read), '下载失败'),
     insert: item => tell(insert(item), '插入失败'),
     saveToLibrary: saveAudio
       ? item =>
@@ -142,9 +142,9 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
     const wanted = items.filter(({ key }) => chosen?.has(key));
     if (wanted.length === 0) return toast.error('请先勾选要下载的音轨');
     setSaving(true);
-    const fileName = songFileName(`${title}-分轨`, 'zip');
     const save = async () => {
-      if (await saveAs(fileName, async () => zipStems(wanted), '已保存分轨压缩包')) setChosen(undefined);
+      if (await saveAs(`${title}-分轨.zip`, async () => zipStems(wanted), '已保存分轨压缩包'))
+        setChosen(undefined);
     };
     await tell(save(), '下载失败');
     setSaving(false);
@@ -234,7 +234,7 @@ function BrokenArchive({ stems: { archive }, title, message }: BrokenArchiveProp
           variant="secondary"
           onClick={() =>
             tell(
-              saveAs(songFileName(`${title}-分轨`, 'zip'), () => readMusicArchive(archive)),
+              saveAs(`${title}-分轨.zip`, () => readMusicArchive(archive)),
               '下载失败',
             )
           }

@@ -4,6 +4,7 @@ import { ElapsedClock } from '../../model/ElapsedClock';
 import { engineName } from '../../model/engines';
 import { kindLabel, songStartedAt, songTitle } from '../../model/labels';
 import { useSongJobActions } from '../actions/useSongJobActions';
+import rows from '../rows/rows.module.css';
 import { DetailSection } from './DetailSection';
 import styles from './drawer.module.css';
 import { shownSteps } from './jobSteps';
@@ -14,7 +15,7 @@ export function SongGeneratingPanel({ song, actions }: PanelProps) {
   return (
     <>
       <div className={styles.recording}>
-        <span className={styles.dot} aria-hidden />
+        <span className={rows.recording} aria-hidden />
         REC <ElapsedClock since={songStartedAt(song)} />
       </div>
       <h4>
