@@ -60,6 +60,18 @@ export function classifySnapshotChange<Doc extends object>(
   return kinds.every(({ group }) => group === first.group) ? first : { ...first, group: '__composite__' };
 }
 
+/** The fields of a document that a stored record has, as far as they are of the right kind. */
+export function storedFields<Doc extends object>(
+  usual: Doc,
+  stored: Readonly<Record<string, unknown>>,
+): Partial<Doc> {
+  const isLike = (a: unknown, b: unknown) => typeof a === typeof b && Array.isArray(a) === Array.isArray(b);
+  const kept = Object.entries(usual).filter(
+    ([key, value]) => stored[key] !== null && isLike(stored[key], value),
+  );
+  return Object.fromEntries(kept.map(([key]) => [key, stored[key]])) as Partial<Doc>;
+}
+
 /** A change that other components make may take a moment to arrive. */
 const namedWithinMs = 500;
 

@@ -19,15 +19,13 @@ export interface SpeechRunState<Result> {
   isGenerating: boolean;
   /** When the run under way began, or the last one. */
   startedAt: number | undefined;
-  /** The sound that the page shows. */
-  audioUrl: string | null;
-  /** All that the last run answered. */
+  /** What the last run answered, or what the page shows in its place. */
   result: Result | null;
   failure: SpeechFailure | null;
 }
 
 /** The run of a page's order. It goes on while the editor is closed, and its result waits in the store. */
-export interface SpeechRun<Result extends SpeechResult> {
+export interface SpeechRun<Result> {
   name: string;
   store: StoreApi<SpeechRunState<Result>>;
   read(): SpeechRunState<Result>;
@@ -39,11 +37,11 @@ export interface SpeechRun<Result extends SpeechResult> {
   ): Promise<void>;
   /** Says what is missing before a run. */
   fail(failure: SpeechFailure | string): void;
-  /** Shows another sound: one of the history, with what is known of it, or none. */
-  show(audioUrl: string | null, result?: Result | null): void;
+  /** Shows a speech of the history, or none. */
+  show(result: Result | null): void;
 }
 
-const idle = { isGenerating: false, startedAt: undefined, audioUrl: null, result: null, failure: null };
+const idle = { isGenerating: false, startedAt: undefined, result: null, failure: null };
 
 /** The place in the book of orders for a page of the speech editor. */
 export const speechPlace = (name: string): OrderPlace => ({ id: 'speech', part: name });
@@ -52,7 +50,7 @@ export const speechPlace = (name: string): OrderPlace => ({ id: 'speech', part: 
  * `name` tells the runs of the page apart. With `kind`, the run goes on with an order that an earlier page has begun,
  * or says that nobody knows what became of it.
  */
-export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
+export function createSpeechRun<Result = SpeechResult>(
   name: string,
   kind?: OrderKind<never, unknown, SpeechResult>,
 ): SpeechRun<Result> {
@@ -90,16 +88,16 @@ export function createSpeechRun<Result extends SpeechResult = SpeechResult>(
       store.setState({ ...idle, isGenerating: true, startedAt: Date.now() });
       try {
         const result = await orderBook.during(speechPlace(name), options, make);
-        finish({ result, audioUrl: result.audioUrl });
+        finish({ result });
       } catch (error) {
         finish({ failure: describe(error) });
       }
     },
     fail: failure => store.setState({ failure: typeof failure === 'string' ? { title: failure } : failure }),
-    show: (audioUrl, result = null) => store.setState({ audioUrl, result, failure: null }),
+    show: result => store.setState({ result, failure: null }),
   };
   if (kind) void goOn(kind).catch(() => {});
   return run;
 }
 
-export const useSpeechRun = <Result extends SpeechResult>({ store }: SpeechRun<Result>) => useStore(store);
+export const useSpeechRun = <Result>({ store }: SpeechRun<Result>) => useStore(store);

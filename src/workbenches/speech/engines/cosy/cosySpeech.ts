@@ -1,11 +1,10 @@
 import { dashScopeLength, speechPieceLimit } from '@/common/speechText';
-import { toast } from '@/kit/dialogs/toast';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
 import type { SpeechAdvancedParams } from '../../script/ssml/SpeechParamsChip';
 import { type SsmlParams, scriptToSsml, withoutMarkup } from '../../script/ssml/ssml';
 import { dashScopeKey } from '../../shell/dashScopeKey';
-import { createSpeechDocument } from '../../stores/speechDocument';
+import { createSpeechDocument, storedFields } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import type { CosyVoiceModel } from '../../voices/clone/cosyClone';
 import { failureOf, keyProblem } from '../dashScopeOrder';
@@ -13,7 +12,7 @@ import { type ApplyHistory, modeOf } from '../engineChoice';
 import { choiceOf, hasSystemInstruct, systemInstruction, usualInstruct } from '../instruct/instructions';
 import { orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
-import { type TimedSpeech, timedSpeechOf } from '../result/timedSpeech';
+import { bringBack, type TimedSpeech } from '../result/timedSpeech';
 
 export const cosyLimit = cosyVoiceProvider.maxTextLength;
 export const usualParams = { rate: 1, pitch: 1, volume: 60 };
@@ -124,43 +123,26 @@ function createCosySpeech(model: CosyVoiceModel) {
     );
   }
 
-  const applyHistory: ApplyHistory = ({ audioUrl, config = {}, text, voiceName, autoGenerate }) => {
-    if (autoGenerate && run.read().isGenerating) {
-      toast.info('当前正在生成，稍后再试');
-      return false;
-    }
-    const voice = voiceName || document.read().voice;
-    document.step('载入历史', () =>
-      document.change(doc => ({
-        // A speech without one was read plainly.
+  const applyHistory: ApplyHistory = request => {
+    const { config = {}, text, voiceName } = request;
+    return bringBack(request, { document, run, generate }, doc => {
+      const voice = voiceName || doc.voice;
+      return {
+        // A speech without them was read plainly.
         instructText: '',
-        ...Object.fromEntries(keptFields(config)),
+        ssmlParams: {},
+        ...storedFields(initial(), config),
         text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
         voice,
         instructChoice: choiceOf(voice, config.instructText),
-        ssmlParams: (config.ssmlParams as SsmlParams | undefined) ?? {},
-      })),
-    );
-    if (autoGenerate) void generate();
-    else run.show(audioUrl ?? null, timedSpeechOf(audioUrl, config));
-    return true;
+      };
+    });
   };
 
   return { model, document, run, generate, applyHistory };
 }
 
 export type CosySpeech = ReturnType<typeof createCosySpeech>;
-
-/** The settings that a history entry holds, as far as they are of the right kind. */
-function keptFields(config: Readonly<Record<string, unknown>>): [string, unknown][] {
-  const usual = initial();
-  const names = ['rate', 'pitch', 'volume', 'instructText', 'languageHints', 'ssmlMode'] as const;
-  return names.flatMap(name => {
-    const value = config[name];
-    const isSame = typeof value === typeof usual[name] && Array.isArray(value) === Array.isArray(usual[name]);
-    return isSame && value !== null ? [[name, value]] : [];
-  });
-}
 
 /** A script with markup can't be sent in pieces, so DashScope's own count is its limit. */
 export const markedLength = (script: string, params: SsmlParams): number =>

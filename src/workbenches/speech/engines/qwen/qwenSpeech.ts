@@ -1,23 +1,24 @@
-import { toast } from '@/kit/dialogs/toast';
 import { qwenTTSProvider } from '@/models/providers/registry';
 import { takesInstructions } from '@/models/speech/qwenVoices';
 import { countScriptChars, plainScript, scriptBodyOf } from '../../script/plainScript';
 import { dashScopeKey } from '../../shell/dashScopeKey';
-import { createSpeechDocument } from '../../stores/speechDocument';
+import { createSpeechDocument, storedFields } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { failureOf, keyProblem } from '../dashScopeOrder';
 import { type ApplyHistory, modeOf } from '../engineChoice';
 import { fileTime, orderSpeech, speechOrder } from '../keepSpeech';
 import { mayGenerate } from '../mayGenerate';
-import type { TimedSpeech } from '../result/timedSpeech';
+import { bringBack, type TimedSpeech } from '../result/timedSpeech';
 
 export const qwenLimit = qwenTTSProvider.maxTextLength;
 export const usualLanguage = 'Chinese';
 
+const initial = () => ({ text: '', voice: 'Cherry', languageType: usualLanguage, instruction: '' });
+
 export const qwenDocument = createSpeechDocument({
   page: 'audio-gen',
   name: 'qwen',
-  initial: () => ({ text: '', voice: 'Cherry', languageType: usualLanguage, instruction: '' }),
+  initial,
   fields: {
     text: { group: 'text', label: '编辑文案' },
     voice: { group: 'voice', label: '换音色' },
@@ -76,24 +77,12 @@ export async function generateQwenSpeech(): Promise<void> {
   );
 }
 
-export const applyToQwen: ApplyHistory = ({ audioUrl, config, text, voiceName, autoGenerate }) => {
-  if (autoGenerate && qwenRun.read().isGenerating) {
-    toast.info('当前正在生成，稍后再试');
-    return false;
-  }
-  const fieldText = (field: string) => {
-    const value = config?.[field];
-    return typeof value === 'string' ? value : undefined;
-  };
-  qwenDocument.step('载入历史', () =>
-    qwenDocument.change(doc => ({
-      text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
-      voice: voiceName || doc.voice,
-      languageType: fieldText('languageType') ?? doc.languageType,
-      instruction: fieldText('instruction') ?? '',
-    })),
-  );
-  if (autoGenerate) void generateQwenSpeech();
-  else qwenRun.show(audioUrl ?? null);
-  return true;
+export const applyToQwen: ApplyHistory = request => {
+  const { config = {}, text, voiceName } = request;
+  return bringBack(request, { document: qwenDocument, run: qwenRun, generate: generateQwenSpeech }, doc => ({
+    instruction: '',
+    ...storedFields(initial(), config),
+    text: text === undefined ? doc.text : scriptBodyOf({ text, config }),
+    voice: voiceName || doc.voice,
+  }));
 };

@@ -1,5 +1,6 @@
 import { Play, Square } from 'lucide-react';
 import { useState } from 'react';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -33,13 +34,11 @@ export function AudioReferenceModal(props: AudioReferenceModalProps) {
   const [tab, setTab] = useState<'voices' | 'own'>('voices');
   const [search, setSearch] = useState('');
   const preview = useVoiceSample(id => voices.find(voice => voice.id === id)?.previewUrl);
-  const wanted = search.trim().toLowerCase();
-  const matches = (...texts: string[]) => texts.some(text => text.toLowerCase().includes(wanted));
   const labels = labelsOf(refItems);
-  const shownVoices = voices.filter(({ id, name }) => matches(id, name));
+  const shownVoices = voices.filter(({ id, name }) => containsQuery([id, name], search));
   const shownRefs = refItems
     .map((item, at) => ({ ...item, label: labels[at] ?? '' }))
-    .filter(({ label, name }) => matches(label, name));
+    .filter(({ label, name }) => containsQuery([label, name], search));
   const isEmpty = tab === 'voices' ? shownVoices.length === 0 : shownRefs.length === 0;
   const pick = (choose: (id: string) => void, id: string) => {
     onClose();

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { Modal } from '@/kit/overlays/Modal';
@@ -30,7 +31,7 @@ export function MusicRefModal({ onClose, onPick }: MusicRefModalProps) {
       ? [{ id, title, url: audio.assetUrl, ...(durationSec > 0 && { durationSec }) }]
       : [],
   );
-  const shown = songs.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()));
+  const shown = songs.filter(({ title }) => containsQuery([title], search));
 
   return (
     <Modal sub open onClose={onClose} title="从音乐库选择" width={560} initialFocus="input">

@@ -1,13 +1,12 @@
 import { recordsIn } from '@/common/isRecord';
 import { filledText } from '@/common/texts';
-import { toast } from '@/kit/dialogs/toast';
 import { normalizeSeedAudioFormat, seedAudioDefaults } from '@/models/speech/seedAudioFormats';
 import { plainScript } from '../../script/plainScript';
-import { createSpeechDocument } from '../../stores/speechDocument';
+import { createSpeechDocument, storedFields } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { type ApplyHistory, chooseEngine, type EngineMode, modeOf } from '../engineChoice';
 import { speechOrder } from '../keepSpeech';
-import { type TimedSpeech, timedSpeechOf } from '../result/timedSpeech';
+import { bringBack, type TimedSpeech } from '../result/timedSpeech';
 import { generateSeedSpeech } from '../seed/generateSeedSpeech';
 import type { ReferenceItem, SeedAudioSettings, SeedGenerationInput } from '../seed/records';
 import { mentionMapOf } from './mentions';
@@ -98,28 +97,19 @@ function readReferences(config: Readonly<Record<string, unknown>>): ReferenceIte
   });
 }
 
-export const applyToReferences: ApplyHistory = ({ audioUrl, config, text, autoGenerate }) => {
-  if (autoGenerate && referenceRun.read().isGenerating) {
-    toast.info('当前正在生成，稍后再试');
-    return false;
-  }
-  referenceDocument.step('载入历史', () => {
-    if (config) {
-      const numbers = ['sampleRate', 'speechRate', 'loudnessRate', 'pitchRate'].filter(
-        name => typeof config[name] === 'number',
-      );
-      referenceDocument.change({
-        ...Object.fromEntries(numbers.map(name => [name, config[name]])),
-        mode: modeOf('seed-audio'),
-        format: normalizeSeedAudioFormat(config.format),
-        enableSubtitle: config.enableSubtitle === true,
-        refItems: readReferences(config),
-      });
-    }
-    const script = config?.script ?? text;
-    if (typeof script === 'string') referenceDocument.change({ text: script });
+const page = { document: referenceDocument, run: referenceRun, generate: generateFromReferences };
+
+export const applyToReferences: ApplyHistory = request => {
+  const { config, text } = request;
+  const script = config?.script ?? text;
+  return bringBack(request, page, {
+    ...(config && {
+      ...storedFields(usualSettings, config),
+      mode: modeOf('seed-audio'),
+      format: normalizeSeedAudioFormat(config.format),
+      enableSubtitle: config.enableSubtitle === true,
+      refItems: readReferences(config),
+    }),
+    ...(typeof script === 'string' && { text: script }),
   });
-  if (autoGenerate) void generateFromReferences();
-  else referenceRun.show(audioUrl ?? null, timedSpeechOf(audioUrl, config));
-  return true;
 };

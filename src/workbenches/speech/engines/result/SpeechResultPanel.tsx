@@ -1,8 +1,9 @@
 import { Download, FolderPlus, ImageDown } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { isHeard, onHearingChange, sendWindowEvent } from '@/common/windowEvents';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Spinner } from '@/kit/status/Loading';
+import { useHeard } from '@/kit/useHeard';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { useOrderNote } from '@/orders/notes';
@@ -61,7 +62,7 @@ export function SpeechResultPanel<Result extends SpeechResult>({
   fileName,
   children,
 }: SpeechResultPanelProps<Result>) {
-  const { isGenerating, startedAt, audioUrl, result, failure } = useSpeechRun(run);
+  const { isGenerating, startedAt, result, failure } = useSpeechRun(run);
   const { box, isNew } = useNewResult(result);
   return (
     <section
@@ -73,11 +74,9 @@ export function SpeechResultPanel<Result extends SpeechResult>({
     >
       <SpeechErrorPanel failure={failure} onRetry={onRetry} />
       {isGenerating && <Waiting startedAt={startedAt} name={run.name} />}
-      {audioUrl && (
-        <ResultAudio audioUrl={audioUrl} fileName={fileName} sourceNodeId={result?.sourceNodeId} />
-      )}
-      {audioUrl && children}
-      {!isGenerating && !audioUrl && !failure && (
+      {result && <ResultAudio {...result} fileName={fileName} />}
+      {result && children}
+      {!isGenerating && !result && !failure && (
         <p className={styles.empty}>生成后音频将在此处预览，可下载或导入画布</p>
       )}
     </section>
@@ -88,13 +87,9 @@ function ResultAudio({
   audioUrl,
   fileName = () => titleOfSound(audioUrl),
   sourceNodeId,
-}: {
-  audioUrl: string;
-  fileName?: () => string;
-  sourceNodeId: string | undefined;
-}) {
+}: SpeechResult & { fileName?: () => string }) {
   const [isImporting, setImporting] = useState(false);
-  const canSave = useSyncExternalStore(onHearingChange, () => isHeard('tts-save-to-library'));
+  const canSave = useHeard('tts-save-to-library');
   async function importIt() {
     setImporting(true);
     await importAudioToCanvas(audioUrl, titleOfSound(audioUrl), sourceNodeId);

@@ -7,10 +7,10 @@ import type { TimedSpeech } from './timedSpeech';
 
 /** The last sound, and when each of its words is heard. */
 export function TimedSpeechResult({ run, onRetry }: { run: SpeechRun<TimedSpeech>; onRetry(): void }) {
-  const { audioUrl, result } = useSpeechRun(run);
+  const { result } = useSpeechRun(run);
   const timestamps = result?.timestamps;
   const download = (format: SubtitleFormat) =>
-    exportSubtitles(timestamps, format, titleOfSound(audioUrl ?? ''));
+    exportSubtitles(timestamps, format, titleOfSound(result?.audioUrl ?? ''));
   return (
     <SpeechResultPanel run={run} onRetry={onRetry}>
       <WordTimestampsPanel

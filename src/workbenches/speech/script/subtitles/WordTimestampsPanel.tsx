@@ -2,6 +2,7 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown, ChevronUp, Clock } from 'lucide-react';
 import { useState } from 'react';
 import type { WordTime } from '@/common/bridge/speechApi';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -22,7 +23,6 @@ export function WordTimestampsPanel({ timestampData, onExportSRT, onExportVTT }:
   const [search, setSearch] = useState('');
   if (!timestampData) return null;
   const { timestamps, duration } = timestampData;
-  const wanted = search.trim().toLowerCase();
   const figures = [
     ['总词数', String(timestamps.length)],
     ['总时长', subtitleTime(duration, '.')],
@@ -54,7 +54,7 @@ export function WordTimestampsPanel({ timestampData, onExportSRT, onExportVTT }:
           导出 VTT 字幕
         </Button>
       </div>
-      {isOpen && <WordTable words={timestamps.filter(({ word }) => word.toLowerCase().includes(wanted))} />}
+      {isOpen && <WordTable words={timestamps.filter(({ word }) => containsQuery([word], search))} />}
     </section>
   );
 }

@@ -1,5 +1,6 @@
 import { Pencil, Play, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -24,16 +25,13 @@ interface ClonedVoiceListProps extends Omit<ReturnType<typeof useMadeVoices>, 'a
   onVoiceDeleted(voiceId: string): void;
 }
 
-const findById = (voices: readonly MadeQwenVoice[], keyword: string) =>
-  keyword.trim() ? voices.filter(({ voice }) => voice.toLowerCase().includes(keyword.toLowerCase())) : voices;
-
 /** The voices that were cloned with the user's key. */
 export function ClonedVoiceList(props: ClonedVoiceListProps) {
   const { voices, roles, isLoading, failure, load, remove, active, selectedVoice, onVoiceSelect } = props;
   const [keyword, setKeyword] = useState('');
   const sampleOf = (voiceId: string) => roles.get(voiceId)?.referenceAudioUrl;
   const preview = useVoiceSample(sampleOf, active);
-  const shown = findById(voices, keyword);
+  const shown = voices.filter(({ voice }) => containsQuery([voice], keyword));
 
   function play(voiceId: string) {
     if (sampleOf(voiceId)) preview.toggle(voiceId);

@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import type { Gender, LibraryVoice } from '@/console/model/voices/records';
 
 export interface VoiceFilter {
@@ -45,8 +46,7 @@ export function facetValues(voices: readonly LibraryVoice[], facet: VoiceFacet):
 }
 
 export function matchesFilter(voice: LibraryVoice, filter: VoiceFilter): boolean {
-  const wanted = filter.search.trim().toLowerCase();
-  if (wanted && ![voice.name, voice.id].some(text => text.toLowerCase().includes(wanted))) return false;
+  if (!containsQuery([voice.name, voice.id], filter.search)) return false;
   return facetNames.every(name => {
     const selected: readonly string[] = filter[name];
     return selected.length === 0 || facets[name](voice).some(value => selected.includes(value));

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { containsQuery } from '@/common/texts';
 import { getCosyVoiceVoices, getQwenVoices } from '@/console/model/voices/providerVoices';
 import type { Gender } from '@/console/model/voices/records';
 import { useVoiceCatalog } from '@/console/model/voices/useVoicePreview';
@@ -57,12 +58,11 @@ export function filterVoiceCatalog<Voice extends PickerVoice>(
   { search, category, tags }: PickerFilter,
   favorites: ReadonlySet<string>,
 ): Voice[] {
-  const wanted = search.toLowerCase();
   const carried = tags.filter(tag => tag !== FAVOURITES_TAG);
   const onlyFavorites = carried.length < tags.length;
   return voices.filter(
     voice =>
-      [voice.name, voice.trait, voice.id].some(text => text?.toLowerCase().includes(wanted)) &&
+      containsQuery([voice.name, voice.trait, voice.id], search) &&
       (!category || category === allCategories || voice.category === category) &&
       (!onlyFavorites || favorites.has(voice.id)) &&
       carried.every(tag => voice.tags.includes(tag)),
