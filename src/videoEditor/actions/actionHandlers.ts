@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import type { EditorCore } from '../core/EditorCore';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
 import { type ElementRef, elementEnd, isMediaBacked, sameElementRef } from '../model/elements';
@@ -188,8 +189,5 @@ function createActionHandlers(editor: EditorCore): { [Action in EditorAction]: A
 export function bindEditorActions(editor: EditorCore): () => void {
   const handlers = createActionHandlers(editor);
   const bind = <Action extends EditorAction>(action: Action) => bindAction(action, handlers[action]);
-  const stops = EDITOR_ACTION_IDS.map(bind);
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(...EDITOR_ACTION_IDS.map(bind));
 }

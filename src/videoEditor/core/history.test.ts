@@ -12,9 +12,9 @@ import { TracksCommand, type TracksEdit } from './commands/TracksCommand';
 import { HISTORY_LIMIT } from './managers/CommandManager';
 import { useTimelineSettingsStore } from './stores/timelineSettingsStore';
 
-class Edit extends TracksCommand {
-  constructor(protected readonly edit: (tracks: SceneTracks) => TracksEdit | undefined) {
-    super();
+class Edit extends TracksCommand<(tracks: SceneTracks) => TracksEdit | undefined> {
+  protected edit(tracks: SceneTracks) {
+    return this.input(tracks);
   }
 }
 
@@ -100,7 +100,7 @@ test('the history keeps its newest steps, a pushed step ends redo, and listeners
 });
 
 test('a command that executes another one is one step, and its redo keeps the later steps', () => {
-  class Outer extends Command {
+  class Outer extends Command<void> {
     execute() {
       this.editor.command.execute({ command: append() });
     }

@@ -39,11 +39,7 @@ interface PathEdit {
   pointIds?: string[];
 }
 
-abstract class FreeformPathCommand<Input extends MaskRef> extends TracksCommand {
-  constructor(protected readonly input: Input) {
-    super();
-  }
-
+abstract class FreeformPathCommand<Input extends MaskRef> extends TracksCommand<Input> {
   /** Answers null when there is nothing to do. */
   protected abstract editPath(params: FreeformMaskParams): PathEdit | null;
 

@@ -1,5 +1,6 @@
 import { AudioLines, FileWarning, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { together } from '@/common/together';
 import { IconButton } from '@/kit/controls/IconButton';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useEditor } from '../core/hooks/useEditor';
@@ -70,15 +71,12 @@ function AssetViewer({ asset }: { asset: MediaAsset }) {
   useEffect(() => {
     playback.pause();
     const tracks = timeline.getTracks();
-    const stops = [
+    return together(
       playback.subscribe(() => playback.getIsPlaying() && close()),
       playback.onSeek(close),
       // A clip that is added to the cut would stay hidden behind the asset.
       timeline.subscribe(() => timeline.getTracks() !== tracks && close()),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   }, [playback, timeline, close]);
 
   return (

@@ -5,20 +5,16 @@ function lastSelecting(outcomes: CommandOutcome[]): CommandResult | undefined {
 }
 
 /** Several commands as one step of the history. */
-export class BatchCommand extends Command {
-  constructor(private readonly commands: readonly Command[]) {
-    super();
-  }
-
+export class BatchCommand extends Command<readonly Command[]> {
   execute(): CommandResult | undefined {
-    return lastSelecting(this.commands.map(command => command.execute()));
+    return lastSelecting(this.input.map(command => command.execute()));
   }
 
   undo(): void {
-    for (const command of this.commands.toReversed()) command.undo();
+    for (const command of this.input.toReversed()) command.undo();
   }
 
   override redo(): CommandResult | undefined {
-    return lastSelecting(this.commands.map(command => command.redo()));
+    return lastSelecting(this.input.map(command => command.redo()));
   }
 }

@@ -12,7 +12,9 @@ export interface CommandResult {
 export type CommandOutcome = CommandResult | undefined | void;
 
 /** An edit that can be undone. One that changes only tracks extends `TracksCommand`. */
-export abstract class Command {
+export abstract class Command<Input = unknown> {
+  constructor(protected readonly input: Input) {}
+
   protected get editor(): EditorCore {
     if (!editorInstance.current) throw new Error('No editor core');
     return editorInstance.current;

@@ -4,11 +4,7 @@ import { findElement, type SceneTracks, updateElementInTracks } from '../../mode
 import { TracksCommand, type TracksEdit } from './TracksCommand';
 
 /** A command that is a function from one element to its new value. */
-export abstract class ElementCommand<Input extends ElementRef = ElementRef> extends TracksCommand {
-  constructor(protected readonly input: Input) {
-    super();
-  }
-
+export abstract class ElementCommand<Input extends ElementRef = ElementRef> extends TracksCommand<Input> {
   /** Answers the element itself when there is nothing to do. */
   protected abstract editElement(element: TimelineElement): TimelineElement;
 

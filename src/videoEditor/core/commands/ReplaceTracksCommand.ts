@@ -6,16 +6,12 @@ export interface TracksChange {
   after: SceneTracks;
 }
 
-export class ReplaceTracksCommand extends Command {
-  constructor(private readonly change: TracksChange) {
-    super();
-  }
-
+export class ReplaceTracksCommand extends Command<TracksChange> {
   execute(): void {
-    this.editor.timeline.updateTracks(this.change.after);
+    this.editor.timeline.updateTracks(this.input.after);
   }
 
   undo(): void {
-    this.editor.timeline.updateTracks(this.change.before);
+    this.editor.timeline.updateTracks(this.input.before);
   }
 }

@@ -7,7 +7,7 @@ export interface TracksEdit extends CommandResult {
 }
 
 /** A command that is a function from the active scene's tracks to new ones. Undo and redo come with it. */
-export abstract class TracksCommand extends Command {
+export abstract class TracksCommand<Input = unknown> extends Command<Input> {
   private change?: TracksChange;
   private result?: CommandResult;
 

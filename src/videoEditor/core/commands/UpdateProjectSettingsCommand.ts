@@ -9,24 +9,20 @@ interface SettingsState {
 }
 
 /** Undo takes back its own fields only: imports and the first clip set the rate and the size outside the history. */
-export class UpdateProjectSettingsCommand extends Command {
+export class UpdateProjectSettingsCommand extends Command<Partial<ProjectSettings>> {
   private previous?: SettingsState;
   /** The tracks as they were: scaling back would round. */
   private tracksBefore?: SceneTracks;
 
-  constructor(private readonly updates: Partial<ProjectSettings>) {
-    super();
-  }
-
   execute(): void {
     const project = this.editor.project.getActiveOrNull();
     if (!project) return;
-    const fields = Object.keys(this.updates) as (keyof ProjectSettings)[];
+    const fields = Object.keys(this.input) as (keyof ProjectSettings)[];
     const settings = Object.fromEntries(fields.map(field => [field, project.settings[field]]));
     this.previous = { settings, updatedAt: project.metadata.updatedAt };
     this.tracksBefore = this.editor.timeline.getTracks();
-    this.write({ settings: this.updates, updatedAt: new Date() });
-    const [from, to] = [project.settings.canvasSize, this.updates.canvasSize];
+    this.write({ settings: this.input, updatedAt: new Date() });
+    const [from, to] = [project.settings.canvasSize, this.input.canvasSize];
     if (to && (from.width !== to.width || from.height !== to.height))
       this.editor.timeline.changeTracks(({ tracks }) =>
         refitTracks(tracks, from, to, this.editor.media.getAssets()),

@@ -50,14 +50,10 @@ function putBack({ media, save }: EditorCore, projectId: string, { asset, index 
 }
 
 /** The asset is there at once, and is stored behind the user's back. */
-export class AddMediaAssetCommand extends Command {
+export class AddMediaAssetCommand extends Command<{ projectId: string; asset: MediaAssetDraft }> {
   private readonly assetId = generateUUID();
   private removed?: RemovedAsset;
   private storing = Promise.resolve();
-
-  constructor(private readonly input: { projectId: string; asset: MediaAssetDraft }) {
-    super();
-  }
 
   getAssetId(): string {
     return this.assetId;
@@ -105,13 +101,9 @@ function lowerFpsAgain({ project, media }: EditorCore, previous: FrameRate, rais
 }
 
 /** Takes the clips that use the asset with it. */
-export class DeleteMediaAssetCommand extends Command {
+export class DeleteMediaAssetCommand extends Command<AssetAddress> {
   private removed?: RemovedAsset;
   private tracks?: SceneTracks;
-
-  constructor(private readonly input: AssetAddress) {
-    super();
-  }
 
   execute(): void {
     const { editor, input } = this;
@@ -128,12 +120,8 @@ export class DeleteMediaAssetCommand extends Command {
   }
 }
 
-export class RenameMediaAssetCommand extends Command {
+export class RenameMediaAssetCommand extends Command<AssetAddress & { name: string }> {
   private previousName?: string;
-
-  constructor(private readonly input: AssetAddress & { name: string }) {
-    super();
-  }
 
   execute(): void {
     this.previousName = this.rename(this.input.name);

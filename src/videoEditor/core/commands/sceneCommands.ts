@@ -9,7 +9,7 @@ interface SceneList {
 }
 
 /** A command that is a function from the list of scenes to a new one. */
-abstract class SceneListCommand extends Command {
+abstract class SceneListCommand<Input> extends Command<Input> {
   private change?: { before: SceneList; after: SceneList };
 
   /** Runs once, never on redo. Answers nothing when there is nothing to do. */
@@ -36,12 +36,8 @@ abstract class SceneListCommand extends Command {
   }
 }
 
-export class CreateSceneCommand extends SceneListCommand {
+export class CreateSceneCommand extends SceneListCommand<{ name: string; isMain?: boolean }> {
   private sceneId = '';
-
-  constructor(private readonly input: { name: string; isMain?: boolean }) {
-    super();
-  }
 
   getSceneId(): string {
     return this.sceneId;
@@ -54,14 +50,10 @@ export class CreateSceneCommand extends SceneListCommand {
   }
 }
 
-export class DeleteSceneCommand extends SceneListCommand {
-  constructor(private readonly sceneId: string) {
-    super();
-  }
-
+export class DeleteSceneCommand extends SceneListCommand<string> {
   protected edit(list: SceneList) {
-    const scene = list.scenes.find(({ id }) => id === this.sceneId);
-    if (!scene) return void editorLog.error('Scene not found:', this.sceneId);
+    const scene = list.scenes.find(({ id }) => id === this.input);
+    if (!scene) return void editorLog.error('Scene not found:', this.input);
     const { canDelete, reason } = canDeleteScene({ scene });
     if (!canDelete) return void editorLog.error('Cannot delete scene:', reason);
     return {
@@ -71,11 +63,7 @@ export class DeleteSceneCommand extends SceneListCommand {
   }
 }
 
-export class RenameSceneCommand extends SceneListCommand {
-  constructor(private readonly input: { sceneId: string; newName: string }) {
-    super();
-  }
-
+export class RenameSceneCommand extends SceneListCommand<{ sceneId: string; newName: string }> {
   protected edit(list: SceneList) {
     const { sceneId, newName } = this.input;
     if (!list.scenes.some(({ id }) => id === sceneId))

@@ -1,5 +1,6 @@
 import { useRef, useSyncExternalStore } from 'react';
 import { shallow } from 'zustand/shallow';
+import { together } from '@/common/together';
 import { EditorCore } from '../EditorCore';
 import type { Notifier } from '../notifier';
 
@@ -10,10 +11,7 @@ function observedManagers(): Notifier[] {
 }
 
 function subscribeToEditor(listener: () => void): () => void {
-  const stops = observedManagers().map(manager => manager.subscribe(listener));
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(...observedManagers().map(manager => manager.subscribe(listener)));
 }
 
 const subscribeToNothing = () => () => {};

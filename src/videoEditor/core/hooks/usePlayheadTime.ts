@@ -1,15 +1,12 @@
 import { useSyncExternalStore } from 'react';
+import { together } from '@/common/together';
 import type { MediaTime } from '../../model/time';
 import { EditorCore } from '../EditorCore';
 
 function followPlayhead(listener: () => void): () => void {
   const { playback, timeline, scenes } = EditorCore.getInstance();
-  const stops = [playback.onUpdate, playback.subscribe, timeline.subscribe, scenes.subscribe].map(add =>
-    add(listener),
-  );
-  return () => {
-    for (const stop of stops) stop();
-  };
+  const sources = [playback.onUpdate, playback.subscribe, timeline.subscribe, scenes.subscribe];
+  return together(...sources.map(subscribe => subscribe(listener)));
 }
 
 /** A value that depends on the scene and the playhead, also while the cut plays: `useEditor` doesn't hear the clock. */

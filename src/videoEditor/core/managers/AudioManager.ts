@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { editorLog } from '../../log';
 import { SoundOutput } from '../../media/sound/SoundOutput';
 import { SoundRun } from '../../media/sound/SoundRun';
@@ -23,16 +24,16 @@ export class AudioManager {
   private playbackSessionId = 0;
   private wasPlaying = false;
   private wasScrubbing = false;
-  private readonly unsubscribers: (() => void)[];
+  private readonly stopFollowing: () => void;
 
   constructor(private readonly editor: EditorCore) {
-    this.unsubscribers = [
+    this.stopFollowing = together(
       editor.playback.subscribe(() => this.followPlayback()),
       editor.playback.onSeek(() => this.restart()),
       ...[editor.timeline, editor.scenes, editor.media].map(manager =>
         manager.subscribe(() => this.followEdit()),
       ),
-    ];
+    );
   }
 
   /** The latest peaks. From 1 on, the sound clips. */
@@ -52,7 +53,7 @@ export class AudioManager {
 
   dispose(): void {
     this.stopPlayback();
-    for (const unsubscribe of this.unsubscribers) unsubscribe();
+    this.stopFollowing();
     this.sources.keepOnly([]);
     void this.output?.context.close();
     this.output = null;

@@ -16,12 +16,10 @@ interface SceneBookmarks {
 }
 
 /** Changes the bookmarks of the scene that is active when it first runs, and nothing else. */
-abstract class BookmarkCommand extends Command {
+abstract class BookmarkCommand<Input> extends Command<Input> {
   private change?: { sceneId: string; before: Bookmark[]; after: Bookmark[] };
 
-  constructor(private readonly edit: (scene: SceneBookmarks) => Bookmark[]) {
-    super();
-  }
+  protected abstract edit(scene: SceneBookmarks): Bookmark[];
 
   execute(): void {
     const scene = this.editor.scenes.getActiveSceneOrNull();
@@ -51,26 +49,26 @@ abstract class BookmarkCommand extends Command {
   }
 }
 
-export class ToggleBookmarkCommand extends BookmarkCommand {
-  constructor(time: MediaTime) {
-    super(scene => toggleBookmarkInList({ ...scene, time }));
+export class ToggleBookmarkCommand extends BookmarkCommand<MediaTime> {
+  protected edit(scene: SceneBookmarks): Bookmark[] {
+    return toggleBookmarkInList({ ...scene, time: this.input });
   }
 }
 
-export class RemoveBookmarkCommand extends BookmarkCommand {
-  constructor(time: MediaTime) {
-    super(scene => removeBookmarkFromList({ ...scene, time }));
+export class RemoveBookmarkCommand extends BookmarkCommand<MediaTime> {
+  protected edit(scene: SceneBookmarks): Bookmark[] {
+    return removeBookmarkFromList({ ...scene, time: this.input });
   }
 }
 
-export class UpdateBookmarkCommand extends BookmarkCommand {
-  constructor(input: { time: MediaTime; updates: BookmarkUpdates }) {
-    super(scene => updateBookmarkInList({ ...scene, ...input }));
+export class UpdateBookmarkCommand extends BookmarkCommand<{ time: MediaTime; updates: BookmarkUpdates }> {
+  protected edit(scene: SceneBookmarks): Bookmark[] {
+    return updateBookmarkInList({ ...scene, ...this.input });
   }
 }
 
-export class MoveBookmarkCommand extends BookmarkCommand {
-  constructor(input: { fromTime: MediaTime; toTime: MediaTime }) {
-    super(scene => moveBookmarkInList({ ...scene, ...input }));
+export class MoveBookmarkCommand extends BookmarkCommand<{ fromTime: MediaTime; toTime: MediaTime }> {
+  protected edit(scene: SceneBookmarks): Bookmark[] {
+    return moveBookmarkInList({ ...scene, ...this.input });
   }
 }

@@ -18,11 +18,10 @@ const earliestStart = (elements: readonly { startTime: MediaTime }[]) =>
   Math.min(...elements.map(element => element.startTime));
 
 /** The elements keep their timing among each other, and land above the tracks that they came from. */
-export class PasteElementsCommand extends TracksCommand {
-  constructor(private readonly input: { time: MediaTime; clipboardItems: readonly ElementClipboardItem[] }) {
-    super();
-  }
-
+export class PasteElementsCommand extends TracksCommand<{
+  time: MediaTime;
+  clipboardItems: readonly ElementClipboardItem[];
+}> {
   protected edit(before: SceneTracks): TracksEdit | undefined {
     const mediaIds = new Set(this.editor.media.getAssets().map(asset => asset.id));
     const items = this.input.clipboardItems

@@ -52,12 +52,8 @@ export function duplicateElementsOnTracks({
   };
 }
 
-export class DuplicateElementsCommand extends TracksCommand {
+export class DuplicateElementsCommand extends TracksCommand<{ elements: readonly ElementRef[] }> {
   private duplicated: ElementRef[] = [];
-
-  constructor(private readonly input: { elements: readonly ElementRef[] }) {
-    super();
-  }
 
   getDuplicatedElements(): ElementRef[] {
     return this.duplicated;

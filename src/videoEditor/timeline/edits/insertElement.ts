@@ -80,14 +80,10 @@ function settingsFromPicture(
   };
 }
 
-export class InsertElementCommand extends TracksCommand {
+export class InsertElementCommand extends TracksCommand<ElementInsertion> {
   private readonly elementId = generateUUID();
   private trackId: string | null = null;
   private formatChange?: Record<'before' | 'after', Partial<ProjectSettings>>;
-
-  constructor(private readonly input: ElementInsertion) {
-    super();
-  }
 
   /** Null as long as nothing was inserted. */
   getTrackId(): string | null {

@@ -27,11 +27,7 @@ export interface MoveRequest {
 }
 
 /** Throws, before anything is written, when a move names nothing or the wrong kind of track. Finding room is the caller's job. */
-export class MoveElementsCommand extends TracksCommand {
-  constructor(private readonly input: MoveRequest) {
-    super();
-  }
-
+export class MoveElementsCommand extends TracksCommand<MoveRequest> {
   protected edit(before: SceneTracks): TracksEdit {
     const { moves, createTracks = [] } = this.input;
     let tracks = before;

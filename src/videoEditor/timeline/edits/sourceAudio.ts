@@ -102,11 +102,7 @@ export function removeExtractedAudioElement({
 }
 
 /** Puts a video's sound on an audio track of its own, or takes it back. */
-export class ToggleSourceAudioCommand extends TracksCommand {
-  constructor(private readonly input: ElementRef) {
-    super();
-  }
-
+export class ToggleSourceAudioCommand extends TracksCommand<ElementRef> {
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
     const { trackId, elementId } = this.input;
     const element = findElement({ tracks, trackId, elementId });

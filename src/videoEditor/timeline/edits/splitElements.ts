@@ -58,12 +58,8 @@ function rippleMainAfterSplit({
   return shiftElementsFrom(main, splitTime, -removed);
 }
 
-export class SplitElementsCommand extends TracksCommand {
+export class SplitElementsCommand extends TracksCommand<SplitRequest> {
   private rightSide: ElementRef[] = [];
-
-  constructor(private readonly input: SplitRequest) {
-    super();
-  }
 
   getRightSideElements(): ElementRef[] {
     return this.rightSide;

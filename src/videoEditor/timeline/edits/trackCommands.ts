@@ -24,12 +24,8 @@ interface NewTrack {
 }
 
 /** Empty tracks are dropped after every step, so whatever goes on the new one belongs into the same step. */
-export class AddTrackCommand extends TracksCommand {
+export class AddTrackCommand extends TracksCommand<NewTrack> {
   private readonly trackId = generateUUID();
-
-  constructor(private readonly input: NewTrack) {
-    super();
-  }
 
   getTrackId(): string {
     return this.trackId;
@@ -51,13 +47,9 @@ export class AddTrackCommand extends TracksCommand {
 }
 
 /** The main track can't be removed. */
-export class RemoveTrackCommand extends TracksCommand {
-  constructor(private readonly trackId: string) {
-    super();
-  }
-
+export class RemoveTrackCommand extends TracksCommand<string> {
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
-    const { trackId } = this;
+    const trackId = this.input;
     const without = (list: TimelineTrack[]) => list.filter(track => track.id !== trackId);
     if (![...tracks.overlay, ...tracks.audio].some(track => track.id === trackId)) return undefined;
     const { selectedElements, selectedTransition } = this.editor.selection.getSnapshot();
@@ -76,18 +68,18 @@ export class RemoveTrackCommand extends TracksCommand {
 }
 
 /** Only overlay tracks move: the main track is always level 1, and sound has no layers. */
-export class MoveTrackCommand extends TracksCommand {
+export class MoveTrackCommand extends TracksCommand<string> {
   constructor(
-    private readonly trackId: string,
+    trackId: string,
     private readonly target: 'up' | 'down' | { level: number },
   ) {
-    super();
+    super(trackId);
   }
 
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
     const { target } = this;
     const { overlay } = tracks;
-    const from = overlay.findIndex(track => track.id === this.trackId);
+    const from = overlay.findIndex(track => track.id === this.input);
     const wanted =
       typeof target === 'object' ? overlay.length + 1 - target.level : from + (target === 'up' ? -1 : 1);
     const to = clamp(wanted, 0, overlay.length - 1);
@@ -97,17 +89,13 @@ export class MoveTrackCommand extends TracksCommand {
   }
 }
 
-abstract class ToggleTrackFlagCommand extends TracksCommand {
+abstract class ToggleTrackFlagCommand extends TracksCommand<string> {
   protected abstract readonly flag: 'muted' | 'locked' | 'hidden';
   /** The types of track that haven't got it. */
   protected readonly lackedBy: readonly TrackType[] = [];
 
-  constructor(private readonly trackId: string) {
-    super();
-  }
-
   protected edit(tracks: SceneTracks): TracksEdit {
-    const { trackId, flag, lackedBy } = this;
+    const { input: trackId, flag, lackedBy } = this;
     const update = (track: TimelineTrack) =>
       lackedBy.includes(track.type) ? track : { ...track, [flag]: !track[flag] };
     return { tracks: updateTrackInTracks(tracks, trackId, update) };

@@ -52,11 +52,7 @@ export function applyElementPatch({
     : patched;
 }
 
-export class UpdateElementsCommand extends TracksCommand {
-  constructor(private readonly input: { updates: readonly ElementUpdate[] }) {
-    super();
-  }
-
+export class UpdateElementsCommand extends TracksCommand<{ updates: readonly ElementUpdate[] }> {
   protected edit(tracks: SceneTracks): TracksEdit {
     const updatesByTrack = groupByTrackId(this.input.updates);
     const packedTrack = this.editor.command.magnetOptions.mainTrackMagnetEnabled ? tracks.main : null;

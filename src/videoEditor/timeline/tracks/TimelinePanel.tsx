@@ -1,4 +1,5 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { together } from '@/common/together';
 import { leaveFocusedField } from '@/kit/keys';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { PointerMenu, usePointerMenu } from '@/kit/overlays/PointerMenu';
@@ -99,10 +100,7 @@ export function TimelinePanel() {
 
   useLayoutEffect(() => {
     if (!panel.current || !viewport.current) return;
-    const stops = [cancelGesture, view.attach(viewport.current), zoomByWheel(view, panel.current)];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(cancelGesture, view.attach(viewport.current), zoomByWheel(view, panel.current));
   }, [view]);
 
   return (

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
+import { together } from '@/common/together';
 import { invokeAction } from '../../actions/actionRegistry';
 import { timeToPixelPosition } from '../view/scale';
 import { useTimelineView, useViewState } from '../view/viewContext';
@@ -39,10 +40,7 @@ export function TimelinePlayhead() {
       playhead.current?.setAttribute('aria-valuemax', String(timeline.getTotalDuration()));
     place();
     tellEnd();
-    const stops = [playback.onUpdate(follow), playback.subscribe(follow), timeline.subscribe(tellEnd)];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(playback.onUpdate(follow), playback.subscribe(follow), timeline.subscribe(tellEnd));
   }, [view, zoomLevel]);
 
   return (

@@ -21,11 +21,7 @@ import {
 
 type TrackEdit = Pick<TracksEdit, 'selection'> & { track: TimelineTrack };
 
-abstract class VideoTrackCommand<Input extends { trackId: string }> extends TracksCommand {
-  constructor(protected readonly input: Input) {
-    super();
-  }
-
+abstract class VideoTrackCommand<Input extends { trackId: string }> extends TracksCommand<Input> {
   protected abstract editTrack(track: TimelineTrack): TrackEdit | undefined;
 
   protected edit(tracks: SceneTracks): TracksEdit | undefined {

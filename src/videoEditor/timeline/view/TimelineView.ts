@@ -1,6 +1,7 @@
 import { createStore } from 'zustand';
 import { shallow } from 'zustand/shallow';
 import { createListeners } from '@/common/listeners';
+import { together } from '@/common/together';
 import type { EditorCore } from '../../core/EditorCore';
 import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStore';
 import { DEFAULT_FPS } from '../../model/defaults';
@@ -118,21 +119,20 @@ export class TimelineView {
     });
     sizes.observe(viewport);
     viewport.addEventListener('scroll', this.followScroll, { passive: true });
-    const stops = [
+    return together(
       timeline.subscribe(this.followTracks),
       scenes.subscribe(this.followTracks),
       useTimelineSettingsStore.subscribe(this.followTracks),
       selection.subscribe(this.followSelection),
       save.beforeFlush(this.saveViewState),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-      sizes.disconnect();
-      viewport.removeEventListener('scroll', this.followScroll);
-      clearTimeout(this.saveTimer);
-      this.endZoom();
-      this.viewport = null;
-    };
+      () => {
+        sizes.disconnect();
+        viewport.removeEventListener('scroll', this.followScroll);
+        clearTimeout(this.saveTimer);
+        this.endZoom();
+        this.viewport = null;
+      },
+    );
   }
 
   /** Counted from the viewport's left edge. */

@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import { registerInteractionCancel } from '../../actions/interactionCancel';
 import type { TimelineView } from './TimelineView';
 
@@ -80,7 +81,7 @@ export function followPointer(gesture: Gesture): void {
   function end() {
     cancelRunning = undefined;
     listening.abort();
-    for (const stop of stops) stop();
+    stop();
     cancelAnimationFrame(frame);
     shield.remove();
     view.showSnapPoint(null);
@@ -102,11 +103,11 @@ export function followPointer(gesture: Gesture): void {
   const listening = new AbortController();
   window.addEventListener('mousemove', move, { signal: listening.signal });
   window.addEventListener('mouseup', release, { signal: listening.signal });
-  const stops = [
+  const stop = together(
     registerInteractionCancel({ fn: cancel }),
     view.onScroll(() => dragged && gesture.onMove(dragged)),
     // A key may delete or undo in mid-gesture. An edit that was planned on the old tracks must not reach the new ones.
     timeline.subscribe(() => timeline.getTracks() !== tracks && cancel()),
-  ];
+  );
   cancelRunning = cancel;
 }

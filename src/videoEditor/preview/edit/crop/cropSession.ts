@@ -1,3 +1,4 @@
+import { together } from '@/common/together';
 import type { EditorCore } from '../../../core/EditorCore';
 import { useCropTargetStore } from '../../../core/stores/cropTargetStore';
 import type { CropRect, ElementRef } from '../../../model/elements';
@@ -20,8 +21,5 @@ export function endCroppingOnOtherWork(
     const isStillAlone = selected?.elementId === target.elementId && others.length === 0;
     if (!isStillAlone || timeline.getTracks() !== tracks || timeline.isPreviewActive()) endCropping();
   }
-  const stops = [timeline, selection, scenes].map(manager => manager.subscribe(check));
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(...[timeline, selection, scenes].map(manager => manager.subscribe(check)));
 }
