@@ -65,7 +65,12 @@ export default defineConfig({
           testTimeout: 90_000,
           expect: { poll: { timeout: 10_000 } },
           include: ['src/**/*.browser.test.{ts,tsx}'],
-          setupFiles: ['tests/emptyBrowser.ts', 'tests/patientWaits.ts', 'src/workbenches/nodeKinds.ts'],
+          setupFiles: [
+            'tests/emptyBrowser.ts',
+            'tests/patientWaits.ts',
+            'src/workbenches/nodeKinds.ts',
+            'src/kit/theme/base.css',
+          ],
           browser: {
             enabled: true,
             headless: true,

@@ -43,7 +43,7 @@ export function CloseConfirmDialog({ show, onClose }: CloseConfirmDialogProps) {
         </>
       }
     >
-      <p className={styles.question}>确定要关闭应用吗？</p>
+      <p>确定要关闭应用吗？</p>
       {currentProject() && <p className={styles.note}>将先保存当前项目，再关闭应用</p>}
     </Modal>
   );

@@ -37,7 +37,7 @@ export function ProjectGrid({
 }: ProjectGridProps) {
   const Item = view === 'grid' ? ProjectCard : ProjectRow;
   return (
-    <ul className={view === 'grid' ? styles.grid : styles.rows} aria-label="项目">
+    <ul className={view === 'grid' ? styles.grid : undefined} aria-label="项目">
       {projects.map((project, index) => (
         <Item
           key={project.id}

@@ -72,7 +72,7 @@ export function SoundRows({ sounds }: { sounds: readonly SoundEffect[] }) {
   const [playingId, setPlayingId] = useState<number | null>(null);
   if (playingId !== null && !sounds.some(({ id }) => id === playingId)) setPlayingId(null);
   return (
-    <ul className={styles.rows}>
+    <ul>
       {sounds.map(sound => (
         <SoundRow
           key={sound.id}
