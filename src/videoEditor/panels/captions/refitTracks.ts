@@ -1,4 +1,4 @@
-import { mapChannels, mapKeys, propertyChannels, withPropertyChannels } from '../../animation/channels';
+import { remapKeyframeValues } from '../../animation/remapKeyframes';
 import { elementAtRest } from '../../animation/rest';
 import { getElementCanvasBounds } from '../../geometry/elementBounds';
 import { MAX_MASK_FEATHER } from '../../masks/maskParams';
@@ -31,27 +31,8 @@ function move<Element extends VisualElement>(element: Element, how: Move): Eleme
   const params = { ...element.params };
   for (const { path, side } of axes) {
     const { factor, by } = how[side];
-    const place = (value: number) => value * factor + by;
-    if (path in params) params[path] = Math.round(place(readNumberParam(params, path, 0)));
-    else if (by) params[path] = Math.round(by);
-    const scaleHandle = <Handle extends { dv: number }>(handle?: Handle) =>
-      handle && { ...handle, dv: handle.dv * factor };
-    const channels = mapChannels(propertyChannels({ animations, propertyPath: path }), channel =>
-      mapKeys(channel, keys =>
-        keys.map(key =>
-          'segmentToNext' in key
-            ? {
-                ...key,
-                value: place(key.value),
-                leftHandle: scaleHandle(key.leftHandle),
-                rightHandle: scaleHandle(key.rightHandle),
-              }
-            : key,
-        ),
-      ),
-    );
-    if (Object.keys(channels).length > 0)
-      animations = withPropertyChannels({ animations, propertyPath: path }, channels);
+    if (path in params || by) params[path] = Math.round(readNumberParam(params, path, 0) * factor + by);
+    animations = remapKeyframeValues({ animations, propertyPath: path }, factor, by);
   }
   return { ...element, params, animations };
 }

@@ -1,4 +1,4 @@
-import { remapKeyframeTimes } from '../../animation/remapTimes';
+import { remapKeyframeTimes } from '../../animation/remapKeyframes';
 import { type ElementPatch, isAudibleElement, type TimelineElement } from '../../model/elements';
 import { elementFades, shareFades } from '../../model/sound';
 import type { MediaTime } from '../../model/time';

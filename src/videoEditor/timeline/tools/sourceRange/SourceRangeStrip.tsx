@@ -1,33 +1,13 @@
-import { type PointerEvent, useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import { type PointerEvent, useRef } from 'react';
 import { useElementSize } from '@/kit/useElementSize';
-import { filmstripStore } from '../../../media/video/filmstripStore';
 import type { MediaAsset } from '../../../model/media';
 import { clamp } from '../../../model/numbers';
 import { type MediaTime, mediaTimeToSeconds, toMediaTime } from '../../../model/time';
+import { FilmStrip } from '../../../panels/assets/media/FilmStrip';
 import styles from './sourceRange.module.css';
 import type { SourceRangeWindow } from './sourceRangeWindow';
 
 const SOURCE_STRIP_HEIGHT = 48;
-
-function SourceTiles({ asset, seconds, width }: { asset: MediaAsset; seconds: number; width: number }) {
-  const { id: mediaId, type, file, thumbnailUrl } = asset;
-  const aspect = asset.width && asset.height ? asset.width / asset.height : 16 / 9;
-  const count = Math.max(1, Math.floor(width / Math.max(1, SOURCE_STRIP_HEIGHT * aspect)));
-  const times = useMemo(
-    () => Array.from({ length: count }, (_, index) => (index * seconds) / count),
-    [count, seconds],
-  );
-  useEffect(() => {
-    if (type === 'video') filmstripStore.request({ mediaId, file, times, viewId: 'source-range' });
-  }, [type, mediaId, file, times]);
-  useSyncExternalStore(filmstripStore.subscribe, filmstripStore.getVersion);
-  return filmstripStore.peek({ mediaId, times }).map((frame, index) => {
-    const url = frame ?? thumbnailUrl;
-    return (
-      <div key={times[index]} className={styles.tile} style={{ backgroundImage: url && `url("${url}")` }} />
-    );
-  });
-}
 
 interface SourceRangeStripProps extends SourceRangeWindow {
   mediaAsset: MediaAsset;
@@ -74,13 +54,7 @@ export function SourceRangeStrip({
         drag.current = null;
       }}
     >
-      {width > 0 && (
-        <SourceTiles
-          asset={mediaAsset}
-          seconds={mediaTimeToSeconds({ time: sourceDuration })}
-          width={width}
-        />
-      )}
+      <FilmStrip item={mediaAsset} seconds={mediaTimeToSeconds({ time: sourceDuration })} />
       <div className={styles.window} style={frame} />
     </div>
   );

@@ -1,6 +1,6 @@
 import { isScalarChannel, propertyChannels } from '../../../animation/channels';
+import { remapKeyframeValues } from '../../../animation/remapKeyframes';
 import type { ElementPatch, TimelineElement } from '../../../model/elements';
-import type { Keyframe } from '../../../model/keyframes';
 import { readNumberParam } from '../../../model/params';
 
 type Look = Pick<TimelineElement, 'params' | 'animations'>;
@@ -14,19 +14,11 @@ function changeProperty(
   { propertyPath, fallback }: typeof ROTATION,
   { factor = 1, offset = 0 },
 ): Look {
-  const change = (value: number) => value * factor + offset;
-  const changed = { ...params, [propertyPath]: change(readNumberParam(params, propertyPath, fallback)) };
-  const channel = propertyChannels({ animations, propertyPath }).value;
-  if (!isScalarChannel(channel)) return { params: changed, animations };
-  const keys = channel.keys.map(
-    ({ leftHandle, rightHandle, ...key }): Keyframe => ({
-      ...key,
-      value: change(key.value),
-      ...(leftHandle && { leftHandle: { ...leftHandle, dv: leftHandle.dv * factor } }),
-      ...(rightHandle && { rightHandle: { ...rightHandle, dv: rightHandle.dv * factor } }),
-    }),
-  );
-  return { params: changed, animations: { ...animations, [propertyPath]: { ...channel, keys } } };
+  const value = readNumberParam(params, propertyPath, fallback) * factor + offset;
+  return {
+    params: { ...params, [propertyPath]: value },
+    animations: remapKeyframeValues({ animations, propertyPath }, factor, offset),
+  };
 }
 
 /** Left and right as they are seen: with its angle kept, a picture that lies on its side would turn upside down. */

@@ -1,6 +1,15 @@
 import type { ElementAnimations, KeyframeHandle } from '../model/keyframes';
 import { type MediaTime, toMediaTime } from '../model/time';
-import { type AnyKey, mapChannels, mapKeys, propertyChannels, withPropertyChannels } from './channels';
+import {
+  type AnyKey,
+  isScalarChannel,
+  mapChannels,
+  mapKeys,
+  normalizeScalarChannel,
+  type PropertyAddress,
+  propertyChannels,
+  withPropertyChannels,
+} from './channels';
 
 /** Every key at `time × factor + shift`. Keys that leave the element stay, and go on shaping the curve within it. */
 export function remapKeyframeTimes({
@@ -29,4 +38,22 @@ export function remapKeyframeTimes({
     result = withPropertyChannels({ animations: result, propertyPath }, channels);
   }
   return result;
+}
+
+/** Every key of a number at `value × factor + shift`. */
+export function remapKeyframeValues(
+  property: PropertyAddress,
+  factor: number,
+  shift: number,
+): ElementAnimations | undefined {
+  const { value: channel } = propertyChannels(property);
+  if (!isScalarChannel(channel)) return property.animations;
+  const stretch = (handle?: KeyframeHandle) => handle && { ...handle, dv: handle.dv * factor };
+  const keys = channel.keys.map(key => ({
+    ...key,
+    value: key.value * factor + shift,
+    leftHandle: stretch(key.leftHandle),
+    rightHandle: stretch(key.rightHandle),
+  }));
+  return withPropertyChannels(property, { value: normalizeScalarChannel({ channel: { ...channel, keys } }) });
 }
