@@ -107,7 +107,7 @@ it('asks again when it was refused for now or got no answer, and ends when it is
     throw new TransportError('断开', 'FETCH_FAILED');
   });
   const stopped = requestAnalysisJson(question({ maxAttempts: 3, signal: run.signal }), { ...deps, send });
-  await expect(stopped).rejects.toMatchObject({ code: 'TASK_CANCELLED' });
+  await expect(stopped).rejects.toMatchObject({ code: 'AI_REQUEST_FAILED' });
   expect(send).toHaveBeenCalledOnce();
   await expect(requestAnalysisJson(question(), { apiKey: '', apiEndpoint: 'x' })).rejects.toMatchObject({
     code: 'AI_CONFIG_INCOMPLETE',

@@ -54,10 +54,10 @@ export interface OrderedQuestion extends Omit<AnalysisQuestion, 'order'> {
  */
 export async function orderAnalysis(
   orders: Orders,
-  { signal, check, ...question }: OrderedQuestion,
+  { check, ...question }: OrderedQuestion,
   deps?: AnalysisDeps,
 ): Promise<ModelAnswer> {
-  const { model, system, user } = question;
+  const { model, system, user, signal } = question;
   const wish = await sha256OfText([model, system, user].join('\n'));
   return orderAnswer(orders, wish, signal, async ({ order, apiKey, apiEndpoint }) => {
     const answer = await requestAnalysisJson({ ...question, order }, { apiKey, apiEndpoint, ...deps });

@@ -11,7 +11,7 @@ import type { PaidOrder } from '@/models/transport/paidOrder';
 import { pause } from '@/models/transport/pause';
 import type { ModelAnswer } from '../records';
 import { invalidReplyText, parseAnalysisReply } from './parseAnalysisReply';
-import { cancelledText, checkCancelled, PromptReverseError } from './reverseError';
+import { PromptReverseError } from './reverseError';
 import { reverseErrorFromStatus, scrubUpstreamError } from './upstreamErrors';
 
 export interface AnalysisQuestion {
@@ -27,6 +27,7 @@ export interface AnalysisQuestion {
   timeoutMs: number;
   /** The most attempts; 1 by default. */
   maxAttempts?: number;
+  /** Once it has fired, no further attempt begins. The one under way may be charged, so its answer is awaited. */
   signal?: AbortSignal;
   order: PaidOrder;
   /** Called with the attempt's number before each repetition. */
@@ -90,9 +91,6 @@ function judge(error: unknown, isTimeout: boolean): Failure {
   return as('AI_REQUEST_FAILED', `AI 请求失败：${maskSecrets(said) || '未知错误'}`);
 }
 
-const aborted = (signal?: AbortSignal) =>
-  new Promise<void>(resolve => signal?.addEventListener('abort', () => resolve(), { once: true }));
-
 /** Asks a model of the maker's gateway for a JSON object. Every failure is a `PromptReverseError`. */
 export async function requestAnalysisJson(
   question: AnalysisQuestion,
@@ -130,22 +128,19 @@ export async function requestAnalysisJson(
   };
   const attempts = Math.max(1, Math.trunc(question.maxAttempts ?? 1));
   for (let attempt = 1; ; attempt++) {
-    checkCancelled(signal, cancelledText);
     const limit = AbortSignal.timeout(timeoutMs);
     try {
-      const said = await send([message], options, signal ? AbortSignal.any([signal, limit]) : limit);
+      const said = await send([message], options, limit);
       // The reasoning is removed first, as it may contain braces too.
       const raw = splitThinking(said ?? '').answer.trim();
       if (isRefusal(raw)) throw new PromptReverseError('AI_CONTENT_BLOCKED', blockedText);
       return { json: parseAnalysisReply(raw), raw };
     } catch (error) {
-      if (signal?.aborted && !(error instanceof PromptReverseError)) {
-        throw new PromptReverseError('TASK_CANCELLED', cancelledText, undefined, error);
-      }
       const { error: failure, mayPass } = judge(error, limit.aborted);
       if (!mayPass || attempt >= attempts) throw failure;
       onRetry?.(attempt + 1);
-      await Promise.race([sleep(backOff(attempt)), aborted(signal)]);
+      await sleep(backOff(attempt));
+      if (signal?.aborted) throw failure;
     }
   }
 }

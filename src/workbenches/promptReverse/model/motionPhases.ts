@@ -1,7 +1,7 @@
 import { canonicalJson } from '@/common/canonicalJson';
 import type { Confidence, Fields, MotionPhase, Storyboard } from '../records';
 import { doubt } from './doubt';
-import { recordsIn, spanText, textOf, timeValue } from './values';
+import { confirmedSpan, recordsIn, sortedTimes, spanText, textOf } from './values';
 
 type MotionField = 'camera_movement' | 'subject_movement' | 'motion_evidence';
 
@@ -28,8 +28,8 @@ export const lowestConfidence = (phases: readonly MotionPhase[]): Confidence =>
   confidences.find(level => phases.some(({ confidence }) => confidence === level)) ?? 'low';
 
 function phaseWithin(phase: Fields, start: number, end: number): MotionPhase | undefined {
-  const [from, to] = [timeValue(phase.start_ms), timeValue(phase.end_ms)];
-  if (from === undefined || to === undefined || to <= from || to <= start || from >= end) return undefined;
+  const [from, to] = confirmedSpan(phase) ?? [end, end];
+  if (to <= start || from >= end) return undefined;
   const texts = {
     camera_movement: textOf(phase.camera_movement),
     subject_movement: textOf(phase.subject_movement),
@@ -112,7 +112,7 @@ export function mergeMotionPhases(
   const others = normaliseMotionPhases(fallback, start, end);
   if (primary.length === 0 && others.length === 0) return [];
   const times = [start, end, ...[...primary, ...others].flatMap(phase => [phase.start_ms, phase.end_ms])];
-  const boundaries = [...new Set(times)].sort((one, other) => one - other);
+  const boundaries = sortedTimes(times);
   return boundaries.slice(1).map((to, index) => {
     const from = boundaries[index] ?? start;
     const isHere = overlaps(from, to);
@@ -125,11 +125,11 @@ export function storyboardMotionPhases(
   storyboard: Storyboard,
   { legacy = false }: { legacy?: boolean } = {},
 ): MotionPhase[] {
-  const [start, end] = [timeValue(storyboard.start_ms), timeValue(storyboard.end_ms)];
-  if (start === undefined || end === undefined || end <= start) return [];
-  const phases = normaliseMotionPhases(storyboard.motion_phases, start, end);
+  const span = confirmedSpan(storyboard);
+  if (!span) return [];
+  const phases = normaliseMotionPhases(storyboard.motion_phases, ...span);
   const single = { ...storyboard, confidence: storyboard.motion_confidence };
-  return mergeMotionPhases(phases.length === 0 && legacy ? [single] : phases, start, end);
+  return mergeMotionPhases(phases.length === 0 && legacy ? [single] : phases, ...span);
 }
 
 /** A field of all phases as one text, with their times where there are several. */

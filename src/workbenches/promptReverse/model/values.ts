@@ -1,5 +1,5 @@
 import { canonicalJson } from '@/common/canonicalJson';
-import { isRecord } from '@/common/isRecord';
+import { isRecord, recordsIn } from '@/common/isRecord';
 import type { Fields } from '../records';
 
 /** These functions read fields that models have written, and give all readers the same rules. */
@@ -17,6 +17,12 @@ export function timeValue(value: unknown): number | undefined {
   return time === undefined ? undefined : Math.round(time);
 }
 
+/** The start and end of a shot or phase; nothing when they are missing or invalid. */
+export function confirmedSpan({ start_ms, end_ms }: Fields): [start: number, end: number] | undefined {
+  const [start, end] = [timeValue(start_ms), timeValue(end_ms)];
+  return start === undefined || end === undefined || end <= start ? undefined : [start, end];
+}
+
 /** As `timeValue`, but accepts only whole numbers from 0 on. Used for subtitles. */
 export function strictTimeValue(value: unknown): number | undefined {
   const time = finiteNumber(value);
@@ -30,7 +36,7 @@ export const numberOr = (value: unknown, fallback: number): number => finiteNumb
 export const textOf = (value: unknown): string =>
   typeof value === 'string' ? value.trim() : typeof value === 'number' ? String(value) : '';
 
-export const recordsIn = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+export { recordsIn };
 
 /** A list's texts, trimmed, without the empty ones. */
 export const textsIn = (list: unknown): string[] =>
@@ -53,6 +59,10 @@ export function setDefaults(fields: Fields, defaults: Fields): void {
 /** A single value counts as a list of one. */
 export const listOf = (value: unknown): unknown[] =>
   Array.isArray(value) ? value : isEmptyValue(value) ? [] : [value];
+
+/** Each time once, the earliest first. */
+export const sortedTimes = (times: Iterable<number>): number[] =>
+  [...new Set(times)].sort((one, other) => one - other);
 
 /** Each value once, in the order of their first appearance. */
 export function withoutRepeats<Value>(values: readonly Value[]): Value[] {

@@ -39,8 +39,6 @@ async function askForBoth(input: VideoStageInput, deps?: AnalysisDeps): Promise<
       answer,
       references.map(({ name }) => name),
     );
-    checkAgainstAnalysis(versions.pure, analysis);
-    checkAgainstAnalysis(versions.referenced, analysis);
     const texts = { ...cfg.videoPrompts, isTemplate: options.sceneMode === 'template' };
     composeStoryboardPrompts(versions.pure, analysis, texts);
     composeStoryboardPrompts(versions.referenced, analysis, texts);

@@ -2,7 +2,7 @@ import { errorMessage } from '@/common/errors';
 import type { OrderedQuestion } from '../../asking/orderAnswer';
 import { checkCancelled } from '../../asking/reverseError';
 import type { ExtractedFrame } from '../../media/bridge';
-import { motionLayout, planSheets } from '../../media/sheets/planSheets';
+import { motionLayout, planSheets, type SheetLayout } from '../../media/sheets/planSheets';
 import type { Interval, ModelAnswer } from '../../records';
 import { askModel, type FilmRun } from '../filmRun';
 import { motionTimes } from './motionWindows';
@@ -29,6 +29,21 @@ const outputSchema = {
   global_motion_summary: '',
 };
 
+/** Draws frames as a question carries them. */
+export async function drawSheets(
+  { tools, signal }: FilmRun,
+  frames: readonly ExtractedFrame[],
+  layout: SheetLayout,
+) {
+  const { sheets, manifest, jpegQuality } = planSheets(frames, layout);
+  const images: string[] = [];
+  for (const sheet of sheets) {
+    images.push(await tools.renderSheet(sheet, { jpegQuality }));
+    checkCancelled(signal);
+  }
+  return { images, manifest };
+}
+
 /** Thrown when a window's frames couldn't be made. */
 export class FramesMissing extends Error {}
 
@@ -39,18 +54,12 @@ export async function askAboutMotion(
   window: Interval,
   checkAnswer?: OrderedQuestion['check'],
 ): Promise<ModelAnswer> {
-  const { cfg, probe, tools, signal } = run;
+  const { cfg, probe, signal } = run;
   const { videoPrompts, tuning } = cfg;
-  const { sheets, manifest, jpegQuality } = planSheets(frames, motionLayout);
-  const images: string[] = [];
-  for (const sheet of sheets) {
-    images.push(
-      await tools.renderSheet(sheet, { jpegQuality }).catch(error => {
-        throw new FramesMissing(errorMessage(error), { cause: error });
-      }),
-    );
+  const { images, manifest } = await drawSheets(run, frames, motionLayout).catch(error => {
     checkCancelled(signal);
-  }
+    throw new FramesMissing(errorMessage(error), { cause: error });
+  });
   const question = {
     duration_ms: probe.durationMs,
     core_window_ms: [window.startMs, window.endMs],

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { PromptReverseError } from '../../asking/reverseError';
 import { normaliseMotionPhases } from '../../model/motionPhases';
-import { timeValue } from '../../model/values';
+import { confirmedSpan } from '../../model/values';
 import type { Fields, Interval, MotionPhase } from '../../records';
 
 const invalid = (message: string) => new PromptReverseError('AI_RESPONSE_INVALID', message);
@@ -11,11 +11,9 @@ export function parseMotionSegments({ segments }: Fields, { startMs, endMs }: In
   if (!Array.isArray(segments) || segments.length === 0) throw invalid('运镜校验没有返回有效阶段。');
   const timed = segments.map((segment: unknown) => {
     if (!isRecord(segment)) throw invalid('运镜阶段格式不完整。');
-    const [start, end] = [timeValue(segment.start_ms), timeValue(segment.end_ms)];
-    if (start === undefined || end === undefined || end <= start) {
-      throw invalid('运镜阶段时间无效，不能作为已确认结果。');
-    }
-    return { ...segment, start_ms: start, end_ms: end };
+    const span = confirmedSpan(segment);
+    if (!span) throw invalid('运镜阶段时间无效，不能作为已确认结果。');
+    return { ...segment, start_ms: span[0], end_ms: span[1] };
   });
   const first = Math.min(...timed.map(({ start_ms }) => start_ms));
   const last = Math.max(...timed.map(({ end_ms }) => end_ms));

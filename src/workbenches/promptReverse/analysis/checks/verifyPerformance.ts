@@ -1,9 +1,9 @@
 import { checkCancelled, PromptReverseError } from '../../asking/reverseError';
-import { performanceLayout, planSheets } from '../../media/sheets/planSheets';
+import { performanceLayout } from '../../media/sheets/planSheets';
 import { performanceFields } from '../../model/performance';
 import type { ModelAnswer } from '../../records';
 import { askModel } from '../filmRun';
-import type { Check } from './askAboutMotion';
+import { type Check, drawSheets } from './askAboutMotion';
 
 const outputSchema = {
   segments: [{ start_ms: 0, end_ms: 0, ...Object.fromEntries(performanceFields) }],
@@ -12,19 +12,13 @@ const outputSchema = {
 
 /** Checks the facial expressions and actions in a film. Costs one request. */
 export async function verifyPerformance({ run, frames, cuts, deadlineAt }: Check): Promise<ModelAnswer> {
-  const { cfg, probe, tools, signal } = run;
+  const { cfg, probe, signal } = run;
   const { videoPrompts, tuning } = cfg;
-  const stopText = '主分析已结束，停止表演校验请求。';
-  checkCancelled(signal, stopText);
+  checkCancelled(signal, '主分析已结束，停止表演校验请求。');
   if (Date.now() > deadlineAt) {
     throw new PromptReverseError('AI_REQUEST_TIMEOUT', '人物表情与动作时序校验超出时间预算，未发起请求。');
   }
-  const { sheets, manifest, jpegQuality } = planSheets(frames, performanceLayout);
-  const images: string[] = [];
-  for (const sheet of sheets) {
-    images.push(await tools.renderSheet(sheet, { jpegQuality }));
-    checkCancelled(signal, stopText);
-  }
+  const { images, manifest } = await drawSheets(run, frames, performanceLayout);
   const question = {
     duration_ms: probe.durationMs,
     shot_boundaries_ms: cuts,

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/numbers';
 import type { PromptReverseTuning } from '@/platform/features/promptReverse/tuning';
+import { sortedTimes } from '../../model/values';
 import { pickSpread } from './spread';
 
 /** The distance of the additional frames before and after each cut. */
@@ -20,18 +21,12 @@ export function planFrames(
   if (count <= 1 || last <= 0) return [0];
 
   const inFilm = (time: number) => clamp(time, 0, last);
-  const cutTimes = [
-    ...new Set(
-      cuts
-        .map(Math.trunc)
-        .filter(cut => cut >= 0 && cut <= durationMs)
-        .map(inFilm),
-    ),
-  ].sort((one, other) => one - other);
+  const cutsInFilm = cuts.map(Math.trunc).filter(cut => cut >= 0 && cut <= durationMs);
+  const cutTimes = sortedTimes(cutsInFilm.map(inFilm));
   const chosen = new Set([0, last, ...pickSpread(cutTimes, most - 2)]);
   const grid = Array.from({ length: count }, (_, at) => Math.round((last * at) / (count - 1)));
   const besides = cutTimes.flatMap(cut => [inFilm(cut - besideCutMs), inFilm(cut + besideCutMs)]);
-  const candidates = new Set([...grid, ...besides].sort((one, other) => one - other));
+  const candidates = new Set(sortedTimes([...grid, ...besides]));
   for (const time of chosen) candidates.delete(time);
 
   while (candidates.size > 0 && chosen.size < most) {
@@ -43,5 +38,5 @@ export function planFrames(
     chosen.add(farthest.time);
     candidates.delete(farthest.time);
   }
-  return [...chosen].sort((one, other) => one - other);
+  return sortedTimes(chosen);
 }

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/numbers';
 import type { PromptReverseTuning } from '@/platform/features/promptReverse/tuning';
+import { sortedTimes } from '../../model/values';
 import type { Interval } from '../../records';
 import { usableCuts } from '../../writing/timeline/fitStoryboardsToShots';
 
@@ -15,9 +16,7 @@ export const shotsWithin = ({ startMs, endMs }: Interval, cuts: readonly number[
   intervalsBetween([startMs, ...cutsWithin({ startMs, endMs }, cuts), endMs]);
 
 export const cutsWithin = ({ startMs, endMs }: Interval, cuts: readonly number[]): number[] =>
-  [...new Set(cuts.map(Math.trunc))]
-    .filter(cut => cut > startMs && cut < endMs)
-    .sort((one, other) => one - other);
+  sortedTimes(cuts.map(Math.trunc).filter(cut => cut > startMs && cut < endMs));
 
 /** Splits a film into windows, each of which is analysed by one request. A window begins at a cut if one is near. */
 export function splitWindows(

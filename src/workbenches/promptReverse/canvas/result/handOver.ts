@@ -4,6 +4,7 @@ import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import type { ReversedVideo } from '@/canvas/view/commands/neighbours';
 import { isRecord } from '@/common/isRecord';
+import { escapeRegExp } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { promptReverseVideoModel } from '@/generation/launch/reuse/recipeEvents';
 import { toast } from '@/kit/dialogs/toast';
@@ -87,7 +88,7 @@ function bindReferences({ prompt, mentionedNodes }: ReversedVideo): string {
   const names = Object.keys(mentionedNodes);
   if (names.length === 0) return prompt;
   const longestFirst = names.toSorted((one, other) => other.length - one.length);
-  const pattern = longestFirst.map(name => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|');
+  const pattern = longestFirst.map(escapeRegExp).join('|');
   return prompt.replace(new RegExp(`@(${pattern})`, 'g'), (_, name: string) =>
     boundMentionText(name, nodeImageKey(mentionedNodes[name] ?? '', 0)),
   );

@@ -14,7 +14,7 @@ import { writeImagePrompt } from '../../writing/imagePrompt';
 import { buildSeedancePrompt } from '../../writing/seedancePrompt';
 import type { StageInput } from '../../writing/stages';
 import { runInNode, writeResult } from './runInNode';
-import { localPromptsText, switchedOffText, waitingFields } from './startReverse';
+import { localPromptsText, switchedOffText, waitingFields, waitingText } from './startReverse';
 
 export interface RegenerateRequest {
   nodeId: string;
@@ -23,7 +23,7 @@ export interface RegenerateRequest {
   targetModel?: string;
 }
 
-const waitingText = '正在重新生成提示词';
+const label = '正在重新生成提示词';
 
 /**
  * Whether new prompts can differ from those of a result. A film's are composed from its analysis, which stays: only a
@@ -131,13 +131,7 @@ export async function regeneratePromptReverse(request: RegenerateRequest): Promi
   const sourceIds = refNodeIds.filter(Boolean);
   const wanted = { ...record, options };
   const data = {
-    mode: 'TEXT' as const,
-    prompt: '',
-    ...waitingFields(cfg, waitingText),
-    modelName: promptReverseViewMode,
-    viewModeName: promptReverseViewMode,
-    refNodeIds: sourceIds,
-    textOrigin: 'ai' as const,
+    ...waitingText(cfg, label, sourceIds),
     promptReverseReadaptOf: old.id,
     // The node has its own copy of the analysis, so that a retry works without the old node.
     promptReverse: JSON.stringify(wanted),
@@ -162,6 +156,6 @@ export async function retryRegenerate(nodeId: string): Promise<void> {
   if (!record) return regeneratePromptReverse({ nodeId: oldId });
   const cfg = openConfig(record.options);
   if (!cfg) return;
-  writeResult(nodeId, { ...clearedErrorFields, ...waitingFields(cfg, waitingText) });
+  writeResult(nodeId, { ...clearedErrorFields, ...waitingFields(cfg, label) });
   await writeAnew(nodeId, oldId, record, cfg);
 }

@@ -17,8 +17,11 @@ import { buildPromptReverseConfig, type PromptReverseConfig } from '../../config
 import { knownAddressOf, readCheckpoint } from '../../model/checkpoint';
 import type {
   AudioReview,
+  CheckpointKeyframe,
   ImageReverseResult,
+  KeyframeReference,
   PromptReverseRequest,
+  StoredReference,
   VideoReverseResult,
 } from '../../records';
 import { shownPrompt } from '../../writing/citations';
@@ -48,6 +51,17 @@ export const waitingFields = (cfg: PromptReverseConfig, loadingLabel: string): C
   apiModel: cfg.models.text,
 });
 
+/** The data of a new node that waits for a text. */
+export const waitingText = (cfg: PromptReverseConfig, loadingLabel: string, refNodeIds: string[]) => ({
+  mode: 'TEXT' as const,
+  prompt: '',
+  ...waitingFields(cfg, loadingLabel),
+  modelName: promptReverseViewMode,
+  viewModeName: promptReverseViewMode,
+  refNodeIds,
+  textOrigin: 'ai' as const,
+});
+
 /** Adds the node that waits for the text. Nothing on a read-only canvas, which the user is told. */
 function addResultNode({ request, source, cfg }: StartedRun): string | undefined {
   const id = createNewNodeId();
@@ -59,13 +73,7 @@ function addResultNode({ request, source, cfg }: StartedRun): string | undefined
   const node = buildContentNode(
     position,
     {
-      mode: 'TEXT',
-      prompt: '',
-      ...waitingFields(cfg, '准备分析'),
-      modelName: promptReverseViewMode,
-      viewModeName: promptReverseViewMode,
-      refNodeIds: [source.id],
-      textOrigin: 'ai',
+      ...waitingText(cfg, '准备分析', [source.id]),
       autoName: autoNameFrom(promptReverseViewMode, source),
     },
     { id },
@@ -114,6 +122,11 @@ function reversePicture(run: StartedRun, image: string): Promise<void> | undefin
     },
   });
 }
+
+const storedReference = (
+  { name, role, source, timestamp_ms }: CheckpointKeyframe | KeyframeReference,
+  nodeId: string | null,
+): StoredReference => ({ name, role, nodeId, timestampMs: timestamp_ms, source });
 
 function reverseFilm(run: StartedRun, video: string): Promise<void> | undefined {
   const { request, source, cfg, runner } = run;
@@ -168,13 +181,7 @@ function reverseFilm(run: StartedRun, video: string): Promise<void> | undefined 
               ...base,
               analysis,
               prompts: null,
-              references: (checkpoint?.keyframes ?? []).map(({ name, role, source, timestamp_ms }) => ({
-                name,
-                role,
-                nodeId: null,
-                timestampMs: timestamp_ms,
-                source,
-              })),
+              references: (checkpoint?.keyframes ?? []).map(keyframe => storedReference(keyframe, null)),
               audio: {
                 hasAudio: typeof analysis.has_audio === 'boolean' ? analysis.has_audio : null,
                 review: (analysis.audio_review as AudioReview | undefined) ?? null,
@@ -195,13 +202,9 @@ function reverseFilm(run: StartedRun, video: string): Promise<void> | undefined 
           ...base,
           analysis,
           prompts,
-          references: result.references.map(({ name, role, source: kind, timestamp_ms }, index) => ({
-            name,
-            role,
-            nodeId: keyframeNodeId(nodeId, index),
-            timestampMs: timestamp_ms,
-            source: kind,
-          })),
+          references: result.references.map((reference, index) =>
+            storedReference(reference, keyframeNodeId(nodeId, index)),
+          ),
           audio: { hasAudio: adapterAudio.has_audio, ...audio },
           adapterAudio,
           ruleKey,

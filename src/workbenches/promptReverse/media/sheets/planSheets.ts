@@ -69,16 +69,39 @@ export const performanceLayout: SheetLayout = {
 const frameLabel = (number: number, ms: number) =>
   `F${String(number).padStart(2, '0')}  ${(ms / 1000).toFixed(2)}s`;
 
-interface Grid {
-  columns: number;
-  cellWidth: number;
-  rowHeight: number;
-}
+type Cells = Pick<
+  SheetPlan,
+  'cellWidth' | 'imageHeight' | 'labelHeight' | 'columns' | 'background' | 'labelOffset'
+>;
 
-const cellAt = (position: number, { columns, cellWidth, rowHeight }: Grid) => ({
-  x: (position % columns) * cellWidth,
-  y: Math.floor(position / columns) * rowHeight,
-});
+/** Places frames in rows on one sheet, each under its number. */
+function placeFrames(
+  frames: readonly { frame: ExtractedFrame; number: number }[],
+  sheetNumber: number,
+  cells: Cells,
+): SheetPlan {
+  const { cellWidth, columns } = cells;
+  const rowHeight = cells.imageHeight + cells.labelHeight;
+  const rows = Math.ceil(frames.length / columns);
+  return {
+    ...cells,
+    rows,
+    width: columns * cellWidth,
+    height: rows * rowHeight,
+    cells: frames.map(({ frame, number }, position) => ({
+      x: (position % columns) * cellWidth,
+      y: Math.floor(position / columns) * rowHeight,
+      frame,
+      label: frameLabel(number, frame.tsMs),
+    })),
+    manifest: frames.map(({ frame, number }, position) => ({
+      sheet_number: sheetNumber,
+      cell: position + 1,
+      frame_number: number,
+      timestamp_ms: frame.tsMs,
+    })),
+  };
+}
 
 /** Places all frames in order of time, on as many sheets as needed. */
 export function planSheets(frames: readonly ExtractedFrame[], layout: SheetLayout) {
@@ -86,40 +109,22 @@ export function planSheets(frames: readonly ExtractedFrame[], layout: SheetLayou
   const [first] = frames;
   const shape = first ? first.height / Math.max(first.width, 1) : 1;
   const imageHeight = clamp(Math.round(cellWidth * shape), layout.minImageHeight, layout.maxImageHeight);
-  const grid = { columns, cellWidth, rowHeight: imageHeight + labelHeight };
+  const cells = { cellWidth, imageHeight, labelHeight, columns, labelOffset, background: '#090b10' };
   const perSheet = columns * rowsPerSheet;
-
-  const sheets = Array.from({ length: Math.ceil(frames.length / perSheet) }, (_, sheet): SheetPlan => {
-    const shown = frames
-      .slice(sheet * perSheet, (sheet + 1) * perSheet)
-      .map((frame, position) => ({ frame, position, number: sheet * perSheet + position + 1 }));
-    const rows = Math.ceil(shown.length / columns);
-    return {
-      cellWidth,
-      imageHeight,
-      labelHeight,
-      columns,
-      rows,
-      labelOffset,
-      width: columns * cellWidth,
-      height: rows * grid.rowHeight,
-      background: '#090b10',
-      cells: shown.map(({ frame, position, number }) => ({
-        ...cellAt(position, grid),
-        frame,
-        label: frameLabel(number, frame.tsMs),
-      })),
-      manifest: shown.map(({ frame, position, number }) => ({
-        sheet_number: sheet + 1,
-        cell: position + 1,
-        frame_number: number,
-        timestamp_ms: frame.tsMs,
-        sequence_order: number,
-        ...(layout.attachImageNumber && { attached_image_number: sheet + 1 }),
-      })),
-    };
-  });
-  return { sheets, manifest: sheets.flatMap(({ manifest }) => manifest), jpegQuality };
+  const numbered = frames.map((frame, index) => ({ frame, number: index + 1 }));
+  const sheets = Array.from({ length: Math.ceil(frames.length / perSheet) }, (_, sheet) =>
+    placeFrames(numbered.slice(sheet * perSheet, (sheet + 1) * perSheet), sheet + 1, cells),
+  );
+  const manifest = sheets
+    .flatMap(sheet => sheet.manifest)
+    .map(
+      (entry): FrameManifestEntry => ({
+        ...entry,
+        sequence_order: entry.frame_number,
+        ...(layout.attachImageNumber && { attached_image_number: entry.sheet_number }),
+      }),
+    );
+  return { sheets, manifest, jpegQuality };
 }
 
 function windowCell({ width, height }: ExtractedFrame) {
@@ -133,30 +138,9 @@ export function planWindowSheet(frames: readonly ExtractedFrame[], count: number
   const [first] = frames;
   if (!first) throw new PromptReverseError('VIDEO_FRAME_EXTRACT_FAILED', '分析时间段没有可用关键帧。');
   const shown = frames.slice(0, Math.max(1, count));
-  const { cellWidth, imageHeight } = windowCell(first);
-  const labelHeight = 28;
-  const columns = shown.length === 1 ? 1 : 2;
-  const rows = Math.ceil(shown.length / columns);
-  const grid = { columns, cellWidth, rowHeight: imageHeight + labelHeight };
-  return {
-    cellWidth,
-    imageHeight,
-    labelHeight,
-    columns,
-    rows,
-    width: columns * cellWidth,
-    height: rows * grid.rowHeight,
-    background: '#111318',
-    cells: shown.map((frame, position) => ({
-      ...cellAt(position, grid),
-      frame,
-      label: frameLabel(frame.index + 1, frame.tsMs),
-    })),
-    manifest: shown.map((frame, position) => ({
-      sheet_number: 1,
-      cell: position + 1,
-      frame_number: frame.index + 1,
-      timestamp_ms: frame.tsMs,
-    })),
-  };
+  return placeFrames(
+    shown.map(frame => ({ frame, number: frame.index + 1 })),
+    1,
+    { ...windowCell(first), labelHeight: 28, columns: shown.length === 1 ? 1 : 2, background: '#111318' },
+  );
 }

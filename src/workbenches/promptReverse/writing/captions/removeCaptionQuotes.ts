@@ -1,3 +1,4 @@
+import { escapeRegExp } from '@/common/texts';
 import type { Analysis } from '../../records';
 import { quotePattern } from '../quotes';
 import { captionTexts, comparable, isMarkedAsNoCaption } from './captionTexts';
@@ -20,13 +21,11 @@ function isAfterScreenLabel(before: string): boolean {
 /** A quote with the note behind it and the punctuation before the next one. */
 const quoteWithNote = new RegExp(`(${quotePattern.source})(${note})(?:[、，,]|；(?=[“‘"]))?`, 'g');
 
-const escaped = (character: string) => character.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-
 /** Finds a caption's words without quotation marks, up to the end of their clause. */
 function unquotedCaption(text: string): RegExp {
   const words = [...text]
     .filter(character => /[\p{L}\p{N}]/u.test(character))
-    .map(escaped)
+    .map(escapeRegExp)
     .join('[\\s，,、]*');
   return new RegExp(
     `(${screenLabel}(?:[^。；;\\n|]*[：:，,、\\s])?)${words}(${note})(?=[。；;\\n|]|$)`,

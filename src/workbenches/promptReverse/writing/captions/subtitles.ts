@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/isRecord';
-import { listOf, spanText, strictTimeValue, textOf, textsIn, timeValue } from '../../model/values';
+import { confirmedSpan, listOf, spanText, strictTimeValue, textOf, textsIn } from '../../model/values';
 import type { Storyboard, SubtitleSegment } from '../../records';
 
 const placeholder =
@@ -22,12 +22,6 @@ export function validateSubtitle(value: unknown, [shotStart, shotEnd]: [number, 
   if (to <= from) return { reason: '字幕时间与所属分镜不重叠' };
   const [location, style] = [textOf(value.location), textOf(value.style)];
   return { segment: { text, start_ms: from, end_ms: to, location, style, evidence } };
-}
-
-/** A shot's start and end; nothing when they are missing or invalid. */
-export function confirmedSpan({ start_ms, end_ms }: Storyboard): [number, number] | undefined {
-  const [start, end] = [timeValue(start_ms), timeValue(end_ms)];
-  return start === undefined || end === undefined || end <= start ? undefined : [start, end];
 }
 
 /** The doubts about a shot's subtitles, as warnings. `number` is the shot's. */

@@ -8,6 +8,7 @@ import {
   listOf,
   numberOr,
   recordsIn,
+  sortedTimes,
   spanText,
   strictTimeValue,
   textOf,
@@ -20,8 +21,7 @@ const edgeMs = 300;
 
 /** The cuts without those at the very edges of the film. */
 export function usableCuts(cuts: readonly number[], durationMs: number): number[] {
-  const inside = cuts.map(Math.trunc).filter(cut => cut >= edgeMs && cut <= durationMs - edgeMs);
-  return [...new Set(inside)].sort((one, other) => one - other);
+  return sortedTimes(cuts.map(Math.trunc).filter(cut => cut >= edgeMs && cut <= durationMs - edgeMs));
 }
 
 interface Observed {

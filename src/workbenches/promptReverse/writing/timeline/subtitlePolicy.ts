@@ -1,8 +1,8 @@
 import { canonicalJson } from '@/common/canonicalJson';
-import { recordsIn, textsIn } from '../../model/values';
+import { confirmedSpan, recordsIn, textsIn } from '../../model/values';
 import type { Analysis, Storyboard, SubtitleSegment } from '../../records';
 import { captionTexts, isCaptionText } from '../captions/captionTexts';
-import { confirmedSpan, subtitleWarnings, validateSubtitle } from '../captions/subtitles';
+import { subtitleWarnings, validateSubtitle } from '../captions/subtitles';
 
 function dropWarnings(analysis: Analysis, shots: readonly Storyboard[]): void {
   const dropped = new Set([
