@@ -298,6 +298,20 @@ test('the recycle bin gives a project back whole, and nothing brings back what w
   expect([stored.includes(kept), stored.includes(gone)]).toEqual([true, false]);
 });
 
+test('who deletes a project for good is told of the media that stay in a storage folder of before', async () => {
+  disk.leave();
+  disk = enterDesktopWithDisk({
+    mediaGcPlan: async () => ({ token: '', files: 0, bytes: 0, skippedDirs: [], scoped: true }),
+    getStorageConfig: async () => ({ success: true, rootPath: '/root', formerRoots: ['/older'] }),
+  });
+  for (const folder of ['/root', '/older']) {
+    const id = await createProject('短片', [node('a', { imageUrl: `asset://${folder}/images/a.png` })]);
+    await handleDeleteProject(id);
+    await handlePurgeProject(id);
+  }
+  await expect.poll(() => told).toEqual(['已删除 1 个项目，旧存储文件夹里的素材留在原处']);
+});
+
 test('who is taken out of the bin while it is being emptied stays', async () => {
   const ids = [await createProject(), await createProject()];
   for (const id of ids) await handleDeleteProject(id);

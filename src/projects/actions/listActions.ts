@@ -7,7 +7,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
-import { sweepDeletedMedia } from '../collection/mediaGc';
+import { lieInFormerRoot, sweepDeletedMedia } from '../collection/mediaGc';
 import type { IndexMirror } from '../lists/indexMirror';
 import {
   readProjectsList,
@@ -56,6 +56,23 @@ function mediaOf(project: unknown): string[] {
   } catch {
     return [];
   }
+}
+
+/** Media that it can't remove now are found by the next collection. */
+async function removeMedia(media: readonly string[], deletedProjects: number) {
+  const [{ bytes, blocked }, staysInFormer] = await Promise.all([
+    sweepDeletedMedia(media),
+    lieInFormerRoot(media).catch(() => false),
+  ]);
+  const outcome = [
+    bytes > 0 && `${formatBytes(bytes)} 素材移入文件回收站`,
+    blocked && `素材没有移入文件回收站：${blocked}`,
+    staysInFormer && '旧存储文件夹里的素材留在原处',
+  ].filter(Boolean);
+  if (outcome.length === 0) return;
+  const go = () => sendWindowEvent('orvex_open_settings', { tab: 'storage' });
+  const text = `已删除 ${deletedProjects} 个项目，${outcome.join('，')}`;
+  toast.info(text, { duration: 8000, wayOut: { label: '查看', go } });
 }
 
 /**
@@ -125,14 +142,7 @@ export function createListActions({
         toast.failure(`「${project.name}」删除失败`, error);
       }
     }
-    // Media that it can't remove now are found by the next collection.
-    void sweepDeletedMedia(media).then(({ bytes, blocked }) => {
-      if (bytes === 0 && !blocked) return;
-      const what =
-        bytes > 0 ? `${formatBytes(bytes)} 素材移入文件回收站` : `素材没有移入文件回收站：${blocked}`;
-      const go = () => sendWindowEvent('orvex_open_settings', { tab: 'storage' });
-      toast.info(`已删除 ${deleted} 个项目，${what}`, { duration: 8000, wayOut: { label: '查看', go } });
-    });
+    void removeMedia(media, deleted);
   }
 
   return {

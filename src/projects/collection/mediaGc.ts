@@ -1,7 +1,9 @@
+import { toAssetUrl } from '@/common/assetUrl';
 import { createSerialQueue } from '@/common/async';
 import { createLog } from '@/common/log';
 import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
+import { platformMedia } from '@/storage/media/platformMedia';
 import { conversationManager } from '@/storage/services';
 import { flushProjects } from '../flushing';
 import { collectMediaReferences } from './mediaReferences';
@@ -31,6 +33,14 @@ export const sweepMediaGc = async (token: string) =>
   platformHost.media.mediaGcSweep(token, await freshReferences(), getPageInstallId());
 export const purgeMediaTrash = async () =>
   platformHost.media.mediaTrashPurge('all', await freshReferences(), getPageInstallId());
+
+/** Whether some of the media lie in a storage folder of before, which no sweep touches. */
+export async function lieInFormerRoot(media: readonly string[]): Promise<boolean> {
+  const { rootPath, formerRoots = [] } = (await platformMedia().getStorageConfig?.()) ?? {};
+  const within = (root: string) => media.filter(url => url.startsWith(`${toAssetUrl(root)}/`));
+  const current = new Set(rootPath && within(rootPath));
+  return formerRoots.flatMap(within).some(url => !current.has(url));
+}
 
 const inTurn = createSerialQueue<'sweep'>();
 
