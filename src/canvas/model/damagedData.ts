@@ -1,11 +1,12 @@
 import { isRecord } from '@/common/isRecord';
 import { isText } from '@/common/texts';
-import { mapList } from './lists';
+import { mapList, mapRecord } from './lists';
 import { type FieldType, nodeFields } from './nodeFields';
 import type { CanvasNodeData, GroupNodeData, NodeMode, NodeStatus } from './records';
 
 type Mend = (value: unknown) => unknown;
 
+const asIs: Mend = value => value;
 /** A number in its place is still worth reading. */
 const readableText: Mend = value => (typeof value === 'number' ? String(value) : textOnly(value));
 const textOnly: Mend = value => (isText(value) ? value : undefined);
@@ -53,23 +54,14 @@ const mendOfField = new Map<string, Mend | undefined>([
   ['places', value => (isRecord(value) ? mendFields(value, () => placesOf(textOnly)) : undefined)],
 ]);
 
-function mendFields<Fields extends Record<string, unknown>>(
+const mendFields = <Fields extends object>(
   fields: Fields,
   mendOf: (field: string) => Mend | undefined,
-): Fields {
-  let copy: Record<string, unknown> | undefined;
-  for (const [field, value] of Object.entries(fields)) {
-    // An empty field is as good as none.
-    if (value === undefined || value === null) continue;
-    const mend = mendOf(field);
-    const mended = mend ? mend(value) : value;
-    if (mended === value) continue;
-    copy ??= { ...fields };
-    if (mended === undefined) delete copy[field];
-    else copy[field] = mended;
-  }
-  return (copy as Fields | undefined) ?? fields;
-}
+): Fields =>
+  // An empty field is as good as none.
+  mapRecord(fields, (value, field) =>
+    value === undefined || value === null ? value : (mendOf(field) ?? asIs)(value),
+  );
 
 /**
  * Node data whose fields are of the types that all of the studio relies on. A damaged or foreign file may hold anything;

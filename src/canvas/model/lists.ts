@@ -20,3 +20,19 @@ export function keepList<Item>(current: Item[], next: Item[]): Item[] {
   const isSame = next.length === current.length && next.every((item, index) => item === current[index]);
   return isSame ? current : next;
 }
+
+/** Maps the values of a record; what becomes undefined is left out. When every value stays as it was, so does the record. */
+export function mapRecord<Fields extends object>(
+  record: Fields,
+  change: (value: unknown, field: string) => unknown,
+): Fields {
+  let copy: Record<string, unknown> | undefined;
+  for (const [field, value] of Object.entries(record)) {
+    const next = change(value, field);
+    if (Object.is(next, value)) continue;
+    copy ??= { ...record } as Record<string, unknown>;
+    if (next === undefined) delete copy[field];
+    else copy[field] = next;
+  }
+  return (copy as Fields | undefined) ?? record;
+}

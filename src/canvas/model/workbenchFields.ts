@@ -1,6 +1,6 @@
 import { attempt } from '@/common/attempt';
 import { isRecord } from '@/common/isRecord';
-import { mapList } from './lists';
+import { mapList, mapRecord } from './lists';
 import { fieldsHolding, fieldsOf } from './nodeFields';
 import { nodeKindFields } from './nodeKinds';
 import type { CanvasNodeData } from './records';
@@ -24,14 +24,7 @@ export function mapTexts<Value>(value: Value, map: MapText, field = ''): Value {
   }
   if (Array.isArray(value)) return mapList(value, item => mapTexts(item, map, field)) as Value;
   if (typeof value !== 'object' || value === null) return value;
-  let copy: Value | undefined;
-  for (const key of Object.keys(value) as (keyof Value & string)[]) {
-    const mapped = mapTexts(value[key], map, key);
-    if (Object.is(mapped, value[key])) continue;
-    copy ??= { ...value };
-    copy[key] = mapped;
-  }
-  return copy ?? value;
+  return mapRecord(value, (inner, key) => mapTexts(inner, map, key));
 }
 
 function mapJsonText(text: string, map: MapText): string {

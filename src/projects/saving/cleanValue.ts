@@ -1,3 +1,4 @@
+import { mapList, mapRecord } from '@/canvas/model/lists';
 import { fieldsHolding } from '@/canvas/model/nodeFields';
 import { unsafeKeys } from '@/canvas/model/patchData';
 import type { PersistedMedia } from './embeddedMedia';
@@ -6,7 +7,6 @@ import type { PersistedMedia } from './embeddedMedia';
 const textFields = new Set(fieldsHolding('text', 'words'));
 
 const deepest = 40;
-const omitted = Symbol('omitted');
 
 /** The file that an embedded medium has become, if it has. */
 export type FileOfMedium = (dataUrl: string, field: string) => PersistedMedia | undefined;
@@ -24,41 +24,19 @@ function cleanText(text: string, field: string, fileOf: FileOfMedium): string {
   return fileOf(text, field)?.assetUrl ?? text;
 }
 
-function cleanList(list: unknown[], field: string, depth: number, fileOf: FileOfMedium): unknown[] {
-  let copy: unknown[] | undefined;
-  for (const [index, item] of list.entries()) {
-    const cleaned = clean(item, field, depth + 1, fileOf);
-    // The other items keep their places.
-    const kept = cleaned === omitted ? undefined : cleaned;
-    if (kept === item) continue;
-    copy ??= [...list];
-    copy[index] = kept;
-  }
-  return copy ?? list;
-}
+const cleanRecord = <Value extends object>(record: Value, depth: number, fileOf: FileOfMedium): Value =>
+  mapRecord(record, (value, key) => (unsafeKeys.has(key) ? undefined : clean(value, key, depth + 1, fileOf)));
 
-function cleanRecord(record: object, depth: number, fileOf: FileOfMedium): object {
-  let copy: Record<string, unknown> | undefined;
-  for (const key of Object.keys(record)) {
-    const item = (record as Record<string, unknown>)[key];
-    const cleaned = unsafeKeys.has(key) ? omitted : clean(item, key, depth + 1, fileOf);
-    if (cleaned === item) continue;
-    copy ??= { ...record };
-    if (cleaned === omitted) delete copy[key];
-    else copy[key] = cleaned;
-  }
-  return copy ?? record;
-}
-
+/** Undefined for what can't be stored. In a list the other items keep their places. */
 function clean(value: unknown, field: string, depth: number, fileOf: FileOfMedium): unknown {
-  if (depth > deepest) return omitted;
+  if (depth > deepest) return undefined;
   if (typeof value === 'string') return cleanText(value, field, fileOf);
-  if (typeof value === 'function' || typeof value === 'symbol' || typeof value === 'bigint') return omitted;
+  if (typeof value === 'function' || typeof value === 'symbol' || typeof value === 'bigint') return undefined;
   if (value === null || typeof value !== 'object') return value;
-  if (Array.isArray(value)) return cleanList(value, field, depth, fileOf);
+  if (Array.isArray(value)) return mapList(value, item => clean(item, field, depth + 1, fileOf));
   if (Object.getPrototypeOf(value) === Object.prototype) return cleanRecord(value, depth, fileOf);
-  if (value instanceof Date) return Number.isNaN(value.getTime()) ? omitted : value.toISOString();
-  if (value instanceof Blob || (typeof Node !== 'undefined' && value instanceof Node)) return omitted;
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value.toISOString();
+  if (value instanceof Blob || (typeof Node !== 'undefined' && value instanceof Node)) return undefined;
   return cleanRecord(value, depth, fileOf);
 }
 
@@ -66,6 +44,5 @@ function clean(value: unknown, field: string, depth: number, fileOf: FileOfMediu
  * The record as it can be stored: without functions, blobs and page elements, dates as text, embedded media as the
  * addresses of their files. A record that can be stored as it is comes back itself.
  */
-export function cleanForStorage<Value extends object>(record: Value, fileOf: FileOfMedium): Value {
-  return cleanRecord(record, 0, fileOf) as Value;
-}
+export const cleanForStorage = <Value extends object>(record: Value, fileOf: FileOfMedium): Value =>
+  cleanRecord(record, 0, fileOf);
