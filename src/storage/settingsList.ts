@@ -36,7 +36,7 @@ export function changed<Item extends { id: string }>(
 
 export function createSettingsList<Item extends { id: string }>(
   key: SettingsKey,
-  isItem: (value: unknown) => value is Item,
+  isItem = (value: unknown): value is Item => isRecord(value) && typeof value.id === 'string',
 ): SettingsList<Item> {
   let refused: Change<Item> | undefined;
   const stored = rememberSetting(key, () => {

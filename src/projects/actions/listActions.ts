@@ -1,3 +1,4 @@
+import { attempt } from '@/common/attempt';
 import { formatBytes } from '@/common/formatBytes';
 import { createLog } from '@/common/log';
 import { collectPathRefs } from '@/common/pathRefs';
@@ -48,15 +49,6 @@ interface Collaborators {
 
 const without = <Item extends { id: string }>(items: readonly Item[], id: string) =>
   items.filter(item => item.id !== id);
-
-/** A project that can't be looked through is deleted all the same; its media stay. */
-function mediaOf(project: unknown): string[] {
-  try {
-    return [...collectPathRefs(project)];
-  } catch {
-    return [];
-  }
-}
 
 /** Media that it can't remove now are found by the next collection. */
 async function removeMedia(media: readonly string[], deletedProjects: number) {
@@ -109,7 +101,8 @@ export function createListActions({
     // The user may have taken it out of the bin meanwhile.
     if (!readTrashedProjects().some(({ id }) => id === project.id)) return [];
     const record = await manager.readLocalCopy(project.id).catch(() => null);
-    const media = mediaOf(record);
+    // One that can't be looked through is deleted all the same; its media stay.
+    const media = attempt(() => [...collectPathRefs(record)]) ?? [];
     await manager.deleteProject(project.id);
     // The project's cloud copy stays, and can be downloaded again.
     await projectCloudSync.unlink(project.id).catch(error => log.warn('解绑失败', project.id, error));

@@ -1,5 +1,6 @@
 import { assetHashOf } from '@/common/assetUrl';
 import { createSerialQueue } from '@/common/async';
+import { attempt } from '@/common/attempt';
 import { cloudSaveFailed, projectFileChanged } from '@/common/bridge/projectFileApi';
 import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
@@ -55,14 +56,6 @@ export interface ProjectMirror {
   flushProjectMirrorNow(): Promise<void>;
 }
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
 /** Versions for which full settings have no room. */
 const unstored = new Map<string, string>();
 
@@ -116,7 +109,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
       }));
     if (!answer || answer.error === 'File not found') return {};
     if (!answer.success) throw new Error(answer.error);
-    const stored = readStoredBody(parse(answer.data));
+    const stored = readStoredBody(attempt(() => JSON.parse(answer.data)));
     if (stored && !goesBackOn(record, stored)) return { unknown: stored };
     // A version that is known already comes without its data.
     const isCurrent = answer.data

@@ -5,39 +5,12 @@ import { platformHost } from '@/platform/platformHost';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAllRecords } from '../database/readRecords';
 import { platformMedia } from '../media/platformMedia';
-import { type AssetMetadata, type AudioMetadata, isAssetMetadata } from './records';
+import { type AssetMetadata, isAssetMetadata } from './records';
 
 const log = createLog('storage');
 
 /** One record per stored media file, found by its hash or its path. */
-export interface AssetManager {
-  findByHash(hash: string): Promise<AssetMetadata | null>;
-  findByFilePath(path: string): Promise<AssetMetadata | null>;
-  /** Counts one more user of the file. A record whose file is gone gives way to a new one. */
-  createOrGetAsset(
-    filePath: string,
-    hash: string,
-    size: number,
-    mimeType: string,
-  ): Promise<{ assetId: string; isNew: boolean }>;
-  incrementRefCount(id: string): Promise<void>;
-  decrementRefCount(id: string): Promise<void>;
-  getAssetMetadata(id: string): Promise<AssetMetadata | null>;
-  /** Changes a record in one transaction; answers it, or null when there is none. */
-  changeAssetMetadata(
-    id: string,
-    change: (record: AssetMetadata) => Partial<AssetMetadata>,
-  ): Promise<AssetMetadata | null>;
-  /** Rows of audio metadata included. */
-  getAllAssets(): Promise<(AssetMetadata | AudioMetadata)[]>;
-  deleteAssetMetadata(id: string): Promise<boolean>;
-  /** The desktop edition deletes the file too. */
-  deleteAsset(id: string): Promise<boolean>;
-  getMemoryCache(): LruMap<string, AssetMetadata>;
-  clearMemoryCache(): void;
-}
-
-export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): AssetManager {
+export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>) {
   const cache = new LruMap<string, AssetMetadata>(500);
   const enqueue = createSerialQueue();
 
@@ -59,6 +32,7 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
     return row;
   }
 
+  /** Changes a record in one transaction; answers it, or null when there is none. */
   async function changeAssetMetadata(id: string, change: (record: AssetMetadata) => Partial<AssetMetadata>) {
     const transaction = (await getDB()).transaction('asset_metadata', 'readwrite');
     const row = await transaction.store.get(id);
@@ -95,10 +69,11 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
   }
 
   return {
-    findByHash: hash => find('by-hash', 'hash', hash),
-    findByFilePath: path => find('by-filePath', 'filePath', path),
+    findByHash: (hash: string) => find('by-hash', 'hash', hash),
+    findByFilePath: (path: string) => find('by-filePath', 'filePath', path),
 
-    async createOrGetAsset(filePath, hash, size, mimeType) {
+    /** Counts one more user of the file. A record whose file is gone gives way to a new one. */
+    async createOrGetAsset(filePath: string, hash: string, size: number, mimeType: string) {
       if (!hash.trim()) throw new Error('哈希值不能为空');
       if (!(size > 0)) throw new Error('文件大小必须大于0');
       // Two callers of one new hash would both find nothing and leave two records.
@@ -130,10 +105,12 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
     decrementRefCount: addReferences(-1),
     getAssetMetadata,
     changeAssetMetadata,
+    /** Rows of audio metadata included. */
     getAllAssets: async () => readAllRecords(await getDB(), 'asset_metadata'),
     deleteAssetMetadata,
 
-    async deleteAsset(id) {
+    /** The desktop edition deletes the file too. */
+    async deleteAsset(id: string) {
       const record = await getAssetMetadata(id).catch(() => null);
       if (!record || !(await deleteAssetMetadata(id))) return false;
       if (platformHost.kind !== 'web' && record.filePath) {
@@ -148,3 +125,5 @@ export function createAssetManager({ getDB }: Pick<DatabaseManager, 'getDB'>): A
     clearMemoryCache: () => cache.clear(),
   };
 }
+
+export type AssetManager = ReturnType<typeof createAssetManager>;

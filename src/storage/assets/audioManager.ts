@@ -9,7 +9,6 @@ import { readAddressBlob } from '../media/assetBytes';
 import { platformMedia } from '../media/platformMedia';
 import type { AssetManager } from './assetManager';
 import { mediaExtensionForType, mediaExtensionOf, storeAssetBytes } from './persistMedia';
-import type { AssetMetadata, AudioMetadata } from './records';
 
 const log = createLog('storage');
 
@@ -19,21 +18,6 @@ export interface SavedAudio {
   filePath?: string;
   filename: string;
   metadata?: Record<string, unknown>;
-}
-
-/** Keeps speech, music and sound tracks, whose addresses would expire. */
-export interface AudioManager {
-  /** Answers the asset URL; a data URL where the host has no asset cache. */
-  saveAudioAsset(url: string, filename?: string): Promise<string>;
-  saveAudioAssetWithMetadata(
-    url: string,
-    filename: string,
-    metadata?: Record<string, unknown>,
-  ): Promise<SavedAudio>;
-  saveAudioMetadata(hash: string, filename: string, metadata: Record<string, unknown>): Promise<void>;
-  getAudioMetadata(hash: string): Promise<AssetMetadata | AudioMetadata | null>;
-  getAllAudioMetadata(): Promise<(AssetMetadata | AudioMetadata)[]>;
-  downloadAudioBlob(url: string): Promise<Blob>;
 }
 
 const downloadAudioBlob = (url: string): Promise<Blob> => readAddressBlob(url, 'audio/mpeg');
@@ -66,7 +50,8 @@ type Collaborators = Pick<DatabaseManager, 'getDB'> & {
   assets: Pick<AssetManager, 'findByHash' | 'getAllAssets'>;
 };
 
-export function createAudioManager({ getDB, assets }: Collaborators): AudioManager {
+/** Keeps speech, music and sound tracks, whose addresses would expire. */
+export function createAudioManager({ getDB, assets }: Collaborators) {
   async function saveAudioMetadata(hash: string, filename: string, metadata: Record<string, unknown>) {
     const now = Date.now();
     const row = { filename, ...metadata, id: `audio-${hash}`, hash, createdAt: now, updatedAt: now };
@@ -77,7 +62,8 @@ export function createAudioManager({ getDB, assets }: Collaborators): AudioManag
     downloadAudioBlob,
     saveAudioMetadata,
 
-    saveAudioAsset: (url, filename) =>
+    /** Answers the asset URL; a data URL where the host has no asset cache. */
+    saveAudioAsset: (url: string, filename?: string) =>
       reportingFailure(async () => {
         if (url.startsWith('asset://')) return url;
         const blob = await downloadSupported(url);
@@ -85,8 +71,8 @@ export function createAudioManager({ getDB, assets }: Collaborators): AudioManag
         return (await storeAudio(blob, known ?? 'mp3')) ?? blobToDataUrl(blob);
       }),
 
-    saveAudioAssetWithMetadata: (url, filename, metadata) =>
-      reportingFailure(async () => {
+    saveAudioAssetWithMetadata: (url: string, filename: string, metadata?: Record<string, unknown>) =>
+      reportingFailure(async (): Promise<SavedAudio> => {
         if (url.startsWith('asset://')) return { assetUrl: url, filename, metadata };
         const blob = await downloadSupported(url);
         const extension = mediaExtensionOf(filename) ?? mediaExtensionForType(blob.type) ?? 'mp3';
@@ -106,7 +92,7 @@ export function createAudioManager({ getDB, assets }: Collaborators): AudioManag
         return { assetUrl, filePath: beside?.success ? beside.audioPath : undefined, filename, metadata };
       }),
 
-    getAudioMetadata: async hash =>
+    getAudioMetadata: async (hash: string) =>
       (await (await getDB()).get('asset_metadata', `audio-${hash}`)) ?? assets.findByHash(hash),
     getAllAudioMetadata: assets.getAllAssets,
   };

@@ -13,21 +13,6 @@ import { type AssetMetadata, type AudioMetadata, isAssetMetadata } from './recor
 
 const log = createLog('storageService');
 
-/** Small JPEG pictures of stored media, as data URLs. Those that were made long ago are made again when they are wanted. */
-export interface ThumbnailManager {
-  generateThumbnail(imageBlob: Blob, maxSize?: number): Promise<string>;
-  /** Does nothing for an asset without a record. */
-  saveThumbnail(assetId: string, dataUrl: string): Promise<void>;
-  getThumbnail(assetIdOrAssetUrl: string): Promise<string | null>;
-  /** In bytes. */
-  measureThumbnails(): Promise<number>;
-  clearThumbnailCache(): Promise<{ deletedCount: number; freedSpace: number }>;
-  getThumbnailCache(): LruMap<string, string>;
-  clearThumbnailCacheMap(): void;
-  extractFrameFromVideo: typeof extractFrameFromVideo;
-  toPlatformFilePath(assetUrl: string): string;
-}
-
 /** Always a JPEG, so that records stay small; only a JPEG that fits is kept as it is. */
 async function generateThumbnail(imageBlob: Blob, maxSize = 800): Promise<string> {
   const { source, width, height, release } = await decodeImageBlob(imageBlob, '图片加载失败');
@@ -56,7 +41,8 @@ const inlineThumbnail = (row: AssetMetadata | AudioMetadata) =>
 
 const bytesOf = (dataUrl: string) => Math.floor(dataUrl.length * 0.75);
 
-export function createThumbnailManager({ getDB, assets }: Collaborators): ThumbnailManager {
+/** Small JPEG pictures of stored media, as data URLs. Those that were made long ago are made again when they are wanted. */
+export function createThumbnailManager({ getDB, assets }: Collaborators) {
   const shelf = openShelf({ name: 'asset-thumbnails', mostKept: 2000 });
   const thumbnails = new LruMap<string, string>(200);
   const toFilePath = (assetUrl: string) => toPlatformFilePath(assetUrl, platformHost.shell.platform);
@@ -90,7 +76,8 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
     extractFrameFromVideo,
     toPlatformFilePath: toFilePath,
 
-    async saveThumbnail(assetId, dataUrl) {
+    /** Does nothing for an asset without a record. */
+    async saveThumbnail(assetId: string, dataUrl: string) {
       if (!dataUrl.trim()) throw new Error('缩略图数据为空');
       const isInline = dataUrl.startsWith('data:');
       const thumbnail = isInline ? undefined : dataUrl;
@@ -99,7 +86,8 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
       if (isInline) await shelf.keep(assetId, { picture: dataUrl, version: '' });
     },
 
-    async getThumbnail(key) {
+    /** By the asset's id or its address. */
+    async getThumbnail(key: string) {
       const known = thumbnails.get(key);
       if (known) return known;
       const record = await findRecord(key);
@@ -110,6 +98,7 @@ export function createThumbnailManager({ getDB, assets }: Collaborators): Thumbn
       return thumbnail;
     },
 
+    /** In bytes. */
     async measureThumbnails() {
       let size = await shelf.measure();
       // Read row by row: together the thumbnails may be more than a page can hold.

@@ -1,5 +1,4 @@
 import { createSerialQueue, mapWithLimit } from '@/common/async';
-import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import type { HostResult } from '@/common/results';
 import { settingsKeys } from '@/common/settings';
@@ -10,38 +9,14 @@ import type { ChatConversation, ListedConversation } from './records';
 const log = createLog('Storage');
 const quietTime = 2000;
 
-/** Keeps the AI chat's conversations: one file each, or a list in the settings store where there are no files. */
-export interface ConversationManager {
-  hasConversationFiles(): boolean;
-  /** Written once nothing was saved for two seconds. */
-  saveChatConversation(conversation: ChatConversation): Promise<void>;
-  /** In no order. A new conversation is listed once its file is written. Fails when the files can't be listed. */
-  listConversations(): Promise<ListedConversation[]>;
-  readConversation(id: string): Promise<ChatConversation | undefined>;
-  /** All of them whole, which takes a while. */
-  getChatConversations(): Promise<ChatConversation[]>;
-  /** Writes what is pending, now. */
-  flushConversations(): Promise<void>;
-  deleteChatConversation(id: string): Promise<void>;
-  /** Another window has stored a newer state, or none: the one that waits here must not take its place. */
-  noteStoredElsewhere(id: string, conversation?: ChatConversation): void;
-  /** Moves conversations that earlier versions kept in the settings store. What can't be written stays there. */
-  migrateConversationsToFiles(): Promise<{ migrated: number; failed: number }>;
-  getChatConversationsFromLocalStorage(): ChatConversation[];
-  saveChatConversationToLocalStorage(conversation: ChatConversation): void;
-  debouncedWriteToFile(): void;
-}
-
-const isConversation = (value: unknown): value is ChatConversation =>
-  isRecord(value) && typeof value.id === 'string';
-
 /** The host answers a full disk with `success` false, it doesn't throw. */
 function requireSuccess(answer: HostResult | undefined) {
   if (!answer?.success) throw new Error(answer?.error || 'failed');
 }
 
-export function createConversationManager(): ConversationManager {
-  const legacy = createSettingsList(settingsKeys.conversations, isConversation);
+/** Keeps the AI chat's conversations: one file each, or a list in the settings store where there are no files. */
+export function createConversationManager() {
+  const legacy = createSettingsList<ChatConversation>(settingsKeys.conversations);
   /** Conversations that wait for their file, or are being written. */
   const pending = new Map<string, ChatConversation>();
   /** Writes in turn: a deletion must not be overtaken by a write that began before it. */
@@ -103,6 +78,7 @@ export function createConversationManager(): ConversationManager {
     }
   }
 
+  /** In no order. A new conversation is listed once its file is written. Fails when the files can't be listed. */
   async function listConversations(): Promise<ListedConversation[]> {
     if (!hasConversationFiles()) return legacy.read();
     const listing = await platformMedia().getAllConversations?.();
@@ -126,7 +102,8 @@ export function createConversationManager(): ConversationManager {
     saveChatConversationToLocalStorage,
     getChatConversationsFromLocalStorage: legacy.read,
 
-    async saveChatConversation(conversation) {
+    /** Written once nothing was saved for two seconds. */
+    async saveChatConversation(conversation: ChatConversation) {
       if (!hasConversationFiles()) {
         saveChatConversationToLocalStorage(conversation);
         return;
@@ -137,14 +114,16 @@ export function createConversationManager(): ConversationManager {
 
     listConversations,
     readConversation,
+    /** All of them whole, which takes a while. */
     async getChatConversations() {
       const read = await mapWithLimit(await listConversations(), 16, ({ id }) => readConversation(id));
       return read.filter(conversation => conversation !== undefined);
     },
 
+    /** Writes what is pending, now. */
     flushConversations: () => writePending('强制写入对话失败'),
 
-    async deleteChatConversation(id) {
+    async deleteChatConversation(id: string) {
       pending.delete(id);
       if (hasConversationFiles()) {
         await enqueue(id, async () =>
@@ -156,7 +135,8 @@ export function createConversationManager(): ConversationManager {
       }
     },
 
-    noteStoredElsewhere(id, conversation) {
+    /** Another window has stored a newer state, or none: the one that waits here must not take its place. */
+    noteStoredElsewhere(id: string, conversation?: ChatConversation) {
       if (!conversation) pending.delete(id);
       else if (pending.has(id)) {
         pending.set(id, conversation);
@@ -165,6 +145,7 @@ export function createConversationManager(): ConversationManager {
       }
     },
 
+    /** Moves conversations that earlier versions kept in the settings store. What can't be written stays there. */
     async migrateConversationsToFiles() {
       const stored = legacy.read();
       if (!hasConversationFiles() || stored.length === 0) return { migrated: 0, failed: 0 };

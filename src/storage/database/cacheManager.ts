@@ -1,21 +1,11 @@
 import { databases, removeDatabase } from '@/common/databases';
 import { createLog } from '@/common/log';
 import type { AssetManager } from '../assets/assetManager';
-import { type CacheStats, cacheStatsOf } from '../assets/cacheStats';
+import { cacheStatsOf } from '../assets/cacheStats';
 import type { DatabaseManager } from './databaseManager';
 import { isReadable, replaceDamagedDatabase } from './rescue';
 
 const log = createLog('DatabaseManager');
-
-export interface CacheManager {
-  clearDatabase(): Promise<void>;
-  /**
-   * For a library whose read failed as in a damaged database. Reads it again first: true when that fails too. What can
-   * still be read is then saved, the database replaced, and the page loads anew a second later.
-   */
-  switchToLocalStorage(): Promise<boolean>;
-  getCacheStats(): Promise<CacheStats>;
-}
 
 interface Collaborators {
   database: Pick<DatabaseManager, 'closeDB' | 'checkFallbackMode' | 'enableFallbackMode'>;
@@ -27,13 +17,17 @@ export function createCacheManager({
   database,
   assets,
   reloadPage = () => location.reload(),
-}: Collaborators): CacheManager {
+}: Collaborators) {
   return {
     async clearDatabase() {
       await database.closeDB();
       await removeDatabase(databases.studio.name);
     },
 
+    /**
+     * For a library whose read failed as in a damaged database. Reads it again first: true when that fails too. What can
+     * still be read is then saved, the database replaced, and the page loads anew a second later.
+     */
     async switchToLocalStorage() {
       await database.closeDB();
       if (await isReadable('library')) return false;

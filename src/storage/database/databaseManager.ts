@@ -26,32 +26,12 @@ class NewerDatabaseError extends Error {
 }
 
 /** The one connection to the page's database, and the guarded road to its settings store. */
-export interface DatabaseManager {
-  /** The first call opens the database; all callers share the connection. */
-  getDB(): Promise<StudioDatabase>;
-  /** Forgets the connection without closing it. */
-  resetDBPromise(): void;
-  closeDB(): Promise<void>;
-  /**
-   * Whether project bodies live in the settings store because the database is damaged. The first call of the page's
-   * life reads the stored flag.
-   */
-  checkFallbackMode(): boolean;
-  /** For good: later starts find the stored flag. */
-  enableFallbackMode(): void;
-  isFallbackMode(): boolean;
-  lsGet(key: string): string | null;
-  /** Throws when the settings store is full or switched off. */
-  lsSet(key: WrittenKey, value: string): void;
-  lsDelete(key: string): void;
-  lsKeys(prefix: string): string[];
-}
-
-export function createDatabaseManager(open: typeof openStudioDatabase = openStudioDatabase): DatabaseManager {
+export function createDatabaseManager(open: typeof openStudioDatabase = openStudioDatabase) {
   let connection: Promise<StudioDatabase> | undefined;
   let useFallback = false;
   let fallbackChecked = false;
 
+  /** For good: later starts find the stored flag. */
   function enableFallbackMode() {
     useFallback = true;
     fallbackChecked = true;
@@ -74,6 +54,7 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
     return database;
   }
 
+  /** The first call opens the database; all callers share the connection. */
   function getDB() {
     if (connection) return connection;
     const forget = () => {
@@ -98,6 +79,7 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
 
   return {
     getDB,
+    /** Forgets the connection without closing it. */
     resetDBPromise() {
       connection = undefined;
     },
@@ -107,6 +89,10 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
       const database = await closing?.catch(() => undefined);
       database?.close();
     },
+    /**
+     * Whether project bodies live in the settings store because the database is damaged. The first call of the page's
+     * life reads the stored flag.
+     */
     checkFallbackMode() {
       if (!fallbackChecked) {
         fallbackChecked = true;
@@ -118,7 +104,8 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
     enableFallbackMode,
     isFallbackMode: () => useFallback,
     lsGet: readSetting,
-    lsSet(key, value) {
+    /** Throws when the settings store is full or switched off. */
+    lsSet(key: WrittenKey, value: string) {
       if (!writeSetting(key, value))
         throw new DOMException('localStorage 空间不足或不可用', 'QuotaExceededError');
     },
@@ -126,6 +113,8 @@ export function createDatabaseManager(open: typeof openStudioDatabase = openStud
     lsKeys: listSettings,
   };
 }
+
+export type DatabaseManager = ReturnType<typeof createDatabaseManager>;
 
 /** Readers do without the indexes of a store that was made without them. */
 function warnOfMissingIndexes(database: StudioDatabase) {

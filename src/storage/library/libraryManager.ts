@@ -1,71 +1,16 @@
 import type { MediaBytes } from '@/common/bridge/assetStoreApi';
 import { newRecordId } from '@/common/recordId';
-import { type PersistedAsset, persistLibraryMedia, persistMediaBytes } from '../assets/persistMedia';
+import { persistLibraryMedia, persistMediaBytes } from '../assets/persistMedia';
 import { type CloudSync, cloudSync } from '../cloudSync';
 import type { DatabaseManager } from '../database/databaseManager';
 import { readAllRecords } from '../database/readRecords';
 import { holdOffPulls } from '../editLock';
 import { notifyLibraryChanged } from '../events';
 import { assetFolderStore, type LibraryFolderRegistry } from './folders/folderRegistry';
-import type { ImportReport } from './importLibrary';
 import { assetPinyinPrefix } from './pinyinInitials';
 import type { LibraryItem, LibraryItemType } from './records';
 
 export type LibraryMediaType = Exclude<LibraryItemType, 'text'>;
-
-/** The media and texts that the user saved for reuse. What the user changes is recorded for the record sync. */
-export interface LibraryManager {
-  /** Stores the medium behind any address as an asset first. Answers the item's id. */
-  saveToLibrary(
-    url: string,
-    category: string,
-    type: LibraryMediaType,
-    name?: string,
-    prompt?: string,
-    pinyinPrefix?: string,
-    sourceTemplateId?: string,
-  ): Promise<string>;
-  saveBytesToLibrary(
-    bytes: MediaBytes,
-    category: string,
-    type: LibraryMediaType,
-    name: string,
-    mimeType: string,
-  ): Promise<PersistedAsset>;
-  saveTextToLibrary(
-    text: string,
-    name: string,
-    category: string,
-    pinyinPrefix?: string,
-    sourceTemplateId?: string,
-  ): Promise<string>;
-  /** For a medium that has an asset URL already. */
-  putLibraryRecord(
-    url: string,
-    category: string,
-    type: LibraryMediaType,
-    name?: string,
-    options?: LibraryItemOptions,
-  ): Promise<string>;
-  /** Newest first. */
-  getLibraryAssets(category?: string): Promise<LibraryItem[]>;
-  /** As `getLibraryAssets`, without character items. */
-  getNonSoraLibraryAssets(category?: string): Promise<LibraryItem[]>;
-  getAssets(): Promise<LibraryItem[]>;
-  deleteFromLibrary(id: string): Promise<void>;
-  batchDeleteFromLibrary(ids: readonly string[]): Promise<void>;
-  deleteAssets(ids: readonly string[]): Promise<void>;
-  updateAsset(id: string, patch: Partial<LibraryItem>): Promise<void>;
-  batchUpdateAssets(ids: readonly string[], patch: Partial<LibraryItem>): Promise<void>;
-  exportAssets(): Promise<string>;
-  importAssets(json: string): Promise<ImportReport>;
-
-  /** Reads and writes that record no change, for the record sync. */
-  listRaw(): Promise<LibraryItem[]>;
-  getRaw(id: string): Promise<LibraryItem | null>;
-  writeRaw(item: LibraryItem): Promise<void>;
-  deleteRaw(id: string): Promise<void>;
-}
 
 export interface LibraryItemOptions {
   prompt?: string;
@@ -78,22 +23,21 @@ interface Collaborators extends Pick<DatabaseManager, 'getDB'> {
   folders?: LibraryFolderRegistry;
 }
 
-export function createLibraryManager({
-  getDB,
-  sync = cloudSync,
-  folders = assetFolderStore,
-}: Collaborators): LibraryManager {
+/** The media and texts that the user saved for reuse. What the user changes is recorded for the record sync. */
+export function createLibraryManager({ getDB, sync = cloudSync, folders = assetFolderStore }: Collaborators) {
   /** Announced once, however many items changed: each announcement has lists read the library anew. */
   function changed(op: 'put' | 'delete', ids: readonly string[]) {
     for (const id of ids) sync.markDirty('library', id, op);
     notifyLibraryChanged();
   }
 
+  // Reads and writes that record no change, for the record sync.
   const listRaw = async () => readAllRecords(await getDB(), 'library');
   const getRaw = async (id: string) => (await (await getDB()).get('library', id)) ?? null;
   const writeRaw = async (item: LibraryItem) => void (await (await getDB()).put('library', item));
   const deleteRaw = async (id: string) => (await getDB()).delete('library', id);
 
+  /** For a medium that has an asset URL already. */
   async function putLibraryRecord(
     url: string,
     category: string,
@@ -135,6 +79,7 @@ export function createLibraryManager({
     return items.map(item => ({ ...item, pinyinPrefix: item.pinyinPrefix || (initials.get(item.id) ?? '') }));
   }
 
+  /** Newest first. */
   async function getLibraryAssets(category?: string) {
     const stored = (await listRaw()).sort((a, b) => b.timestamp - a.timestamp);
     return (await addMissingInitials(stored))
@@ -168,26 +113,48 @@ export function createLibraryManager({
     putLibraryRecord,
     getLibraryAssets,
     batchUpdateAssets,
-    updateAsset: (id, patch) => batchUpdateAssets([id], patch),
+    updateAsset: (id: string, patch: Partial<LibraryItem>) => batchUpdateAssets([id], patch),
     batchDeleteFromLibrary,
     deleteAssets: batchDeleteFromLibrary,
-    deleteFromLibrary: id => batchDeleteFromLibrary([id]),
+    deleteFromLibrary: (id: string) => batchDeleteFromLibrary([id]),
     getAssets: () => getLibraryAssets(),
-    getNonSoraLibraryAssets: async category =>
+    /** As `getLibraryAssets`, without character items. */
+    getNonSoraLibraryAssets: async (category?: string) =>
       (await getLibraryAssets(category)).filter(item => !item.isSoraCharacter),
 
-    async saveToLibrary(url, category, type, name, prompt, pinyinPrefix, sourceTemplateId) {
+    /** Stores the medium behind any address as an asset first. Answers the item's id. */
+    async saveToLibrary(
+      url: string,
+      category: string,
+      type: LibraryMediaType,
+      name?: string,
+      prompt?: string,
+      pinyinPrefix?: string,
+      sourceTemplateId?: string,
+    ) {
       const assetUrl = await persistLibraryMedia(url, type);
       return putLibraryRecord(assetUrl, category, type, name, { prompt, pinyinPrefix, sourceTemplateId });
     },
 
-    async saveBytesToLibrary(bytes, category, type, name, mimeType) {
+    async saveBytesToLibrary(
+      bytes: MediaBytes,
+      category: string,
+      type: LibraryMediaType,
+      name: string,
+      mimeType: string,
+    ) {
       const stored = await persistMediaBytes(bytes, type, mimeType, name);
       await putLibraryRecord(stored.url, category, type, name);
       return stored;
     },
 
-    async saveTextToLibrary(text, name, category, pinyinPrefix, sourceTemplateId) {
+    async saveTextToLibrary(
+      text: string,
+      name: string,
+      category: string,
+      pinyinPrefix?: string,
+      sourceTemplateId?: string,
+    ) {
       const title = name || '未命名文本';
       const { store, done } = (await getDB()).transaction('library', 'readwrite');
       let timestamp = Date.now();
@@ -230,7 +197,7 @@ export function createLibraryManager({
       return JSON.stringify(items, null, 2);
     },
 
-    async importAssets(json) {
+    async importAssets(json: string) {
       const { importLibrary } = await import('./importLibrary');
       const write = (item: LibraryItem) =>
         holdOffPulls(async () => {
@@ -243,6 +210,8 @@ export function createLibraryManager({
     },
   };
 }
+
+export type LibraryManager = ReturnType<typeof createLibraryManager>;
 
 /** Empty when the medium can't be shown: then the item is left out of the list. */
 function displayedUrl({ type, url }: LibraryItem): string {

@@ -17,10 +17,6 @@ export interface PromptEntry {
   sourceTemplateId?: string;
 }
 
-function isEntry(value: unknown): value is PromptEntry {
-  return typeof (value as Partial<PromptEntry> | null)?.id === 'string';
-}
-
 const isBlank = ({ title, body, sharedTemplateId, sourceTemplateId }: PromptEntry) =>
   !(title?.trim() || body?.trim() || sharedTemplateId || sourceTemplateId);
 
@@ -39,7 +35,7 @@ export type PromptLibraryManager = ReturnType<typeof createPromptLibraryManager>
 
 /** The user's saved prompts, oldest first. A change starts from what is stored: another tab may have written. */
 export function createPromptLibraryManager({ markDirty }: Pick<CloudSyncEngine, 'markDirty'>) {
-  const stored = createSettingsList(settingsKeys.promptLibrary, isEntry);
+  const stored = createSettingsList<PromptEntry>(settingsKeys.promptLibrary);
   const listeners = createListeners<[readonly PromptEntry[]]>();
   /** The entries that this page has made. */
   const made = new Set<string>();

@@ -1,10 +1,9 @@
+import type { StoredMediaKind } from '../assets/persistMedia';
 import { resolveStorageRoot } from '../storageRoot';
 import { platformMedia } from './platformMedia';
 
 /** Where the storage root keeps each kind of medium. New files go into the first. */
 export const mediaFolders = { image: ['images'], video: ['videos'], audio: ['audio', 'audios', 'assets'] };
-
-export type StoredMediaKind = keyof typeof mediaFolders;
 
 /** The path of a file that was renamed, or whose address has expired. */
 export async function findMediaByHash(hash: string, kind: StoredMediaKind): Promise<string | undefined> {

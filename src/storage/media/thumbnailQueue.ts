@@ -11,19 +11,11 @@ interface Job extends ThumbnailRequest {
   resolve(outcome: ThumbnailOutcome): void;
 }
 
-export interface ThumbnailQueue {
-  /**
-   * A data URL, or null when another way must be taken. Fails with a `TimeoutError` for a picture on which the worker
-   * hung: another way would hang the page.
-   */
-  thumbnailViaWorker(blob: Blob, maxSize: number): Promise<string | null>;
-}
-
 /**
  * Hands pictures to one worker that lives as long as the page. A worker that hangs is replaced; one that crashes or
  * can't start is given up for the page's life.
  */
-export function createThumbnailQueue(startWorker: () => Worker): ThumbnailQueue {
+export function createThumbnailQueue(startWorker: () => Worker) {
   /** In the order in which the worker takes them. */
   const jobs = new Map<number, Job>();
   let worker: Worker | undefined;
@@ -84,7 +76,11 @@ export function createThumbnailQueue(startWorker: () => Worker): ThumbnailQueue 
   }
 
   return {
-    async thumbnailViaWorker(blob, maxSize) {
+    /**
+     * A data URL, or null when another way must be taken. Fails with a `TimeoutError` for a picture on which the worker
+     * hung: another way would hang the page.
+     */
+    async thumbnailViaWorker(blob: Blob, maxSize: number): Promise<string | null> {
       if (givenUp || typeof Worker === 'undefined' || typeof OffscreenCanvas === 'undefined') return null;
       try {
         worker ??= createThumbnailWorker();

@@ -1,4 +1,3 @@
-import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { createSettingsList, withItem, writeOrTell } from '../settingsList';
 
@@ -22,35 +21,14 @@ export interface CustomOption {
 
 export type CustomOptionTexts = Pick<CustomOption, 'name' | 'description' | 'prompt'> & { coverUrl?: string };
 
-export interface CustomOptionsManager {
-  /** The maps below are empty until this or a list was asked for. */
-  hydrate(): Promise<void>;
-  list(category: string): Promise<CustomOption[]>;
-  save(option: CustomOption): Promise<CustomOption>;
-  create(option: CustomOptionTexts & { category: string; sourceTemplateId?: string }): Promise<CustomOption>;
-  /** An empty `coverUrl` removes the cover, a missing one keeps it. */
-  update(option: CustomOption, texts: CustomOptionTexts): Promise<CustomOption>;
-  remove(id: string): Promise<void>;
-  markShared(id: string, sharedTemplateId: string): Promise<void>;
-  markUploadedCover(id: string, uploadedCover: unknown): Promise<void>;
-  getPromptMapSync(category: string): Record<string, string>;
-  getNameMapSync(category: string): Record<string, string>;
-  getTemplateIdMapSync(category: string): Record<string, string>;
-  readAll(): CustomOption[];
-  writeAll(options: CustomOption[]): void;
-}
-
-const isCustomOption = (value: unknown): value is CustomOption =>
-  isRecord(value) && typeof value.id === 'string';
-
 const trimmed = ({ name, description, prompt }: CustomOptionTexts) => ({
   name: name.trim(),
   description: description.trim(),
   prompt: prompt.trim(),
 });
 
-export function createCustomOptionsManager(): CustomOptionsManager {
-  const stored = createSettingsList(settingsKeys.customOptions, isCustomOption);
+export function createCustomOptionsManager() {
+  const stored = createSettingsList<CustomOption>(settingsKeys.customOptions);
   /** For look-ups while a prompt is built. */
   let known: CustomOption[] = [];
 
@@ -79,11 +57,13 @@ export function createCustomOptionsManager(): CustomOptionsManager {
   }
 
   return {
+    /** The maps below are empty until this or a list was asked for. */
     hydrate: async () => void readCurrent(),
-    list: async category => readCurrent().filter(option => option.category === category),
+    list: async (category: string) => readCurrent().filter(option => option.category === category),
     save,
 
-    create({ category, sourceTemplateId, coverUrl, ...texts }) {
+    create(given: CustomOptionTexts & { category: string; sourceTemplateId?: string }) {
+      const { category, sourceTemplateId, coverUrl, ...texts } = given;
       const now = Date.now();
       return save({
         id: `custom-preset-${now}`,
@@ -96,22 +76,25 @@ export function createCustomOptionsManager(): CustomOptionsManager {
       });
     },
 
-    update(option, { coverUrl, ...texts }) {
+    /** An empty `coverUrl` removes the cover, a missing one keeps it. */
+    update(option: CustomOption, { coverUrl, ...texts }: CustomOptionTexts) {
       const current = stored.read().find(({ id }) => id === option.id) ?? option;
       const cover = coverUrl === undefined ? {} : { coverUrl };
       return save({ ...current, ...trimmed(texts), ...cover, updatedAt: Date.now() });
     },
 
-    remove: async id => writeAll(stored.read().filter(option => option.id !== id)),
-    markShared: (id, sharedTemplateId) => patch(id, { sharedTemplateId }),
-    markUploadedCover: (id, uploadedCover) => patch(id, { uploadedCover }),
+    remove: async (id: string) => writeAll(stored.read().filter(option => option.id !== id)),
+    markShared: (id: string, sharedTemplateId: string) => patch(id, { sharedTemplateId }),
+    markUploadedCover: (id: string, uploadedCover: unknown) => patch(id, { uploadedCover }),
 
-    getPromptMapSync: category => mapOf(category, 'prompt'),
-    getNameMapSync: category => mapOf(category, 'name'),
-    getTemplateIdMapSync: category =>
+    getPromptMapSync: (category: string) => mapOf(category, 'prompt'),
+    getNameMapSync: (category: string) => mapOf(category, 'name'),
+    getTemplateIdMapSync: (category: string) =>
       Object.fromEntries(Object.entries(mapOf(category, 'sourceTemplateId')).filter(([, id]) => id)),
 
     readAll: stored.read,
     writeAll,
   };
 }
+
+export type CustomOptionsManager = ReturnType<typeof createCustomOptionsManager>;

@@ -1,12 +1,3 @@
-export interface DebouncedBatch<Key, Value> {
-  /** Replaces a pending value of the same key. */
-  schedule(key: Key, value: Value): void;
-  remove(key: Key): void;
-  /** Hands over everything that is pending, now. Settles when all that was ever handed over is done. */
-  flushNow(): Promise<void>;
-  pendingSize(): number;
-}
-
 /** Starts a timer; answers how to stop it. */
 type Scheduler = (run: () => void, ms: number) => () => void;
 
@@ -27,7 +18,7 @@ export function createDebouncedBatch<Key, Value>({
   intervalMs: number;
   flush(entries: [Key, Value][]): Promise<void>;
   scheduler?: Scheduler;
-}): DebouncedBatch<Key, Value> {
+}) {
   const pending = new Map<Key, Value>();
   let stopTimer: (() => void) | undefined;
   let flushing: Promise<unknown> = Promise.resolve();
@@ -37,6 +28,7 @@ export function createDebouncedBatch<Key, Value>({
     stopTimer = undefined;
   }
 
+  /** Hands over everything that is pending, now. Settles when all that was ever handed over is done. */
   async function flushNow() {
     clearTimer();
     if (pending.size > 0) {
@@ -48,11 +40,12 @@ export function createDebouncedBatch<Key, Value>({
   }
 
   return {
-    schedule(key, value) {
+    /** Replaces a pending value of the same key. */
+    schedule(key: Key, value: Value) {
       pending.set(key, value);
       stopTimer ??= scheduler(() => void flushNow(), intervalMs);
     },
-    remove(key) {
+    remove(key: Key) {
       pending.delete(key);
       if (pending.size === 0) clearTimer();
     },

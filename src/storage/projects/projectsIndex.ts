@@ -1,3 +1,4 @@
+import { attempt } from '@/common/attempt';
 import { isRecord } from '@/common/isRecord';
 import type { ProjectListEntry, ProjectsIndex, ProjectTombstone, TrashedProject } from './records';
 
@@ -34,12 +35,7 @@ export function buildProjectsIndex(
 
 /** Null for a text that is no index. Invalid elements of a valid one are left out. */
 export function parseProjectsIndex(text: string): ProjectsIndex | null {
-  let index: Partial<Record<keyof ProjectsIndex, unknown>> | null;
-  try {
-    index = JSON.parse(text);
-  } catch {
-    return null;
-  }
+  const index = attempt((): Partial<Record<keyof ProjectsIndex, unknown>> | null => JSON.parse(text));
   if (typeof index !== 'object' || typeof index?.schemaVersion !== 'number') return null;
   return {
     schemaVersion: index.schemaVersion,

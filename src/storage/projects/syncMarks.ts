@@ -1,36 +1,18 @@
 import { createListeners } from '@/common/listeners';
-/**
- * What the banners over the open canvas say about its cloud copy. The project sync sets the marks; the banner's buttons
- * call whoever can act on them.
- */
-export interface ProjectSyncMarks {
-  /** The user put a conflict off: cloud writes of the project wait. */
-  markProjectSyncDeferred(projectId: string): void;
-  clearProjectSyncDeferred(projectId: string): void;
-  isProjectSyncDeferred(projectId: string): boolean;
-  /** Another device has saved a newer version while the project is open here. */
-  markProjectRemoteNewer(projectId: string): void;
-  clearProjectRemoteNewer(projectId: string): void;
-  isProjectRemoteNewer(projectId: string): boolean;
-  clearAll(): void;
-  /** Hears of every change. */
-  subscribe(listener: () => void): () => void;
-  resolveConflict: ProjectAction;
-  loadLatest: ProjectAction;
-}
 
-export interface ProjectAction {
-  request(projectId: string): void;
-  onRequest(listener: (projectId: string) => void): () => void;
-}
-
-function createAction(): ProjectAction {
+function createAction() {
   const listeners = createListeners<[projectId: string]>();
   return { request: listeners.call, onRequest: listeners.add };
 }
 
-export function createProjectSyncMarks(): ProjectSyncMarks {
+/**
+ * What the banners over the open canvas say about its cloud copy. The project sync sets the marks; the banner's buttons
+ * call whoever can act on them.
+ */
+export function createProjectSyncMarks() {
+  /** The user put a conflict off: cloud writes of the project wait. */
   const deferred = new Set<string>();
+  /** Another device has saved a newer version while the project is open here. */
   const remoteNewer = new Set<string>();
   const changes = createListeners();
 
@@ -46,10 +28,10 @@ export function createProjectSyncMarks(): ProjectSyncMarks {
   return {
     markProjectSyncDeferred: mark(deferred),
     clearProjectSyncDeferred: clear(deferred),
-    isProjectSyncDeferred: projectId => deferred.has(projectId),
+    isProjectSyncDeferred: (projectId: string) => deferred.has(projectId),
     markProjectRemoteNewer: mark(remoteNewer),
     clearProjectRemoteNewer: clear(remoteNewer),
-    isProjectRemoteNewer: projectId => remoteNewer.has(projectId),
+    isProjectRemoteNewer: (projectId: string) => remoteNewer.has(projectId),
     clearAll() {
       if (deferred.size + remoteNewer.size === 0) return;
       deferred.clear();
@@ -61,5 +43,7 @@ export function createProjectSyncMarks(): ProjectSyncMarks {
     loadLatest: createAction(),
   };
 }
+
+export type ProjectSyncMarks = ReturnType<typeof createProjectSyncMarks>;
 
 export const projectSyncMarks = createProjectSyncMarks();

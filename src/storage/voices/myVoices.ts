@@ -1,4 +1,4 @@
-import { isRecord, recordsIn } from '@/common/isRecord';
+import { recordsIn } from '@/common/isRecord';
 import { onSettingChangedElsewhere, settingsKeys } from '@/common/settings';
 import { textOrEmpty } from '@/common/texts';
 import { together } from '@/common/together';
@@ -45,10 +45,7 @@ export function sanitizeMyVoices(stored: unknown): MyVoice[] {
   return [...voices.values()];
 }
 
-const stored = createSettingsList(
-  settingsKeys.myVoices,
-  (value): value is MyVoice => isRecord(value) && typeof value.id === 'string',
-);
+const stored = createSettingsList<MyVoice>(settingsKeys.myVoices);
 
 export const { dropUnstored: dropUnstoredVoices } = stored;
 

@@ -1,5 +1,6 @@
 import { assetHashOf, toAssetUrl } from '@/common/assetUrl';
 import { mapWithLimit } from '@/common/async';
+import { attempt } from '@/common/attempt';
 import { createLog } from '@/common/log';
 import { readStoredBody } from '../../bodies/storedBody';
 import { coverOf } from '../../lists/projectCover';
@@ -33,13 +34,8 @@ export interface Pulled {
   name: string;
 }
 
-function parseBody(text: string): StudioProject | null {
-  try {
-    return readStoredBody(JSON.parse(text));
-  } catch {
-    return null;
-  }
-}
+const parseBody = (text: string): StudioProject | null =>
+  attempt(() => readStoredBody(JSON.parse(text))) ?? null;
 
 async function fetchMedia({ media, isRunning }: SyncSession, hashes: string[], onProgress?: Progress) {
   const deadline = Date.now() + mediaWaitMs;

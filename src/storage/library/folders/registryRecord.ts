@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/isRecord';
 import {
   onSettingChangedElsewhere,
   readJsonSetting,
@@ -7,9 +8,6 @@ import {
 } from '@/common/settings';
 import { changed, withItem } from '../../settingsList';
 import type { Assignment, LibraryFolderRegistryRecord } from './records';
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const placesOf = (assignment: Assignment) => Object.entries(assignment).map(([id, defId]) => ({ id, defId }));
 
@@ -24,10 +22,10 @@ export function createRegistryRecord<Def extends { id: string }>(
   let refused: Record<'before' | 'after', Stored> | undefined;
 
   const readStored = rememberSetting(key, (): Stored => {
-    const { defs, assignment } = readJsonSetting(key, isObject, {});
+    const { defs, assignment } = readJsonSetting(key, isRecord, {});
     return {
       defs: (Array.isArray(defs) ? defs : []).filter(def => typeof def?.id === 'string').map(complete),
-      assignment: isObject(assignment) ? (assignment as Assignment) : {},
+      assignment: isRecord(assignment) ? (assignment as Assignment) : {},
     };
   });
 

@@ -8,9 +8,10 @@ import { isWebAddress } from '@/common/webAddress';
 import { toast } from '@/kit/dialogs/toast';
 import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
+import type { StoredMediaKind } from '../../assets/persistMedia';
 import { readAddressBlob } from '../assetBytes';
 import { resolveAssetUrl, toDisplayMediaUrl } from '../displayUrl';
-import { findMediaByHash, type StoredMediaKind } from '../findByHash';
+import { findMediaByHash } from '../findByHash';
 import { platformMedia } from '../platformMedia';
 import { readableFileName } from './fileNames';
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useReducer } from 'react';
 import { assetHashOf } from '@/common/assetUrl';
+import { together } from '@/common/together';
 import { onWindowEvent } from '@/common/windowEvents';
 import { platformHost } from '@/platform/platformHost';
 import { onMediaDownloaded } from '../../sync/media/downloadQueue';
@@ -46,27 +47,26 @@ export function useNodeMediaSyncState({
   useEffect(() => {
     if (!awaited) return;
     const probe = { slow: false, retryMs: 30_000, onPresent: () => retry(), onLeftBehind: redraw };
-    const probes = hashesOf(awaited.split('\n')).map(hash => watchCloudPresence({ hash, ...probe }));
+    const hashes = hashesOf(awaited.split('\n'));
     const timers = retryAfterMs.map(ms => setTimeout(() => retry(), ms));
-    return () => {
-      for (const stop of probes) stop();
-      for (const timer of timers) clearTimeout(timer);
-    };
+    return together(
+      ...hashes.map(hash => watchCloudPresence({ hash, ...probe })),
+      ...timers.map(timer => () => clearTimeout(timer)),
+    );
   }, [awaited]);
 
   useEffect(() => {
     if (!downloadable) return;
     const hashes = new Set(downloadable.split(','));
-    const stopDownloads = onMediaDownloaded(hash => {
+    const follow = (hash: string) => {
       if (!hashes.has(hash)) return;
       nextEpoch();
       retry();
-    });
-    const stopChanges = onWindowEvent('asset-changed', ({ hash }) => void (hashes.has(hash) && redraw()));
-    return () => {
-      stopDownloads();
-      stopChanges();
     };
+    return together(
+      onMediaDownloaded(follow),
+      onWindowEvent('asset-changed', ({ hash }) => void (hashes.has(hash) && redraw())),
+    );
   }, [downloadable]);
 
   if (isPending) return { mediaState: 'pending', mediaEpoch };
