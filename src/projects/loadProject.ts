@@ -22,13 +22,6 @@ export interface LoadOptions extends MirrorReadOptions {
   savesItself?: boolean;
 }
 
-export interface ProjectLoader {
-  /** From the first place that has a readable copy; null when none has. */
-  loadProject(projectId: string, options?: LoadOptions): Promise<StudioProject | null>;
-  /** The copy on this device as it lies there. */
-  readLocalCopy(projectId: string): Promise<StudioProject | null>;
-}
-
 type Collaborators = ProjectPlaces & Pick<ProjectSaver, 'saveProject'>;
 
 export function createProjectLoader({
@@ -37,7 +30,7 @@ export function createProjectLoader({
   persistMedia,
   keepLocalVersion = async () => false,
   saveProject,
-}: Collaborators): ProjectLoader {
+}: Collaborators) {
   /** Keeps what was found elsewhere. The project opens without it, too. */
   const keepCopy = (projectId: string, record: StudioProject, failure: string) =>
     bodies.write(projectId, record).catch(error => log.warn(failure, error));
@@ -127,8 +120,10 @@ export function createProjectLoader({
   }
 
   return {
+    /** The copy on this device as it lies there. */
     readLocalCopy: bodies.read,
-    async loadProject(projectId, options = {}) {
+    /** From the first place that has a readable copy; null when none has. */
+    async loadProject(projectId: string, options: LoadOptions = {}) {
       const isWeb = platformHost.kind === 'web';
       let outage: unknown;
       const cloud = isWeb
@@ -149,3 +144,5 @@ export function createProjectLoader({
     },
   };
 }
+
+export type ProjectLoader = ReturnType<typeof createProjectLoader>;

@@ -35,14 +35,6 @@ export interface PushOptions {
   writable?: boolean;
 }
 
-export interface ProjectSaver {
-  saveProjectLocal(projectId: string, content: ProjectContent): Promise<LocalSave>;
-  /** Browser edition; does nothing on the desktop. */
-  pushProjectToCloud(projectId: string, record: StudioProject, options?: PushOptions): Promise<void>;
-  /** Saves here and pushes to the cloud. */
-  saveProject(projectId: string, content: ProjectContent, options?: PushOptions): Promise<LocalSave>;
-}
-
 export interface ProjectPlaces {
   bodies: LocalBodies;
   mirror: ProjectMirror;
@@ -55,7 +47,7 @@ export interface ProjectPlaces {
 
 const isWeb = () => platformHost.kind === 'web';
 
-export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: ProjectPlaces): ProjectSaver {
+export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: ProjectPlaces) {
   /** When the copy was saved that this page has stored last. */
   const storedAt = new Map<string, number>();
 
@@ -129,6 +121,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
     return { migratedMediaCount, mediaWriteback: prepared.base64ToPersistedMedia, projectData };
   }
 
+  /** Browser edition; does nothing on the desktop. */
   async function pushProjectToCloud(projectId: string, record: StudioProject, options?: PushOptions) {
     // A later save is on its way by itself, and may be there already.
     if (!isWeb() || (storedAt.get(projectId) ?? 0) > record.timestamp) return;
@@ -142,10 +135,13 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
   return {
     saveProjectLocal,
     pushProjectToCloud,
-    async saveProject(projectId, content, options) {
+    /** Saves here and pushes to the cloud. */
+    async saveProject(projectId: string, content: ProjectContent, options?: PushOptions) {
       const saved = await saveProjectLocal(projectId, content);
       await pushProjectToCloud(projectId, saved.projectData, options);
       return saved;
     },
   };
 }
+
+export type ProjectSaver = ReturnType<typeof createProjectSaver>;

@@ -25,19 +25,6 @@ import type { PersistEmbeddedMedia } from '../saving/embeddedMedia';
 
 const log = createLog('projects');
 
-/** What the user does with the list of projects and with the recycle bin. */
-export interface ListActions {
-  handleRenameProject(projectId: string, name: string): void;
-  /** `cover` is a data URL or an asset URL. Later saves don't replace it. */
-  handleSetProjectCover(projectId: string, cover: string): Promise<void>;
-  /** Into the recycle bin. */
-  handleDeleteProject(projectId: string): Promise<void>;
-  handleRestoreProject(projectId: string): void;
-  /** For good. */
-  handlePurgeProject(projectId: string): Promise<void>;
-  handleEmptyRecycleBin(): Promise<void>;
-}
-
 interface Collaborators {
   index: Pick<IndexMirror, 'persistProjectsIndex' | 'readProjectsIndexMirror'>;
   manager: Pick<ProjectManager, 'readLocalCopy' | 'deleteProject'>;
@@ -68,8 +55,9 @@ async function removeMedia(media: readonly string[], deletedProjects: number) {
 }
 
 /**
- * Each change carries its time (`metaAt`), by which copies of the lists find out which is the newer one. The trash and
- * the deletions are stored first, since the index is written with what is stored of them.
+ * What the user does with the list of projects and with the recycle bin. Each change carries its time (`metaAt`), by
+ * which copies of the lists find out which is the newer one. The trash and the deletions are stored first, since the
+ * index is written with what is stored of them.
  */
 export function createListActions({
   index,
@@ -77,7 +65,7 @@ export function createListActions({
   persistMedia,
   forgetWork,
   now = Date.now,
-}: Collaborators): ListActions {
+}: Collaborators) {
   /** Newer than what it changes, also when a clock was wrong. */
   const laterThan = ({ metaAt = 0 }: Pick<ProjectListEntry, 'metaAt'>) => Math.max(now(), metaAt + 1);
 
@@ -139,17 +127,19 @@ export function createListActions({
   }
 
   return {
-    handleRenameProject(projectId, name) {
+    handleRenameProject(projectId: string, name: string) {
       if (name.trim()) change(projectId, { name: name.trim() });
     },
 
-    async handleSetProjectCover(projectId, cover) {
+    /** `cover` is a data URL or an asset URL. Later saves don't replace it. */
+    async handleSetProjectCover(projectId: string, cover: string) {
       // The list is kept in a small store, so pictures go into files.
       const file = cover.startsWith('data:') ? await persistMedia(cover).catch(() => null) : null;
       change(projectId, { thumbnail: file?.assetUrl ?? cover, coverPinned: true });
     },
 
-    async handleDeleteProject(projectId) {
+    /** Into the recycle bin. */
+    async handleDeleteProject(projectId: string) {
       const find = () => readProjectsList().find(({ id }) => id === projectId);
       const listed = find();
       if (!listed) return;
@@ -164,7 +154,7 @@ export function createListActions({
       });
     },
 
-    handleRestoreProject(projectId) {
+    handleRestoreProject(projectId: string) {
       const trashed = readTrashedProjects();
       const found = trashed.find(({ id }) => id === projectId);
       if (!found) return;
@@ -176,7 +166,8 @@ export function createListActions({
       ]);
     },
 
-    handlePurgeProject: async projectId =>
+    /** For good. */
+    handlePurgeProject: async (projectId: string) =>
       purgeAll(readTrashedProjects().filter(({ id }) => id === projectId)),
     handleEmptyRecycleBin: async () => purgeAll(readTrashedProjects()),
   };

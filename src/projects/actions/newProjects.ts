@@ -20,13 +20,6 @@ import { describeImportFailure, readProjectFile } from './readProjectFile';
 const log = createLog('新建项目');
 const originalityLog = createLog('originality');
 
-export interface NewProjects {
-  /** Answers the new project's id. An empty name gives it a default one. */
-  handleCreateProject(name: string): Promise<string | null>;
-  /** A project's JSON file or a project package. Answers the new project's id. */
-  handleImportProjectFile(file: File): Promise<string | null>;
-}
-
 interface Collaborators {
   manager: Pick<ProjectManager, 'saveProject' | 'deleteProject'>;
   packages: Pick<ProjectPackages, 'importProjectPackage'>;
@@ -56,7 +49,7 @@ async function registerProject({ systemId, name, lastModified }: ProjectListEntr
   );
 }
 
-export function createNewProjects({ manager, packages, index }: Collaborators): NewProjects {
+export function createNewProjects({ manager, packages, index }: Collaborators) {
   /** All or nothing: what the user has read to have failed must not turn up in the list later. */
   async function store(projectId: string, content: ProjectContent): Promise<StudioProject> {
     try {
@@ -81,7 +74,8 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
   }
 
   return {
-    async handleCreateProject(name) {
+    /** Answers the new project's id. An empty name gives it a default one. */
+    async handleCreateProject(name: string) {
       const track = trackHomeOperation('project_create');
       try {
         const entry = newEntry(name);
@@ -100,7 +94,8 @@ export function createNewProjects({ manager, packages, index }: Collaborators): 
       }
     },
 
-    async handleImportProjectFile(file) {
+    /** A project's JSON file or a project package. Answers the new project's id. */
+    async handleImportProjectFile(file: File) {
       try {
         const { isMended, ...project } = await readProjectFile(file, packages);
         const adopted = adoptForeignProject(project, await resolveStorageRoot());

@@ -9,14 +9,6 @@ import { putProject } from './putProject';
 const log = createLog('projects');
 const sliceLength = 100;
 
-export interface BodyWriter {
-  store(projectId: string, record: StudioProject): Promise<void>;
-  /** After every write that was asked for before. */
-  remove(projectId: string): Promise<void>;
-  /** The record's JSON text as UTF-8. */
-  encode(record: StudioProject): Promise<Uint8Array>;
-}
-
 interface Options extends Pick<DatabaseManager, 'getDB'> {
   startWorker?(): Worker;
 }
@@ -27,7 +19,7 @@ const startBodyWorker = () => new Worker(new URL('./body.worker.ts', import.meta
  * Writes project bodies without holding up the page. Copying thousands of nodes into the database, or into a text, takes
  * longer than a frame; so a worker does that, and the page sends it only the nodes that it doesn't have yet, in slices.
  */
-export function createBodyWriter({ getDB, startWorker = startBodyWorker }: Options): BodyWriter {
+export function createBodyWriter({ getDB, startWorker = startBodyWorker }: Options) {
   const inTurn = createSerialQueue();
   const numbers = new WeakMap<object, number>();
   let lastNumber = 0;
@@ -86,7 +78,7 @@ export function createBodyWriter({ getDB, startWorker = startBodyWorker }: Optio
   }
 
   return {
-    store: (projectId, record) =>
+    store: (projectId: string, record: StudioProject) =>
       inTurn('body', async () => {
         // Finds a damaged or newer database, and takes back what was saved of a damaged one.
         const database = await getDB();
@@ -94,12 +86,16 @@ export function createBodyWriter({ getDB, startWorker = startBodyWorker }: Optio
         if (!reply) return putProject(database, projectId, record);
         if ('error' in reply) throw Object.assign(new Error(reply.error), { name: reply.name });
       }),
-    remove: projectId => inTurn('body', async () => (await getDB()).delete('projects', projectId)),
-    encode: record =>
-      inTurn('body', async () => {
+    /** After every write that was asked for before. */
+    remove: (projectId: string) => inTurn('body', async () => (await getDB()).delete('projects', projectId)),
+    /** The record's JSON text as UTF-8. */
+    encode: (record: StudioProject) =>
+      inTurn('body', async (): Promise<Uint8Array> => {
         const reply = await runInWorker(record);
         const bytes = reply && 'bytes' in reply ? reply.bytes : undefined;
         return bytes ?? new TextEncoder().encode(JSON.stringify(record));
       }),
   };
 }
+
+export type BodyWriter = ReturnType<typeof createBodyWriter>;

@@ -30,32 +30,6 @@ export interface MirrorReadOptions {
 /** Whether a save was refused because another device has saved the project, unknown to this one. */
 export const isConflict = (error: unknown) => (error as { code?: unknown } | null)?.code === 'REV_CONFLICT';
 
-/** The copies of project bodies outside the page: a file each below the storage root, or the account's cloud. */
-export interface ProjectMirror {
-  /**
-   * Fails when the copy can't be written, with "REV_CONFLICT" when it holds what the record doesn't go back on. Does
-   * nothing where there is no place for it.
-   */
-  writeProjectMirror(
-    projectId: string,
-    record: StudioProject,
-    rootPath: string,
-    options?: { writable?: boolean },
-  ): Promise<void>;
-  /** Whatever the copy holds, or null. Fails when the cloud can't say now whether it has one. */
-  readProjectMirror(projectId: string, options?: MirrorReadOptions): Promise<unknown>;
-  /** Desktop: the project's file, if it holds what the record doesn't go back on. Fails when that can't be read. */
-  readUnknownVersion(projectId: string, record: ProjectVersion): Promise<StudioProject | undefined>;
-  /** As `readUnknownVersion`. A file that has missed the last save is brought up to date. */
-  settleFile(projectId: string, record: StudioProject): Promise<StudioProject | undefined>;
-  /** Fails when the cloud still has it. */
-  deleteProjectMirror(projectId: string): Promise<void>;
-  listProjectFiles(): Promise<{ id: string; lastModified: number }[]>;
-  /** Has the body written with the next batch. */
-  schedule(projectId: string, record: StudioProject): void;
-  flushProjectMirrorNow(): Promise<void>;
-}
-
 /** Versions for which full settings have no room. */
 const unstored = new Map<string, string>();
 
@@ -89,7 +63,8 @@ function coverHashOf(projectId: string, { nodes }: StudioProject): string | null
 
 const findRoot = () => resolveStorageRoot({ ensureDefault: true });
 
-export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): ProjectMirror {
+/** The copies of project bodies outside the page: a file each below the storage root, or the account's cloud. */
+export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>) {
   /** A body that was taken from the batch must not be written after its project's deletion. */
   const inTurn = createSerialQueue();
 
@@ -119,6 +94,10 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     return { isBehind: !isCurrent };
   }
 
+  /**
+   * Fails when the copy can't be written, with "REV_CONFLICT" when it holds what the record doesn't go back on. Does
+   * nothing where there is no place for it.
+   */
   async function writeProjectMirror(
     projectId: string,
     record: StudioProject,
@@ -180,6 +159,7 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     noteDiskWrite(projectId);
   }
 
+  /** Has the body written with the next batch. */
   function schedule(projectId: string, record: StudioProject) {
     due.set(projectId, record);
     batch.schedule(projectId, record);
@@ -187,15 +167,19 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
 
   return {
     writeProjectMirror,
-    readUnknownVersion: async (projectId, record) => (await compareFile(projectId, record)).unknown,
+    /** Desktop: the project's file, if it holds what the record doesn't go back on. Fails when that can't be read. */
+    readUnknownVersion: async (projectId: string, record: ProjectVersion) =>
+      (await compareFile(projectId, record)).unknown,
 
-    async settleFile(projectId, record) {
+    /** As `readUnknownVersion`. A file that has missed the last save is brought up to date. */
+    async settleFile(projectId: string, record: StudioProject) {
       const { unknown, isBehind } = await compareFile(projectId, record);
       if (isBehind) schedule(projectId, record);
       return unknown;
     },
 
-    async readProjectMirror(projectId, options = {}) {
+    /** Whatever the copy holds, or null. Fails when the cloud can't say now whether it has one. */
+    async readProjectMirror(projectId: string, options: MirrorReadOptions = {}): Promise<unknown> {
       let failure: Error | undefined;
       try {
         const rootPath = await findRoot();
@@ -217,7 +201,8 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
       return null;
     },
 
-    async deleteProjectMirror(projectId) {
+    /** Fails when the cloud still has it. */
+    async deleteProjectMirror(projectId: string) {
       batch.remove(projectId);
       settle(projectId);
       removeSetting(settingsPrefixes.knownFile + projectId);
@@ -243,3 +228,5 @@ export function createProjectMirror({ encode }: Pick<BodyWriter, 'encode'>): Pro
     flushProjectMirrorNow: batch.flushNow,
   };
 }
+
+export type ProjectMirror = ReturnType<typeof createProjectMirror>;

@@ -28,19 +28,6 @@ const retryPause = 30_000;
 /** Each write reads and merges the whole file, and an autosave changes little in it. */
 const filePause = 3000;
 
-/** The copy of the project lists that outlives the page's settings: a file on the desktop, else in the cloud. */
-export interface IndexMirror {
-  /** Stores the list of projects and has the index written with it. */
-  persistProjectsIndex(projects: readonly ProjectListEntry[], isShown?: boolean): void;
-  /** Settles when nothing can be written any more. */
-  flushProjectsIndexNow(): Promise<void>;
-  hasPendingWrite(): boolean;
-  /** For the end of a login: what waits belongs to the account that leaves. */
-  resetProjectsIndexMirror(): void;
-  /** The mirrored index, or null when there is none that can be read. The local lists learn from it. */
-  readProjectsIndexMirror(): Promise<ProjectsIndex | null>;
-}
-
 const isWeb = () => platformHost.kind === 'web';
 
 const localIndex = () =>
@@ -77,7 +64,8 @@ function adoptIndex(read: ProjectsIndex): ProjectsIndex {
   return read;
 }
 
-function createIndexMirror(): IndexMirror {
+/** The copy of the project lists that outlives the page's settings: a file on the desktop, else in the cloud. */
+function createIndexMirror() {
   /** The account whose lists wait to be written. On the desktop it may be nobody's. */
   let pending: { owner: string } | undefined;
   let lastWritten: { owner: string; payload: string } | undefined;
@@ -128,6 +116,7 @@ function createIndexMirror(): IndexMirror {
     running = undefined;
   }
 
+  /** Settles when nothing can be written any more. */
   async function flush(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;
@@ -142,12 +131,14 @@ function createIndexMirror(): IndexMirror {
   }
 
   return {
-    persistProjectsIndex(projects, isShown) {
+    /** Stores the list of projects and has the index written with it. */
+    persistProjectsIndex(projects: readonly ProjectListEntry[], isShown?: boolean) {
       storeProjectsList(projects, isShown);
       writeSoon();
     },
     flushProjectsIndexNow: flush,
     hasPendingWrite: () => pending !== undefined || running !== undefined,
+    /** For the end of a login: what waits belongs to the account that leaves. */
     resetProjectsIndexMirror() {
       clearTimeout(timer);
       timer = undefined;
@@ -156,6 +147,7 @@ function createIndexMirror(): IndexMirror {
       epoch += 1;
       useProjectLists.setState({ reading: 'waiting' });
     },
+    /** The mirrored index, or null when there is none that can be read. The local lists learn from it. */
     async readProjectsIndexMirror() {
       try {
         const rootPath = await resolveStorageRoot({ ensureDefault: true });
@@ -174,3 +166,5 @@ function createIndexMirror(): IndexMirror {
 }
 
 export const indexMirror = createIndexMirror();
+
+export type IndexMirror = typeof indexMirror;

@@ -16,15 +16,6 @@ export interface DiskAuthority {
   trashedIds: string[];
 }
 
-/** Finds the projects, wherever they are stored. Nothing here fails: the answer is what could be read. */
-export interface StoredProjects {
-  /** Lists the projects without those in the recycle bin. */
-  listAllProjectMetas(): Promise<ProjectListEntry[]>;
-  listAllProjectIds(): Promise<string[]>;
-  /** Reads what the mirror says of the projects. */
-  loadDiskAuthority(): Promise<DiskAuthority>;
-}
-
 interface Collaborators {
   bodies: Pick<LocalBodies, 'listIds' | 'visitAll'>;
   mirror: Pick<ProjectMirror, 'listProjectFiles' | 'readProjectMirror'>;
@@ -44,7 +35,8 @@ function withListed(entry: ProjectListEntry, listed: ProjectListEntry | undefine
   };
 }
 
-export function createStoredProjects({ bodies, mirror, index }: Collaborators): StoredProjects {
+/** Finds the projects, wherever they are stored. Nothing here fails: the answer is what could be read. */
+export function createStoredProjects({ bodies, mirror, index }: Collaborators) {
   async function readMirrors() {
     // Once the index was read, its deletions are in the local lists.
     const projects = (await index.readProjectsIndexMirror())?.projects ?? [];
@@ -54,6 +46,7 @@ export function createStoredProjects({ bodies, mirror, index }: Collaborators): 
     return { projects, tombstones, trashedIds, files };
   }
 
+  /** Reads what the mirror says of the projects. */
   async function loadDiskAuthority(): Promise<DiskAuthority> {
     const { projects, tombstones, trashedIds, files } = await readMirrors();
     const known = new Set([...projects.map(({ id }) => id), ...trashedIds]);
@@ -73,6 +66,7 @@ export function createStoredProjects({ bodies, mirror, index }: Collaborators): 
   return {
     loadDiskAuthority,
 
+    /** Lists the projects without those in the recycle bin. */
     async listAllProjectMetas() {
       const base: ProjectListEntry[] = [];
       await bodies.visitAll((projectId, body) => {
@@ -112,3 +106,5 @@ export function createStoredProjects({ bodies, mirror, index }: Collaborators): 
     },
   };
 }
+
+export type StoredProjects = ReturnType<typeof createStoredProjects>;

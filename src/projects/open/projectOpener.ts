@@ -34,21 +34,6 @@ const notFoundTexts = {
   web: '项目数据未找到，可能已损坏或与当前版本不兼容。请刷新重试；仍失败请联系客服并提供项目名。',
 };
 
-export interface ProjectOpener {
-  /**
-   * Puts a project onto the canvas. False when it could not be opened: what was open before stays so. The unsaved
-   * changes of a project that gives way are gone: save it before.
-   */
-  handleOpenProject(projectId: string): Promise<boolean>;
-  /** Takes the project off the canvas, back to the home, and frees it for other tabs. Save it before. */
-  handleCloseProject(): void;
-  /**
-   * For a tab that could only read the project and has got its lock since. The project loads anew, as the other tab has
-   * left it, and can be written then. False when it isn't open here: the lock stays with the caller.
-   */
-  adoptProjectLock(projectId: string, lock: ProjectTabLock): boolean;
-}
-
 interface Collaborators {
   document: Pick<DocumentStore, 'nodes'>;
   manager: Pick<ProjectLoader, 'loadProject'>;
@@ -64,13 +49,7 @@ async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
   toast.warning('无法访问存储路径，部分素材暂时无法显示。请连接存储路径所在的磁盘，再重新打开项目。', 8000);
 }
 
-export function createProjectOpener({
-  document,
-  manager,
-  index,
-  saveDue,
-  locks,
-}: Collaborators): ProjectOpener {
+export function createProjectOpener({ document, manager, index, saveDue, locks }: Collaborators) {
   /** The open project's lock; that of the next one is noted when it has opened. */
   let heldLock: ProjectTabLock | null = null;
   const opening = createSingleFlight<string, boolean>();
@@ -169,12 +148,17 @@ export function createProjectOpener({
     }
   }
 
+  /**
+   * Puts a project onto the canvas. False when it could not be opened: what was open before stays so. The unsaved
+   * changes of a project that gives way are gone: save it before.
+   */
   const handleOpenProject = (projectId: string) =>
     opening.run(projectId, () => inTurn('open', () => open(projectId)));
 
   return {
     handleOpenProject,
 
+    /** Takes the project off the canvas, back to the home, and frees it for other tabs. Save it before. */
     handleCloseProject() {
       saveDue();
       leaveImports();
@@ -186,7 +170,11 @@ export function createProjectOpener({
       heldLock = null;
     },
 
-    adoptProjectLock(projectId, lock) {
+    /**
+     * For a tab that could only read the project and has got its lock since. The project loads anew, as the other tab has
+     * left it, and can be written then. False when it isn't open here: the lock stays with the caller.
+     */
+    adoptProjectLock(projectId: string, lock: ProjectTabLock) {
       if (currentProject()?.id !== projectId || heldLock?.acquired) return false;
       heldLock = lock;
       void handleOpenProject(projectId);

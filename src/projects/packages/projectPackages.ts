@@ -1,34 +1,21 @@
 import type { CanvasNode } from '@/canvas/model/records';
 import { createBlobSink } from '@/storage/media/download/pieceSink';
-import type { ForeignProject } from '../bodies/storedBody';
 import type { ProjectLoader } from '../loadProject';
 import type { StudioProject } from '../records';
 import type { AssetStore } from './importAssets';
 import { migrateNodesAcrossProjects } from './migrateNodes';
 import { packageExtension, packageMimeType } from './records';
 
-/** Projects as files that can be taken to another device, media included. */
-export interface ProjectPackages {
-  /** Streams the package, of the stored project or the given one. Answers the addresses that could not be packed. */
-  writeProjectPackage(
-    projectId: string,
-    output: WritableStream<Uint8Array>,
-    unsaved?: StudioProject,
-  ): Promise<{ skippedAssets: string[] }>;
-  exportProjectPackage(
-    projectId: string,
-    unsaved?: StudioProject,
-  ): Promise<{ blob: Blob; fileExtension: string; skippedAssets: string[] }>;
-  importProjectPackage(file: Blob): Promise<ForeignProject>;
-  migrateNodesAcrossProjects(nodes: readonly CanvasNode[]): Promise<CanvasNode[]>;
-}
-
 interface Collaborators extends Pick<ProjectLoader, 'loadProject'> {
   assets: AssetStore;
 }
 
-/** Reads and writes project packages. The code for archives loads with the first of them: most starts need none. */
-export function createProjectPackages({ loadProject, assets }: Collaborators): ProjectPackages {
+/**
+ * Projects as files that can be taken to another device, media included. The code for archives loads with the first of
+ * them: most starts need none.
+ */
+export function createProjectPackages({ loadProject, assets }: Collaborators) {
+  /** Streams the package, of the stored project or the given one. Answers the addresses that could not be packed. */
   async function write(projectId: string, output: WritableStream<Uint8Array>, unsaved?: StudioProject) {
     const project = unsaved ?? (await loadProject(projectId));
     if (!project) throw new Error('Project not found');
@@ -38,15 +25,17 @@ export function createProjectPackages({ loadProject, assets }: Collaborators): P
 
   return {
     writeProjectPackage: write,
-    async exportProjectPackage(projectId, unsaved) {
+    async exportProjectPackage(projectId: string, unsaved?: StudioProject) {
       const sink = createBlobSink(packageMimeType);
       const { skippedAssets } = await write(projectId, sink.writable, unsaved);
       return { blob: sink.blob(), fileExtension: packageExtension, skippedAssets };
     },
-    async importProjectPackage(file) {
+    async importProjectPackage(file: Blob) {
       const { readProjectPackage } = await import('./importPackage');
       return readProjectPackage(file, assets);
     },
-    migrateNodesAcrossProjects: nodes => migrateNodesAcrossProjects(nodes, assets),
+    migrateNodesAcrossProjects: (nodes: readonly CanvasNode[]) => migrateNodesAcrossProjects(nodes, assets),
   };
 }
+
+export type ProjectPackages = ReturnType<typeof createProjectPackages>;
