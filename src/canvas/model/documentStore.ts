@@ -21,28 +21,6 @@ type DocumentChanges = { [Part in keyof DocumentContent]?: Change<DocumentConten
 /** The parts of a document that can be listened to. `nodeIds` changes only when nodes come, go or change places. */
 export type DocumentPart = keyof DocumentContent | 'nodeIds';
 
-/**
- * An open document, outside React. Reading gives the current lists; they are never changed in place, so a reader may
- * keep them as a snapshot.
- */
-export interface DocumentStore extends Readonly<DocumentContent> {
-  readonly nodeIds: string[];
-  node(id: string): CanvasNode | undefined;
-
-  setNodes(change: Change<CanvasNode[]>): void;
-  setConnections(change: Change<CanvasConnection[]>): void;
-  setSelectedNodeIds(change: Change<string[]>): void;
-  setViewport(change: Change<CanvasViewport>): void;
-  setOriginality(change: Change<OriginalityLedger | null>): void;
-  /** Changes several parts together: nobody sees nodes without their connections. */
-  change(changes: DocumentChanges): void;
-
-  /** Both subscriptions answer how to stop listening. Setting a value that is there already wakes no listener. */
-  subscribe(part: DocumentPart, listener: () => void): () => void;
-  /** Wakes the listener when this node changes, comes or goes, and for no other node. */
-  subscribeNode(id: string, listener: () => void): () => void;
-}
-
 export const emptyContent: DocumentContent = {
   nodes: [],
   connections: [],
@@ -51,7 +29,11 @@ export const emptyContent: DocumentContent = {
   originality: null,
 };
 
-export function createDocumentStore(start: Partial<DocumentContent> = {}): DocumentStore {
+/**
+ * An open document, outside React. Reading gives the current lists; they are never changed in place, so a reader may
+ * keep them as a snapshot.
+ */
+export function createDocumentStore(start: Partial<DocumentContent> = {}) {
   let content: DocumentContent = { ...emptyContent, ...start };
   let nodeIds = content.nodes.map(node => node.id);
   const partListeners: Record<DocumentPart, ReturnType<typeof createListeners>> = {
@@ -71,6 +53,7 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
     partListeners.nodes.call();
   }
 
+  /** Changes several parts together: nobody sees nodes without their connections. */
   function change(changes: DocumentChanges) {
     const previous = content;
     const next: DocumentContent = {
@@ -113,15 +96,17 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
     get nodeIds() {
       return nodeIds;
     },
-    node: id => nodesById(content.nodes).get(id),
-    setNodes: nodes => change({ nodes }),
-    setConnections: connections => change({ connections }),
-    setSelectedNodeIds: selectedNodeIds => change({ selectedNodeIds }),
-    setViewport: viewport => change({ viewport }),
-    setOriginality: originality => change({ originality }),
+    node: (id: string) => nodesById(content.nodes).get(id),
+    setNodes: (nodes: Change<CanvasNode[]>) => change({ nodes }),
+    setConnections: (connections: Change<CanvasConnection[]>) => change({ connections }),
+    setSelectedNodeIds: (selectedNodeIds: Change<string[]>) => change({ selectedNodeIds }),
+    setViewport: (viewport: Change<CanvasViewport>) => change({ viewport }),
+    setOriginality: (originality: Change<OriginalityLedger | null>) => change({ originality }),
     change,
-    subscribe: (part, listener) => partListeners[part].add(listener),
-    subscribeNode(id, listener) {
+    /** Both subscriptions answer how to stop listening. Setting a value that is there already wakes no listener. */
+    subscribe: (part: DocumentPart, listener: () => void) => partListeners[part].add(listener),
+    /** Wakes the listener when this node changes, comes or goes, and for no other node. */
+    subscribeNode(id: string, listener: () => void) {
       const listeners = nodeListeners.get(id) ?? createListeners();
       nodeListeners.set(id, listeners);
       const remove = listeners.add(listener);
@@ -132,6 +117,8 @@ export function createDocumentStore(start: Partial<DocumentContent> = {}): Docum
     },
   };
 }
+
+export type DocumentStore = ReturnType<typeof createDocumentStore>;
 
 function resolveChange<Value extends object | null>(
   current: Value,

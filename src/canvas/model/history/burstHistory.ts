@@ -35,30 +35,9 @@ interface BurstHistoryOptions<Snapshot> {
   mostSteps?: number;
   /** Changes in this time after the start are no edits: the state is still settling. */
   armMs?: number;
-  /** Changes in this time after a snapshot was applied follow from it, and are no edits. */
-  settleMs?: number;
   onActivity?(action: HistoryAction): void;
   /** Called when either value changes. */
   onAvailability?(availability: UndoAvailability): void;
-}
-
-export interface BurstHistory extends Readonly<UndoAvailability> {
-  /** The names of the steps that undo and redo would take, where `describe` has given them. */
-  readonly undoLabel: string | undefined;
-  readonly redoLabel: string | undefined;
-  /** Counts changes as edits from now on, also soon after the start. */
-  arm(): void;
-  /** Tells that the live state may have changed. */
-  notice(): void;
-  /** Tells of a change that the user didn't make: it joins the open burst, or else the last step. */
-  adopt(): void;
-  /** Ends an open burst, and gives the next change this name. Answers how to withdraw the name. */
-  nameNext(label: string): () => void;
-  undo(): void;
-  redo(): void;
-  clear(): void;
-  /** Ends an open burst as a step. */
-  stop(): void;
 }
 
 const burstMs = 500;
@@ -72,9 +51,9 @@ interface Burst {
 }
 
 /** Undo and redo over snapshots, in which changes that follow each other quickly make one step. */
-export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapshot>): BurstHistory {
+export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapshot>) {
   const { read, apply, stacks = { past: [], future: [] }, mostSteps = 80 } = options;
-  const { armMs = 600, settleMs = 0, onActivity } = options;
+  const { armMs = 600, onActivity } = options;
   /** The state after the last step, and so before an open burst. */
   let baseline = read();
   let lastSeen = baseline;
@@ -82,10 +61,10 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
   let nextName: { label: string } | undefined;
   let isArmed = false;
   let isApplying = false;
-  let settledAt = Number.NEGATIVE_INFINITY;
   let published = summary();
   const arming = setTimeout(arm, armMs);
 
+  /** Counts changes as edits from now on, also soon after the start. */
   function arm() {
     if (isArmed) return;
     isArmed = true;
@@ -154,7 +133,6 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     } finally {
       isApplying = false;
     }
-    settledAt = performance.now() + settleMs;
     rebase();
     publish(action);
   }
@@ -173,6 +151,7 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
     get canRedo() {
       return published.canRedo;
     },
+    /** The names of the steps that undo and redo would take, where `describe` has given them. */
     get undoLabel() {
       return published.undoLabel;
     },
@@ -180,9 +159,9 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       return published.redoLabel;
     },
     arm,
+    /** Tells that the live state may have changed. */
     notice() {
       if (!isArmed || isApplying) return;
-      if (performance.now() < settledAt) return rebase();
       const live = read();
       if (isEqual(lastSeen, live)) return;
       const name = nextName;
@@ -201,10 +180,12 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       };
       if (begins) publish('record');
     },
+    /** Tells of a change that the user didn't make: it joins the open burst, or else the last step. */
     adopt() {
       if (burst === undefined) rebase();
     },
-    nameNext(label) {
+    /** Ends an open burst, and gives the next change this name. Answers how to withdraw the name. */
+    nameNext(label: string) {
       commit();
       const name = { label };
       nextName = name;
@@ -220,9 +201,12 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       rebase();
       publish('clear');
     },
+    /** Ends an open burst as a step. */
     stop() {
       clearTimeout(arming);
       commit();
     },
   };
 }
+
+export type BurstHistory = ReturnType<typeof startBurstHistory>;

@@ -18,65 +18,6 @@ import { restoreNode, storeNode } from './storedNodes';
 import { withCompanions, withPresent } from './withCompanions';
 import { withoutNodes } from './withoutNodes';
 
-export interface CanvasHistory {
-  /** Oldest first. */
-  readonly history: readonly HistoryEntry[];
-  /** The last entry is redone first. */
-  readonly future: readonly HistoryEntry[];
-  /** The number of entries that undo leaves alone. */
-  readonly undoFloor: number;
-  readonly canUndo: boolean;
-  readonly canRedo: boolean;
-  /** When the next step was taken, as `takenNow` counts; 0 when there is none. */
-  takenAt(direction: Direction): number;
-  /** Every version of a node that undo or redo may bring back, as it would. */
-  versions(): CanvasNode[];
-
-  /** Records the whole canvas. Like every recording, it comes before the change that it protects. */
-  recordHistory(): void;
-  /** Records nodes and connections that go together, and the nodes that change because of it. */
-  recordDeleteHistory(change: {
-    deletedNodes: CanvasNode[];
-    deletedConnections: CanvasConnection[];
-    affectedNodes: { before: CanvasNode; after: CanvasNode }[];
-  }): void;
-  recordNodeMutationHistory(change: Mutation): void;
-  /** Records what a tool adds to the canvas. What can be redone still can. */
-  recordAddition(added: CanvasLists): void;
-  /** Records where every node stands: for moves, and for folding. */
-  recordPositionHistory(): void;
-  /** Records the whole canvas, unless a batch upload runs, and then runs the action. */
-  performAction(action: () => void): void;
-
-  /**
-   * Lets a node stay that the next undo would take away, although something has been made in it since: that no undo could
-   * bring back. Answers the node, if there is such a one.
-   */
-  keepLaterWork(): CanvasNode | undefined;
-  /** Answers the entry that it has taken back; nothing when all have to wait for runs that are under way. */
-  handleUndo(): HistoryEntry | undefined;
-  handleRedo(): void;
-  /** Puts nodes that a step has taken away back as they were, with their connections: as a new step. */
-  bringBack(lost: CanvasLists): void;
-
-  /**
-   * Counts what has just been added as made together with an earlier node: one undo takes all of it away, and undoing
-   * anything else leaves it.
-   */
-  joinCreation(nodeId: string, companions: CanvasLists): void;
-  /**
-   * Forgets the latest steps, which have changed this node alone, back to the one before which it was as it is again. `read`
-   * answers what counts of its data.
-   */
-  forgetReturn(nodeId: string, read: (data: CanvasNodeData, sourceIds: string[]) => object): void;
-  /** Takes back the record of a node's creation, so that no step is left that does nothing. */
-  forgetNode(nodeId: string): void;
-  clearHistory(): void;
-  clearRedo(): void;
-  /** Protects the first `count` entries from undo, and drops what could be redone. */
-  setUndoFloor(count: number): void;
-}
-
 export interface CanvasHistoryOptions {
   document: Pick<DocumentStore, 'nodes' | 'nodeIds' | 'connections' | 'selectedNodeIds' | 'node' | 'change'>;
   isBatchUploading?: () => boolean;
@@ -85,16 +26,25 @@ export interface CanvasHistoryOptions {
   sizeLimit?: number;
 }
 
+interface Deletion {
+  deletedNodes: CanvasNode[];
+  deletedConnections: CanvasConnection[];
+  affectedNodes: { before: CanvasNode; after: CanvasNode }[];
+}
+
 const entryLimit = 300;
 const warningPause = 1500;
 
 const log = createLog('canvas');
 
 /** The undo and redo lists of the open document. */
-export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistory {
+export function createCanvasHistory(options: CanvasHistoryOptions) {
   const { document, isBatchUploading, onChange = () => {}, sizeLimit = snapshotLimit } = options;
+  /** Oldest first. */
   let history: HistoryEntry[] = [];
+  /** The last entry is redone first. */
   let future: HistoryEntry[] = [];
+  /** The number of entries that undo leaves alone. */
   let undoFloor = 0;
   let lastWarning = Number.NEGATIVE_INFINITY;
 
@@ -119,6 +69,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     log.warn(`历史数据过大(${(size / 1024 / 1024).toFixed(2)} MB)，已跳过本次记录`);
   }
 
+  /** Records the whole canvas. Like every recording, it comes before the change that it protects. */
   function recordHistory() {
     markOperation('history-snap');
     try {
@@ -156,10 +107,10 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
   }
 
   return {
-    get history() {
+    get history(): readonly HistoryEntry[] {
       return history;
     },
-    get future() {
+    get future(): readonly HistoryEntry[] {
       return future;
     },
     get undoFloor() {
@@ -171,17 +122,19 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
     get canRedo() {
       return future.length > 0;
     },
-    takenAt(direction) {
+    /** When the next step was taken, as `takenNow` counts; 0 when there is none. */
+    takenAt(direction: Direction) {
       const waiting = history.slice(undoFloor).at(-1);
       const next = direction === 'undo' ? (nextUndo()?.entry ?? waiting) : future.at(-1);
       return next?.at ?? 0;
     },
-    // Entries share the nodes that didn't change.
-    versions: () =>
+    /** Every version of a node that undo or redo may bring back, as it would. Entries share those that didn't change. */
+    versions: (): CanvasNode[] =>
       [...new Set([...history, ...future].flatMap(nodesIn))].map(node => withOwnWrites(restoreNode(node))),
 
     recordHistory,
-    recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }) {
+    /** Records nodes and connections that go together, and the nodes that change because of it. */
+    recordDeleteHistory({ deletedNodes, deletedConnections, affectedNodes }: Deletion) {
       record(
         mutationOf({
           beforeNodes: [...affectedNodes.map(({ before }) => before), ...deletedNodes],
@@ -191,24 +144,31 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
         }),
       );
     },
-    recordNodeMutationHistory(change) {
+    recordNodeMutationHistory(change: Mutation) {
       record(mutationOf(change));
     },
-    recordAddition(added) {
+    /** Records what a tool adds to the canvas. What can be redone still can. */
+    recordAddition(added: CanvasLists) {
       const { nodes: afterNodes, connections: afterConnections } = added;
       append(mutationOf({ beforeNodes: [], afterNodes, beforeConnections: [], afterConnections }));
       future = future.map(entry => withPresent(entry, added));
       onChange();
     },
+    /** Records where every node stands: for moves, and for folding. */
     recordPositionHistory() {
       const earlier = history.findLast(entry => entry.kind === 'positions');
       record(createPositionsEntry(document.nodes, earlier));
     },
-    performAction(action) {
+    /** Records the whole canvas, unless a batch upload runs, and then runs the action. */
+    performAction(action: () => void) {
       if (!isBatchUploading?.()) recordHistory();
       action();
     },
 
+    /**
+     * Lets a node stay that the next undo would take away, although something has been made in it since: that no undo
+     * could bring back. Answers the node, if there is such a one.
+     */
     keepLaterWork() {
       const next = nextUndo();
       if (next?.entry.kind !== 'node-mutation') return undefined;
@@ -234,6 +194,7 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       onChange();
       return kept[0];
     },
+    /** Answers the entry that it has taken back; nothing when all have to wait for runs that are under way. */
     handleUndo() {
       const next = nextUndo();
       if (!next) return undefined;
@@ -254,7 +215,8 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       append(opposite);
       onChange();
     },
-    bringBack({ nodes, connections }) {
+    /** Puts nodes that a step has taken away back as they were, with their connections: as a new step. */
+    bringBack({ nodes, connections }: CanvasLists) {
       const ids = new Set(nodes.map(({ id }) => id));
       const isThere = (id: string) => ids.has(id) || document.node(id) !== undefined;
       const { opposite, ...canvas } = takeStep(
@@ -270,12 +232,20 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       document.change(canvas);
     },
 
-    joinCreation(nodeId, companions) {
+    /**
+     * Counts what has just been added as made together with an earlier node: one undo takes all of it away, and undoing
+     * anything else leaves it.
+     */
+    joinCreation(nodeId: string, companions: CanvasLists) {
       const join = (entry: HistoryEntry) => withCompanions(entry, nodeId, companions);
       history = history.map(join);
       future = future.map(join);
     },
-    forgetReturn(nodeId, read) {
+    /**
+     * Forgets the latest steps, which have changed this node alone, back to the one before which it was as it is again.
+     * `read` answers what counts of its data.
+     */
+    forgetReturn(nodeId: string, read: (data: CanvasNodeData, sourceIds: string[]) => object) {
       const restOf = ({ nodes, connections }: CanvasLists) => [
         nodes.filter(({ id }) => id !== nodeId),
         connections.filter(({ target }) => target !== nodeId),
@@ -297,7 +267,8 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
         return onChange();
       }
     },
-    forgetNode(nodeId) {
+    /** Takes back the record of a node's creation, so that no step is left that does nothing. */
+    forgetNode(nodeId: string) {
       const ids = new Set([nodeId]);
       const rest = (entries: HistoryEntry[]) => entries.flatMap(entry => withoutNodes(entry, ids) ?? []);
       undoFloor = rest(history.slice(0, undoFloor)).length;
@@ -316,7 +287,8 @@ export function createCanvasHistory(options: CanvasHistoryOptions): CanvasHistor
       future = [];
       onChange();
     },
-    setUndoFloor(count) {
+    /** Protects the first `count` entries from undo, and drops what could be redone. */
+    setUndoFloor(count: number) {
       undoFloor = Math.min(Math.max(0, count), history.length);
       future = [];
       onChange();

@@ -8,7 +8,7 @@ import { keepList } from '../lists';
 import { getNodeCaption, workbenchTitleOf } from '../nodeNames';
 import { selectExactly } from '../selection';
 import type { HistoryAction } from './burstHistory';
-import { type CanvasHistory, createCanvasHistory } from './canvasHistory';
+import { createCanvasHistory } from './canvasHistory';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
 import { describeLost, holdsResults, lostResults } from './lostResults';
 import { createStepOrder, type StepPlace } from './stepOrder';
@@ -18,32 +18,6 @@ import { type CanvasLists, type Direction, runIsUnderWay } from './steps';
 export interface UndoNeighbours {
   isBatchUploading?: () => boolean;
   layerHistory?: LayerHistory;
-}
-
-/** One undo and one redo for the user, whichever of the three histories answers. */
-export interface CanvasUndoRouter {
-  readonly canvasHistory: CanvasHistory['history'];
-  canvasVersions: CanvasHistory['versions'];
-  /** Whether undo and redo have a step to take; also sent as `orvex_undo_state` when that changes. */
-  readonly availability: UndoAvailability;
-
-  recordCanvasHistory: CanvasHistory['recordHistory'];
-  recordCanvasDeleteHistory: CanvasHistory['recordDeleteHistory'];
-  recordCanvasNodeMutationHistory: CanvasHistory['recordNodeMutationHistory'];
-  recordCanvasAddition: CanvasHistory['recordAddition'];
-  recordCanvasPositionHistory: CanvasHistory['recordPositionHistory'];
-  performCanvasAction: CanvasHistory['performAction'];
-  joinCreation: CanvasHistory['joinCreation'];
-  forgetReturn: CanvasHistory['forgetReturn'];
-  forgetNode: CanvasHistory['forgetNode'];
-  clearHistory: CanvasHistory['clearHistory'];
-  setUndoFloor: CanvasHistory['setUndoFloor'];
-
-  handleUndo(): void;
-  handleRedo(): void;
-
-  /** Listens to the console and to layers nodes. Answers how to stop. */
-  connect(neighbours?: UndoNeighbours): () => void;
 }
 
 export interface UndoRouterOptions {
@@ -56,7 +30,8 @@ export interface UndoRouterOptions {
 
 const nothing: UndoAvailability = { canUndo: false, canRedo: false };
 
-export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): CanvasUndoRouter {
+/** One undo and one redo for the user, whichever of the three histories answers. */
+export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
   let neighbours: UndoNeighbours = {};
   const order = createStepOrder();
   /** Another one for each canvas that is opened. */
@@ -195,6 +170,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     get canvasHistory() {
       return history.history;
     },
+    /** Whether undo and redo have a step to take; also sent as `orvex_undo_state` when that changes. */
     get availability() {
       return availability;
     },
@@ -217,7 +193,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     handleUndo: () => step('undo'),
     handleRedo: () => step('redo'),
 
-    connect(given = {}) {
+    /** Listens to the console and to layers nodes. Answers how to stop. */
+    connect(given: UndoNeighbours = {}) {
       neighbours = given;
       return together(
         onWindowEvents({
@@ -235,3 +212,5 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions): C
     },
   };
 }
+
+export type CanvasUndoRouter = ReturnType<typeof createUndoRouter>;

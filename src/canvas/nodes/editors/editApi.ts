@@ -10,15 +10,11 @@ const log = createLog('canvas');
 
 type EditChange = Partial<ImageEditState> | ((state: ImageEditState) => Partial<ImageEditState>);
 
-/** An editor as its bar and its stage see it: the state, and the ways to change and end it. */
-export interface ImageEditApi extends ImageEditState {
-  change(change: EditChange): void;
-  cancel(): void;
-  save(): Promise<void>;
-}
-
-/** Makes the API of one editing. After the editor has closed, its calls do nothing: answers may come late. */
-export function createImageEditApi(nodeId: string, state: ImageEditState): ImageEditApi {
+/**
+ * An editor as its bar and its stage see it: the state, and the ways to change and end it. After it has closed, its
+ * calls do nothing: answers may come late.
+ */
+export function createImageEditApi(nodeId: string, state: ImageEditState) {
   function current() {
     const now = imageEditStore.getState()[nodeId];
     return now?.token === state.token ? now : undefined;
@@ -62,6 +58,8 @@ export function createImageEditApi(nodeId: string, state: ImageEditState): Image
 
   return { ...state, change, cancel, save };
 }
+
+export type ImageEditApi = ReturnType<typeof createImageEditApi>;
 
 export function useImageEdit(nodeId: string): ImageEditApi | undefined {
   const state = imageEditStore(editors => editors[nodeId]);
