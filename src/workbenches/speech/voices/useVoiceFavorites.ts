@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { onSettingChangedElsewhere, readSetting, settingsKeys } from '@/common/settings';
+import { onSettingChangedElsewhere, rememberSetting, settingsKeys } from '@/common/settings';
 import { together } from '@/common/together';
 import {
   loadVoiceFavorites,
@@ -7,18 +7,7 @@ import {
   toggleVoiceFavorite,
 } from '@/storage/voices/voiceFavorites';
 
-let read: { stored: string | null; ids: ReadonlySet<string> } | undefined;
-
-/** The same set until another one is stored. */
-function currentFavorites(): ReadonlySet<string> {
-  const stored = readSetting(settingsKeys.voiceFavorites);
-  if (!read || read.stored !== stored) {
-    const ids = loadVoiceFavorites();
-    // Reading may have taken over what earlier versions kept elsewhere.
-    read = { stored: readSetting(settingsKeys.voiceFavorites), ids };
-  }
-  return read.ids;
-}
+const currentFavorites = rememberSetting(settingsKeys.voiceFavorites, loadVoiceFavorites);
 
 function subscribe(listener: () => void): () => void {
   return together(
