@@ -35,22 +35,6 @@ import {
 } from './songRun';
 import { runStep, splitSong } from './steps';
 
-export interface MusicJobRunner {
-  /** Answers the new song's id as soon as its record is stored. */
-  startCreate(input: CreateSongInput): Promise<string>;
-  startRemix(input: RemixSongInput): Promise<string>;
-  /** Splits a finished song into its tracks. */
-  startStems(id: string, mode: string): Promise<void>;
-  retry(id: string, textModelId: string | null): Promise<void>;
-  /** Ends the song's chain and removes it from the library. Its orders are paid for all the same. */
-  cancel(id: string): Promise<void>;
-  /** Goes on with all songs that an earlier page has left unfinished. */
-  resumeAll(): Promise<void>;
-  isRunning(id: string): boolean;
-  /** Answers when the song's chain has ended. */
-  settled(id: string): Promise<void>;
-}
-
 async function runSongChain(run: SongRun): Promise<void> {
   for (;;) {
     const song = checkpoint(run);
@@ -73,7 +57,7 @@ async function runStemsChain(run: SongRun): Promise<void> {
   if (stems) await saveResult(run, { stems: { mode: stems.mode, status: 'done', ...made } });
 }
 
-export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobRunner {
+export function createMusicJobRunner(collaborators: JobCollaborators) {
   const { store, now, rand, withLock, book } = collaborators;
   const running = new Map<string, AbortController>();
   const ends = new Map<string, Promise<void>>();
@@ -196,7 +180,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
   }
 
   return {
-    async startCreate(input) {
+    /** Answers the new song's id as soon as its record is stored. */
+    async startCreate(input: CreateSongInput): Promise<string> {
       await store.hydrate();
       const { model, title, instrumental, prompt, style, lyrics, textModelId } = input;
       const voiceRef = input.voiceRef ?? undefined;
@@ -213,7 +198,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       return startSong(facts, planCreate(input), textModelId);
     },
 
-    async startRemix(input) {
+    async startRemix(input: RemixSongInput): Promise<string> {
       await store.hydrate();
       const { source, prompt, style, textModelId } = input;
       if (source.status !== 'done' || !source.audio) throw new Error('参考音乐尚未完成');
@@ -239,7 +224,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       return startSong(facts, steps, textModelId);
     },
 
-    async startStems(id, mode) {
+    /** Splits a finished song into its tracks. */
+    async startStems(id: string, mode: string): Promise<void> {
       await store.hydrate();
       const isSplit = ({ stems }: Partial<MusicWork> = {}) => stems?.status === 'done' && stems.mode === mode;
       const before = store.get(id);
@@ -266,7 +252,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       });
     },
 
-    async retry(id, textModelId) {
+    async retry(id: string, textModelId: string | null): Promise<void> {
       await store.hydrate();
       await settled(id);
       await startChain(id, 'song', async () => {
@@ -285,7 +271,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       });
     },
 
-    async cancel(id) {
+    /** Ends the song's chain and removes it from the library. Its orders are paid for all the same. */
+    async cancel(id: string): Promise<void> {
       await store.hydrate();
       // First: a song that can't be removed is still being made.
       await store.remove(id);
@@ -295,7 +282,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
         .catch(error => jobLog.warn('订单未能清除', error));
     },
 
-    async resumeAll() {
+    /** Goes on with all songs that an earlier page has left unfinished. */
+    async resumeAll(): Promise<void> {
       await store.hydrate();
       for (const song of store.list()) {
         const { id, status, job, stems } = song;
@@ -310,7 +298,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators): MusicJobR
       }
     },
 
-    isRunning: id => running.has(id),
+    isRunning: (id: string) => running.has(id),
+    /** Answers when the song's chain has ended. */
     settled,
   };
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/numbers';
 import type { TempoChoice } from './musicWork';
 
 export interface TempoOption {
@@ -29,7 +30,7 @@ export const lowestTempo = 60;
 export const highestTempo = 200;
 
 export const limitTempoRatio = (ratio: number): number =>
-  Math.round(Math.min(autoTempoLimits.high, Math.max(autoTempoLimits.low, ratio)) * 1000) / 1000;
+  Math.round(clamp(ratio, autoTempoLimits.low, autoTempoLimits.high) * 1000) / 1000;
 
 export interface TempoTarget {
   targetBpm: number;
@@ -50,5 +51,5 @@ export function reachableTempo(wishedBpm: number, sourceBpm: number): TempoTarge
 export function targetTempo(choice: TempoChoice, sourceBpm: number): TempoTarget | undefined {
   const range = tempoOptions.find(option => option.id === choice)?.range;
   if (!range || !(sourceBpm > 0)) return undefined;
-  return reachableTempo(Math.min(range[1], Math.max(range[0], sourceBpm)), sourceBpm);
+  return reachableTempo(clamp(sourceBpm, ...range), sourceBpm);
 }

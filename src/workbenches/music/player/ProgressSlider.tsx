@@ -1,4 +1,5 @@
 import type { CSSProperties, KeyboardEvent } from 'react';
+import { clamp, clampUnit } from '@/common/numbers';
 import { classNames } from '@/kit/classNames';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import styles from './progressSlider.module.css';
@@ -29,8 +30,8 @@ export function ProgressSlider({
   onDragEnd,
 }: ProgressSliderProps) {
   const drag = usePointerDrag();
-  const share = total > 0 ? Math.min(1, Math.max(0, value / total)) : 0;
-  const limit = (seconds: number) => Math.min(Math.max(0, total), Math.max(0, seconds));
+  const share = total > 0 ? clampUnit(value / total) : 0;
+  const limit = (seconds: number) => clamp(seconds, 0, Math.max(0, total));
 
   function seekTo(bar: Element, clientX: number) {
     const { left, width } = bar.getBoundingClientRect();

@@ -54,37 +54,29 @@ interface StoredDraft {
   remixSourceId: string | null;
 }
 
-const isFlag = (value: unknown): value is boolean => typeof value === 'boolean';
+const isFlag = (value: unknown) => typeof value === 'boolean';
+const areTexts = (value: unknown) => isRecord(value) && Object.values(value).every(isText);
+
+const tests: { [Field in keyof SongDraft]?: (value: unknown) => boolean } = {
+  model: isCreateEngine,
+  prompt: isText,
+  style: isText,
+  title: isText,
+  lyrics: isText,
+  instrumental: isFlag,
+  mode: isRemixMode,
+  keepLyrics: isFlag,
+  tempo: isTempoChoice,
+  ofReference: areTexts,
+};
 
 /** Takes each field that makes sense, and the usual value for the others. */
 export function parseStoredDraft(stored: unknown): StoredDraft {
-  const record = isRecord(stored) ? stored : {};
-  const fields = isRecord(record.draft) ? record.draft : {};
-  function field<Key extends keyof SongDraft>(
-    key: Key,
-    isValid: (value: unknown) => value is SongDraft[Key],
-  ) {
-    const value = fields[key];
-    return isValid(value) ? value : emptyDraft[key];
-  }
-  const { remixSourceId } = record;
-  const lent = isRecord(fields.ofReference) ? fields.ofReference : {};
+  const { draft, remixSourceId } = isRecord(stored) ? stored : {};
+  const fields = isRecord(draft) ? draft : {};
+  const kept = Object.entries(tests).filter(([name, isValid]) => isValid(fields[name]));
   return {
-    draft: {
-      ...emptyDraft,
-      model: field('model', isCreateEngine),
-      prompt: field('prompt', isText),
-      style: field('style', isText),
-      title: field('title', isText),
-      lyrics: field('lyrics', isText),
-      instrumental: field('instrumental', isFlag),
-      mode: field('mode', isRemixMode),
-      keepLyrics: field('keepLyrics', isFlag),
-      tempo: field('tempo', isTempoChoice),
-      ofReference: Object.fromEntries(
-        textFields.flatMap(name => (isText(lent[name]) ? [[name, lent[name]]] : [])),
-      ),
-    },
+    draft: { ...emptyDraft, ...Object.fromEntries(kept.map(([name]) => [name, fields[name]])) },
     remixSourceId:
       isText(remixSourceId) && remixSourceId && !isExternalSongId(remixSourceId) ? remixSourceId : null,
   };

@@ -7,6 +7,7 @@ import { useHeard } from '@/kit/useHeard';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { useOrderNote } from '@/orders/notes';
+import shared from '../../engines/engines.module.css';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { titleOfSound } from '../../history/speechTitle';
 import { downloadSpeech } from '../../shell/downloadSpeech';
@@ -77,7 +78,7 @@ export function SpeechResultPanel<Result extends SpeechResult>({
       {result && <ResultAudio {...result} fileName={fileName} />}
       {result && children}
       {!isGenerating && !result && !failure && (
-        <p className={styles.empty}>生成后音频将在此处预览，可下载或导入画布</p>
+        <p className={shared.hint}>生成后音频将在此处预览，可下载或导入画布</p>
       )}
     </section>
   );

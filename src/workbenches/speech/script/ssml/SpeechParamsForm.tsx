@@ -4,6 +4,7 @@ import { Chip } from '@/kit/controls/Chip';
 import { Switch } from '@/kit/controls/Switch';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
+import shared from '../../engines/engines.module.css';
 import {
   SPEECH_QUICK_PRESETS,
   type SpeechBaseParams,
@@ -56,7 +57,7 @@ export function SpeechParamsForm(props: SpeechParamsChipProps & { onDone(): void
 
   return (
     <>
-      <div className={styles.row}>
+      <div className={shared.row}>
         快速预设
         <Select
           aria-label="快速预设"
@@ -111,7 +112,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
           保存当前配置为预设
         </Button>
       ) : (
-        <div className={styles.row}>
+        <div className={shared.row}>
           <TextField value={name} placeholder="预设名称" onChange={setName} />
           <Button size="sm" onClick={save}>
             保存
@@ -121,7 +122,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
           </Button>
         </div>
       )}
-      <div className={styles.row}>
+      <div className={shared.row}>
         {presets.toReversed().map(preset => (
           <Chip
             key={preset.id}
@@ -132,7 +133,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
           </Chip>
         ))}
       </div>
-      <p className={styles.note}>共 {presets.length} 个预设</p>
+      <p className={shared.hint}>共 {presets.length} 个预设</p>
     </details>
   );
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
+import shared from '../../engines/engines.module.css';
 import { SpeechSliders } from './SpeechSliders';
 import { type SsmlEffect, type SsmlParams, takesEffectValue } from './ssml';
 import styles from './ssml.module.css';
@@ -55,7 +56,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
       </section>
       <section>
         <h4>音效</h4>
-        <div className={styles.row}>
+        <div className={shared.row}>
           <Select
             aria-label="音效"
             value={effect}
@@ -76,7 +77,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
       </section>
       <section>
         <h4>文本标记</h4>
-        <div className={styles.row}>
+        <div className={shared.row}>
           {tools.map(({ tool: id, label, needsText }) => (
             <Button
               key={id}
@@ -88,7 +89,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
               {label}
             </Button>
           ))}
-          <span className={styles.note}>选中文本后点击对应按钮即可添加标记</span>
+          <span className={shared.hint}>选中文本后点击对应按钮即可添加标记</span>
         </div>
       </section>
       <TagDialog

@@ -4,6 +4,7 @@ import { Chip } from '@/kit/controls/Chip';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
+import shared from '../../engines/engines.module.css';
 import { plainScript } from '../plainScript';
 import { breakTag, phonemeTag, soundEventTag, subTag } from './ssml';
 import styles from './ssml.module.css';
@@ -67,7 +68,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
       confirm: '插入',
       tag: () => selectedText + breakTag(time),
       content: (
-        <div className={styles.row}>
+        <div className={shared.row}>
           {pauses.map(pause => (
             <Chip key={pause.time} selected={pause.time === time} onSelect={() => setTime(pause.time)}>
               {pause.label}
@@ -117,7 +118,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
       content: (
         <>
           {field('soundEvent', '音效文件 URL：', '输入 OSS 音频文件 URL')}
-          <p className={styles.note}>要求：16kHz、单声道、WAV格式、不超过2MB</p>
+          <p className={shared.hint}>要求：16kHz、单声道、WAV格式、不超过2MB</p>
         </>
       ),
     },

@@ -9,6 +9,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { MadeQwenVoice } from '@/models/speech/qwenTts';
 import type { VoiceRole } from '@/storage/database/schema';
+import shared from '../../engines/engines.module.css';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import type { useMadeVoices } from '../madeVoices';
 import { nameVoice } from '../names';
@@ -144,9 +145,9 @@ function ClonedVoiceCard({
         </span>
       )}
       <span className={styles.facts}>{gmt_create}</span>
-      <div className={styles.row}>
+      <div className={shared.row}>
         <span className={styles.facts}>{target_model}</span>
-        <span className={styles.end} />
+        <span className={shared.end} />
         {role?.referenceAudioUrl && (
           <IconButton
             size="sm"

@@ -8,6 +8,7 @@ import { TextField } from '@/kit/controls/TextField';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { toast } from '@/kit/dialogs/toast';
 import { Select } from '@/kit/overlays/Select';
+import shared from '../../engines/engines.module.css';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { useDashScopeKey } from '../../shell/dashScopeKey';
 import { showSpeechPage } from '../../shell/navigation';
@@ -46,7 +47,7 @@ export function ClonedVoiceResult({ onBack, ...card }: ClonedVoiceResultProps) {
           音色库
         </button>
         查看历史复刻音色
-        <span className={styles.end} />
+        <span className={shared.end} />
         <Button variant="secondary" size="sm" onClick={onBack}>
           复刻新的声音
         </Button>
@@ -58,7 +59,7 @@ export function ClonedVoiceResult({ onBack, ...card }: ClonedVoiceResultProps) {
         输入文本，试听你的声音
       </p>
       {hasSpeechPage('speech') && (
-        <p className={styles.hint}>
+        <p className={shared.hint}>
           简单试听，可前往
           <button type="button" className={styles.link} onClick={() => showSpeechPage('speech', { voiceId })}>
             语音合成
@@ -111,7 +112,7 @@ function VoiceNameCard(props: Omit<ClonedVoiceResultProps, 'onBack'>) {
           value={draft.description}
           onChange={text => setDraft({ ...draft, description: text })}
         />
-        <div className={styles.row}>
+        <div className={shared.row}>
           <Button type="submit" size="sm">
             保存
           </Button>
@@ -124,9 +125,9 @@ function VoiceNameCard(props: Omit<ClonedVoiceResultProps, 'onBack'>) {
   }
   return (
     <div className={styles.box}>
-      <div className={styles.row}>
+      <div className={shared.row}>
         <strong>{name}</strong>
-        <span className={styles.end} />
+        <span className={shared.end} />
         {voiceIds.length > 1 && (
           <Select
             aria-label="切换音色"
@@ -178,8 +179,8 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
           onChange={setText}
           {...limitedText(text, mostPreviewCharacters, setText)}
         />
-        <div className={styles.row}>
-          <span className={styles.hint}>模型 声音复刻 2.0</span>
+        <div className={shared.row}>
+          <span className={shared.hint}>模型 声音复刻 2.0</span>
           <Select
             aria-label="试听语种"
             className={own.language}
@@ -187,7 +188,7 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
             options={voiceLanguages}
             onChange={setLanguage}
           />
-          <span className={styles.end} />
+          <span className={shared.end} />
           <CharCounter count={[...text].length} max={mostPreviewCharacters} />
           <Button variant="ghost" size="sm" disabled={!text} onClick={() => setText('')}>
             清空

@@ -14,6 +14,7 @@ import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import type { MadeCosyVoice } from '@/models/speech/cosyVoiceTts';
+import shared from '../../engines/engines.module.css';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { useSpeechDocument } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
@@ -167,7 +168,7 @@ function CloneForm({
         >
           {file?.name ?? '点击选择音频文件'}
         </FileButton>
-        <span className={styles.hint}>
+        <span className={shared.hint}>
           {file ? `${(file.size / 1024 / 1024).toFixed(2)} MB` : '支持 WAV、MP3、M4A 格式，最大 10MB'}
         </span>
       </Field>
@@ -185,7 +186,7 @@ function CloneForm({
           onChange={setPrefix}
           {...plainName(10, setPrefix)}
         />
-        <span className={styles.hint}>字母或数字开头，最多10字符</span>
+        <span className={shared.hint}>字母或数字开头，最多10字符</span>
       </Field>
       <Field label="语言提示（可选）">
         <Select
@@ -229,14 +230,14 @@ function ClonedRow({
       >
         <AudioLines size={14} aria-hidden /> {voice.voice}
       </button>
-      <div className={styles.row}>
+      <div className={shared.row}>
         <span className={styles.facts}>{facts}</span>
         {!isReviewed(voice) && (
           <Badge tone="status" status="info">
             {isRefused(voice) ? '未通过审核' : '审核中'}
           </Badge>
         )}
-        <span className={styles.end} />
+        <span className={shared.end} />
         <IconButton
           size="sm"
           label="复制 voice_id"

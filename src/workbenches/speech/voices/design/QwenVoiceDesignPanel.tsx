@@ -8,6 +8,7 @@ import { plainName } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
+import shared from '../../engines/engines.module.css';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { useDashScopeKey } from '../../shell/dashScopeKey';
 import { useSpeechDocument } from '../../stores/speechDocument';
@@ -117,11 +118,11 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
                   {voice_prompt}
                 </span>
               )}
-              <div className={styles.row}>
+              <div className={shared.row}>
                 <span className={styles.facts}>创建时间: {gmt_create}</span>
                 <IconButton
                   size="sm"
-                  className={styles.end}
+                  className={shared.end}
                   label="删除"
                   title="删除"
                   onClick={() => removeVoice(voice)}

@@ -2,6 +2,7 @@ import { useState, useSyncExternalStore } from 'react';
 import { getParloApiKey } from '@/account/apiConfig';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { subscribeConfigs } from '@/platform/features/currentConfigs';
+import shared from '../../engines/engines.module.css';
 import { showSpeechPage } from '../../shell/navigation';
 import { hasSpeechPage } from '../../shell/pages';
 import { useSpeechRun } from '../../stores/speechRun';
@@ -28,12 +29,12 @@ export function SeedVoiceDesign({ active }: { active: boolean }) {
       />
       {result && (
         <div className={styles.box}>
-          <div className={styles.row}>
+          <div className={shared.row}>
             <strong>{result.isTraining ? '音色正在训练，完成后可用' : '音色已创建'}</strong>
             {!result.isTraining && hasSpeechPage('speech') && (
               <button
                 type="button"
-                className={`${styles.link} ${styles.end}`}
+                className={`${styles.link} ${shared.end}`}
                 onClick={() => showSpeechPage('speech', { voiceId: result.voiceId })}
               >
                 使用音色去语音合成

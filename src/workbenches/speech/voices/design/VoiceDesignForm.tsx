@@ -6,6 +6,7 @@ import { IconButton } from '@/kit/controls/IconButton';
 import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import shared from '../../engines/engines.module.css';
 import type { SpeechFailure } from '../../failure/records';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { showSpeechPage } from '../../shell/navigation';
@@ -51,9 +52,9 @@ function PromptField({ label, placeholder, value, max, clearLabel, onChange, chi
         onChange={onChange}
         {...limitedText(value, max, onChange)}
       />
-      <div className={styles.row}>
+      <div className={shared.row}>
         {children}
-        <span className={styles.end} />
+        <span className={shared.end} />
         <CharCounter count={[...value].length} max={max} />
         <IconButton
           size="sm"
@@ -85,7 +86,7 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
           音色库
         </button>
         查看历史已复刻音色
-        <span className={styles.end} />
+        <span className={shared.end} />
         <TtsUndoButtons history={history} />
       </p>
       <h3 className={styles.heading}>
@@ -104,7 +105,7 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
         onChange={text => designDocument.change({ voicePrompt: text })}
       >
         <Tooltip content="图生音色暂未开放，本轮先支持文字描述">
-          <span className={styles.route}>文生音色</span>
+          <span className={shared.hint}>文生音色</span>
         </Tooltip>
         {designPresets.map(({ name, prompt, preview }) => (
           <Chip
@@ -120,11 +121,11 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
           </Chip>
         ))}
       </PromptField>
-      <p className={styles.hint}>提示词可以描写：性别、年龄段、音色质感、性格、语速、使用场景。</p>
+      <p className={shared.hint}>提示词可以描写：性别、年龄段、音色质感、性格、语速、使用场景。</p>
       <p className={styles.lead}>
         <span className={styles.step}>2</span>
         试听文本（可选）
-        <span className={styles.end} />
+        <span className={shared.end} />
         <Button
           variant="ghost"
           size="sm"
@@ -149,8 +150,8 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
       <Button size="lg" loading={isCreating} disabled={Boolean(submitNotice)} onClick={onSubmit}>
         {isCreating ? '生成中...' : '生成音色'}
       </Button>
-      {submitNotice && <p className={styles.hint}>{submitNotice}</p>}
-      {footNote && <div className={styles.hint}>{footNote}</div>}
+      {submitNotice && <p className={shared.hint}>{submitNotice}</p>}
+      {footNote && <div className={shared.hint}>{footNote}</div>}
     </div>
   );
 }

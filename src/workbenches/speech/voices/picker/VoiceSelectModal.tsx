@@ -13,6 +13,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import { Select } from '@/kit/overlays/Select';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
+import shared from '../../engines/engines.module.css';
 import { toggled } from '../library/voiceFilter';
 import { useVoiceFavorites } from '../useVoiceFavorites';
 import { useVoiceSample } from '../useVoiceSample';
@@ -145,7 +146,7 @@ function Filters({
     ));
   return (
     <>
-      <div className={styles.row}>
+      <div className={shared.row}>
         <div className={styles.search}>
           <SearchInput
             size="sm"
@@ -163,7 +164,7 @@ function Filters({
           />
         )}
       </div>
-      <div className={styles.row}>
+      <div className={shared.row}>
         {chips(common)}
         {others.length > 0 && (
           <Button
@@ -182,7 +183,7 @@ function Filters({
           </Button>
         )}
       </div>
-      {isUnfolded && <div className={styles.row}>{chips(others)}</div>}
+      {isUnfolded && <div className={shared.row}>{chips(others)}</div>}
       <div className={styles.found}>
         显示 {count} 个音色
         {isNarrowed(value) && (

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/numbers';
 import { references } from '../../../model/engines';
 
 /** In seconds. */
@@ -10,7 +11,6 @@ const { shortest, longest } = references['minimax-cover'];
 const usualLength = 30;
 /** Ranges begin and end at tenths of a second. */
 const onGrid = (seconds: number) => Math.round(seconds * 10) / 10;
-const limit = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** A song that is hardly longer than the usual stretch is taken whole. */
 export const initialCrop = (total: number): CropRange => ({
@@ -26,19 +26,19 @@ export function clampCropEdge(
   value: number,
 ): CropRange {
   const least = Math.min(shortest, total);
-  const place = Math.min(total, onGrid(limit(value, 0, total)));
+  const place = Math.min(total, onGrid(clamp(value, 0, total)));
   if (edge === 'start') {
     const from = Math.min(place, total - least);
-    return { start: from, end: Math.min(total, limit(end, from + least, from + longest)) };
+    return { start: from, end: Math.min(total, clamp(end, from + least, from + longest)) };
   }
   const to = Math.max(place, least);
-  return { start: Math.max(0, limit(start, to - longest, to - least)), end: to };
+  return { start: Math.max(0, clamp(start, to - longest, to - least)), end: to };
 }
 
 /** Moves the whole range, as far as it can go. */
 export function moveCrop({ start, end }: CropRange, total: number, wantedStart: number): CropRange {
   const length = end - start;
-  const from = limit(onGrid(wantedStart), 0, Math.max(0, total - length));
+  const from = clamp(onGrid(wantedStart), 0, Math.max(0, total - length));
   return { start: from, end: from + length };
 }
 
