@@ -16,7 +16,7 @@ import { playQueue } from './queue';
 const tenMinutes = () => URL.createObjectURL(wavFile([new Int16Array(600 * 4000)], 4000));
 
 const song = (id: string, url = tenMinutes()): MusicWork => ({
-  ...externalSong(id, 0, { title: id, lyrics: '词', instrumental: false }),
+  ...externalSong(id, 0, { title: id, lyrics: '词', instrumental: false, durationSec: 600 }),
   audio: { assetUrl: url },
 });
 
