@@ -2,6 +2,7 @@ import { shownImageOf } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { isRecord } from '@/common/isRecord';
+import { clampUnit } from '@/common/numbers';
 import { currentProject } from '@/projects/open/openProject';
 import { draftOfPicture } from '../pictureRuns/onPicture';
 import type { LayerBox } from './stack/records';
@@ -74,7 +75,7 @@ const count = (value: unknown) => (Number.isInteger(value) && Number(value) > 0 
 /** A box from outside input; nothing unless it is four fractions that enclose an area. */
 export function parseBox(value: unknown): LayerBox | undefined {
   if (!Array.isArray(value) || value.length !== 4 || !value.every(Number.isFinite)) return undefined;
-  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = value.map(part => Math.min(1, Math.max(0, part)));
+  const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = value.map(clampUnit);
   const box: LayerBox = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)];
   return box[2] > box[0] && box[3] > box[1] ? box : undefined;
 }

@@ -14,7 +14,7 @@ import { placePiece } from '../split/pieces';
 import type { LayerSplitToolkit } from '../split/toolkit';
 import { composeRegion } from '../stack/drawStack';
 import type { Layer, LayerBox, LayerStack } from '../stack/records';
-import { isBackgroundLayer, patchLayer } from '../stack/stack';
+import { boxWithin, isBackgroundLayer, patchLayer } from '../stack/stack';
 import { UselessAnswerError } from '../work/layerWork';
 import { bringPicture, storePicture } from '../work/orders';
 import { buildCutPrompt, buildLayerEditPrompt, buildTextSamplePrompt } from './prompts';
@@ -96,13 +96,8 @@ async function editInContext(context: EditContext): Promise<EditedLayer> {
   const scale = Math.min(longestRendering, Math.max(1024, width, height)) / Math.max(width, height);
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const picture = await composeRegion(patchLayer(stack, layer.id, { visible: true }), view, size);
-  const unit = (value: number) => Math.min(1, Math.max(0, value));
-  const box: LayerBox = [
-    unit((layer.x - view.x) / view.w),
-    unit((layer.y - view.y) / view.h),
-    unit((layer.x + layer.w - view.x) / view.w),
-    unit((layer.y + layer.h - view.y) / view.h),
-  ];
+  const { x, y, w, h } = layer;
+  const box = boxWithin(view, [x, y, x + w, y + h]);
   const prompt = buildLayerEditPrompt(request, layer.name, pixelTag(box, size));
   const painted = await readBitmap(await paint({ prompt, picture }));
   const cutout = await cutOut(painted, buildCutPrompt(box, layer.name), context);

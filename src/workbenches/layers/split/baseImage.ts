@@ -1,4 +1,6 @@
+import { imageTypeOf } from '@/common/imageType';
 import { createLog } from '@/common/log';
+import { startsAs } from '@/common/startsAs';
 import { fitOutputSize } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 
@@ -7,19 +9,9 @@ const log = createLog('layerSplit');
 /** The largest picture that the decomposition takes. */
 const maxBaseBytes = 10 * 1024 * 1024;
 
-const startsWith = (bytes: Uint8Array, text: string, at = 0) =>
-  [...text].every((character, index) => bytes[at + index] === character.charCodeAt(0));
-
 /** The picture's real format, known by its first bytes: labels may be wrong. */
-export function sniffImageMime(bytes: Uint8Array): string | undefined {
-  if (startsWith(bytes, '\x89PNG\r\n\x1a\n')) return 'image/png';
-  if (startsWith(bytes, '\xff\xd8\xff')) return 'image/jpeg';
-  if (startsWith(bytes, 'RIFF') && startsWith(bytes, 'WEBP', 8)) return 'image/webp';
-  if (startsWith(bytes, 'GIF8')) return 'image/gif';
-  if (startsWith(bytes, 'BM')) return 'image/bmp';
-  if (startsWith(bytes, 'II*\0') || startsWith(bytes, 'MM\0*')) return 'image/tiff';
-  return undefined;
-}
+export const sniffImageMime = (bytes: Uint8Array): string | undefined =>
+  ['II*\0', 'MM\0*'].some(start => startsAs(bytes, start)) ? 'image/tiff' : imageTypeOf(bytes)?.mimeType;
 
 const edges = [4096, 3072, 2048, 1536, 1024];
 
@@ -56,11 +48,9 @@ export async function reencodeUnderByteCap(
 
 const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(1);
 
+/** Whether a picture may have transparent parts, which a JPEG would lose. */
 const prefersPng = (type: string | undefined, head: Uint8Array) =>
-  type === undefined ||
-  type === 'image/png' ||
-  type === 'image/gif' ||
-  (type === 'image/webp' && !startsWith(head, 'VP8 ', 12));
+  !['image/jpeg', 'image/bmp', 'image/tiff'].includes(type ?? '') && !startsAs(head, 'RIFF????WEBPVP8 ');
 
 export interface BaseImage {
   picture: Blob;

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/isRecord';
+import { clampUnit } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { LayerBox } from '../stack/records';
 
@@ -30,10 +31,8 @@ export function parseBoundingBox(value: unknown): Numbers | undefined {
   return parts.length === 4 && parts.every(Number.isFinite) ? (parts as Numbers) : undefined;
 }
 
-const unit = (value: number) => Math.min(1, Math.max(0, value));
-
 function orderBox([x1, y1, x2, y2]: LayerBox): LayerBox {
-  const [a, b, c, d] = [unit(x1), unit(y1), unit(x2), unit(y2)];
+  const [a, b, c, d] = [clampUnit(x1), clampUnit(y1), clampUnit(x2), clampUnit(y2)];
   return [Math.min(a, c), Math.min(b, d), Math.max(a, c), Math.max(b, d)];
 }
 
@@ -53,7 +52,7 @@ export function readAnswerBox(value: unknown, { width, height }: PixelSize): Lay
 
 const tag = (numbers: readonly number[]) => `<bbox>${numbers.map(Math.round).join(' ')}</bbox>`;
 
-export const perMilleTag = (box: LayerBox) => tag(box.map(part => unit(part) * 1000));
+export const perMilleTag = (box: LayerBox) => tag(box.map(part => clampUnit(part) * 1000));
 
 export function pixelTag(box: LayerBox, { width, height }: PixelSize): string {
   const [x1, y1, x2, y2] = orderBox(box);

@@ -1,4 +1,5 @@
 import { errorMessage } from '@/common/errors';
+import { fnv1a } from '@/common/fnv1a';
 import { createLog } from '@/common/log';
 import { redactUrl } from '@/common/redact';
 import type { PixelSize } from '@/storage/media/naturalSize';
@@ -16,12 +17,8 @@ const time = (now = new Date()) =>
   `${now.toTimeString().slice(0, 8)}.${String(now.getMilliseconds()).padStart(3, '0')}`;
 const secondsSince = (start: number) => `${((Date.now() - start) / 1000).toFixed(1)}s`;
 
-/** A 32-bit hash, by which the log's reader recognises a picture. */
-function fingerprint(text: string): string {
-  let hash = 0x811c9dc5;
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
-  return (hash >>> 0).toString(16).padStart(8, '0');
-}
+/** By this the log's reader recognises a picture. */
+const fingerprint = (text: string) => (fnv1a(text) >>> 0).toString(16).padStart(8, '0');
 
 /** Describes a picture in one line. */
 export function describeImageForLog(image: string): string {

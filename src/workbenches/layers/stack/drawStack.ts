@@ -77,11 +77,10 @@ export function flattenLayerStack(stack: LayerStack, options: FlattenOptions = {
   return composeLayerCanvas(size, items, 'png');
 }
 
+/** What draws the visible layers on a canvas of this size. */
+export const drawingOf = (stack: LayerStack, size: PixelSize, view?: LayerFrame): DrawItem[] =>
+  visibleLayers(stack).map(layer => ({ src: layer.image, op: layerDrawOp(layer, size, view) }));
+
 /** Draws a part of the picture with the visible layers, as a PNG. */
-export function composeRegion(stack: LayerStack, rect: LayerFrame, size: PixelSize): Promise<Blob> {
-  const items = visibleLayers(stack).map(layer => ({
-    src: layer.image,
-    op: layerDrawOp(layer, size, rect),
-  }));
-  return composeLayerCanvas(size, items, 'png');
-}
+export const composeRegion = (stack: LayerStack, rect: LayerFrame, size: PixelSize): Promise<Blob> =>
+  composeLayerCanvas(size, drawingOf(stack, size, rect), 'png');

@@ -1,8 +1,10 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
+import { clampUnit } from '@/common/numbers';
 import {
   type Layer,
+  type LayerBox,
   type LayerFrame,
   type LayerLook,
   type LayerStack,
@@ -28,6 +30,14 @@ export const isBackgroundLayer = ({ origin }: Pick<Layer, 'origin'>) => origin =
 
 export const findLayer = ({ layers }: Pick<LayerStack, 'layers'>, layerId: string) =>
   layers.find(({ id }) => id === layerId);
+
+/** The part of a box that lies in a frame, in fractions of that. */
+export const boxWithin = ({ x, y, w, h }: LayerFrame, [x1, y1, x2, y2]: LayerBox): LayerBox => [
+  clampUnit((x1 - x) / w),
+  clampUnit((y1 - y) / h),
+  clampUnit((x2 - x) / w),
+  clampUnit((y2 - y) / h),
+];
 
 /** The layers that are drawn, the lowest first. */
 export const visibleLayers = ({ layers }: Pick<LayerStack, 'layers'>) =>

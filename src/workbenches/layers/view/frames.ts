@@ -1,7 +1,7 @@
 import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
-import type { LayerFrame } from '../stack/records';
+import { type LayerFrame, wholeFrame } from '../stack/records';
 
 /** A handle by the edges that it moves, as points of the compass. */
 export type FrameHandle = 'n' | 'e' | 's' | 'w' | 'nw' | 'ne' | 'se' | 'sw';
@@ -96,7 +96,7 @@ export function frameOfAdded(picture: PixelSize, source: PixelSize): LayerFrame 
   const scale = Math.min(1, (0.8 * source.width) / picture.width, (0.8 * source.height) / picture.height);
   const w = (picture.width * scale) / source.width;
   const h = (picture.height * scale) / source.height;
-  return centred({ x: 0, y: 0, w: 1, h: 1 }, w, h);
+  return centred(wholeFrame, w, h);
 }
 
 /** Whether a point of the picture, in fractions, lies on the layer. */

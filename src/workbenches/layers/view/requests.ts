@@ -1,11 +1,10 @@
 import type { SpecialRetry } from '@/canvas/nodes/registry/records';
-import { clampUnit } from '@/common/numbers';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import type { LayerEditRequest, LayerResplitRequest } from '../requests';
+import type { LayerResplitRequest } from '../requests';
 import type { Layer, LayerBox, LayerStack } from '../stack/records';
-import { isBackgroundLayer, readLayerStack, visibleLayers } from '../stack/stack';
+import { boxWithin, isBackgroundLayer, readLayerStack, visibleLayers } from '../stack/stack';
 import { isLayerNodeBusy } from '../work/layerWork';
 import { setBoxSelect } from './selection';
 
@@ -32,12 +31,6 @@ export const layersRetry: SpecialRetry = {
   },
 };
 
-export const requestRepaint = (request: LayerEditRequest) =>
-  sendWindowEvent('orvex_layer_edit_request', request);
-
-export const exportLayer = (nodeId: string, layerId: string) =>
-  sendWindowEvent('orvex_layer_export_request', { nodeId, layerId });
-
 export const splitDeeper = (nodeId: string, { id, name }: Layer) =>
   requestSplit({ nodeId, mode: 'one', entry: 'split-layer', sourceLayerId: id, name });
 
@@ -59,15 +52,7 @@ export function findBoxedLayer(
     const down = Math.max(0, Math.min(y2, y + h) - Math.max(y1, y));
     return area > 0 && (across * down) / area >= leastShare;
   });
-  if (!layer) return undefined;
-  const { x, y, w, h } = layer;
-  const bbox: LayerBox = [
-    clampUnit((x1 - x) / w),
-    clampUnit((y1 - y) / h),
-    clampUnit((x2 - x) / w),
-    clampUnit((y2 - y) / h),
-  ];
-  return { layer, bbox };
+  return layer && { layer, bbox: boxWithin(layer, [x1, y1, x2, y2]) };
 }
 
 /** Splits out the thing in the user's box. */

@@ -44,7 +44,7 @@ export const setBoxSelect = (nodeId: string, boxSelect: boolean): void =>
 
 export const setPendingBox = (pendingBox: LayerBox | undefined): void => setState({ pendingBox });
 
-export const openLayerTool = (tool: LayerTool | undefined): void => setState({ tool });
+export const openLayerTool = (tool?: LayerTool): void => setState({ tool });
 
 export const setLayerMoving = (isMoving: boolean): void =>
   setState(isMoving ? { isMoving, tool: undefined } : { isMoving });

@@ -13,12 +13,10 @@ import { zLayers } from '@/kit/zLayers';
 import type { Layer, LayerBox, LayerStack } from '../../stack/records';
 import { useIsRepainting } from '../../stack/repainting';
 import { findLayer, readLayerStack } from '../../stack/stack';
-import { applyRecolor } from '../actions/bitmaps';
-import { restoreRepaintVersion } from '../actions/pictures';
 import { boxStyle } from '../canvas/boxes';
 import canvasStyles from '../canvas/layerCanvas.module.css';
 import { type LayerHolder, layersOfNode } from '../holder';
-import { requestRepaint, splitBox } from '../requests';
+import { splitBox } from '../requests';
 import { SplitPrice } from '../SplitPrice';
 import { layerSelectionStore, openLayerTool, setPendingBox } from '../selection';
 import { LayerHistoryPanel } from './LayerHistoryPanel';
@@ -50,7 +48,7 @@ function LayerTools({ node, holder, layer }: { node: NodeView; holder: LayerHold
   const [panelRef, panel] = useElementSize();
   const isBusy = useIsRepainting(node.id, layer.id);
   useEffect(() => {
-    if (isBusy) openLayerTool(undefined);
+    if (isBusy) openLayerTool();
   }, [isBusy]);
   if (isMoving || isBusy) return null;
 
@@ -75,54 +73,11 @@ function LayerTools({ node, holder, layer }: { node: NodeView; holder: LayerHold
   );
 }
 
-function ToolPanel({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
+function ToolPanel(props: { holder: LayerHolder; layer: Layer }) {
   const tool = layerSelectionStore(state => state.tool);
-  const close = () => openLayerTool(undefined);
-  const { nodeId } = holder;
-  const layerId = layer.id;
-  switch (tool) {
-    case 'recolor':
-      return (
-        <LayerRecolorBar
-          nodeId={nodeId}
-          layerId={layerId}
-          image={layer.image}
-          onApply={options => applyRecolor(holder, layerId, options)}
-          onClose={close}
-        />
-      );
-    case 'history':
-      return (
-        <LayerHistoryPanel
-          versions={layer.repaintHistory ?? []}
-          current={layer.image}
-          onPick={index => void restoreRepaintVersion(holder, layerId, index)}
-          onClose={close}
-        />
-      );
-    case 'repaint':
-    case 'retext':
-      return (
-        <LayerPromptBar
-          nodeId={nodeId}
-          mode={tool}
-          layer={layer}
-          onClose={close}
-          onSubmit={words => {
-            dropDoubleClick();
-            requestRepaint({
-              nodeId,
-              layerId,
-              kind: tool,
-              ...(tool === 'retext' ? { text: words } : { prompt: words }),
-            });
-            close();
-          }}
-        />
-      );
-    default:
-      return null;
-  }
+  if (tool === 'recolor') return <LayerRecolorBar {...props} />;
+  if (tool === 'history') return <LayerHistoryPanel {...props} />;
+  return tool && <LayerPromptBar mode={tool} {...props} />;
 }
 
 interface BoxSelectionProps {

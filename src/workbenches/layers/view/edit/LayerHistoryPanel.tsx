@@ -1,6 +1,14 @@
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
-import { originalPrompt, type RepaintKind, type RepaintVersion, replacedPrompt } from '../../stack/records';
+import {
+  type Layer,
+  originalPrompt,
+  type RepaintKind,
+  type RepaintVersion,
+  replacedPrompt,
+} from '../../stack/records';
+import { restoreRepaintVersion } from '../actions/pictures';
+import type { LayerHolder } from '../holder';
 import styles from './layerTools.module.css';
 import { useDismiss } from './useDismiss';
 
@@ -9,25 +17,18 @@ const kindNames: Record<RepaintKind, string> = { repaint: '重绘', retext: '改
 const timeOf = (at: number) =>
   new Date(at).toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit' });
 
-interface LayerHistoryPanelProps {
-  versions: readonly RepaintVersion[];
-  current: string;
-  onPick(index: number): void;
-  onClose(): void;
-}
-
 /** The versions of a layer, for the user to pick one. */
-export function LayerHistoryPanel({ versions, current, onPick, onClose }: LayerHistoryPanelProps) {
-  const panel = useDismiss(onClose);
+export function LayerHistoryPanel({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
+  const panel = useDismiss();
   return (
     <div ref={panel} className={styles.panel}>
       <div role="listbox" aria-label="重绘历史" className={styles.versions}>
-        {versions.map((version, index) => (
+        {layer.repaintHistory?.map((version, index) => (
           <LayerHistoryItem
             key={`${version.createdAt} ${version.image}`}
             version={version}
-            isCurrent={version.image === current}
-            onPick={() => onPick(index)}
+            isCurrent={version.image === layer.image}
+            onPick={() => void restoreRepaintVersion(holder, layer.id, index)}
           />
         ))}
       </div>

@@ -1,10 +1,12 @@
 import { SendHorizontal } from 'lucide-react';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { isContent } from '@/canvas/model/records';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { useDraft } from '@/kit/drafts';
+import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { isComposingKey } from '@/kit/keys';
 import { useImageToolQuote } from '../../../pictureRuns/useImageToolQuote';
 import { editDraft } from '../../requests';
@@ -12,15 +14,15 @@ import { pricedSplitModelId, readLayerSplitSize } from '../../split/channel';
 import type { Layer } from '../../stack/records';
 import { isBackgroundLayer } from '../../stack/stack';
 import { findPainting } from '../../work/layerEdit';
+import type { LayerHolder } from '../holder';
+import { openLayerTool } from '../selection';
 import styles from './layerTools.module.css';
 import { useDismiss } from './useDismiss';
 
 interface LayerPromptBarProps {
-  nodeId: string;
+  holder: LayerHolder;
   mode: 'repaint' | 'retext';
   layer: Layer;
-  onSubmit(words: string): void;
-  onClose(): void;
 }
 
 /** The price of an edit. A layer that doesn't fill the picture takes two requests: it is painted, and then cut out. */
@@ -38,7 +40,7 @@ function Price({ layer, isPainted }: { layer: Layer; isPainted: boolean }) {
 }
 
 /** Asks how a layer should be painted anew, or for its new words. */
-export function LayerPromptBar({ nodeId, mode, layer, onSubmit, onClose }: LayerPromptBarProps) {
+export function LayerPromptBar({ holder: { nodeId }, mode, layer }: LayerPromptBarProps) {
   const isRetext = mode === 'retext';
   const node = useOpenNode(nodeId);
   const painting = findPainting(node && isContent(node) ? node.data : undefined, layer, mode);
@@ -48,8 +50,15 @@ export function LayerPromptBar({ nodeId, mode, layer, onSubmit, onClose }: Layer
   );
   const isPainted = painting?.words === words.trim();
   const hint = isRetext ? '整层替换为新文字，原有内容将被移除。' : '只重绘这一层，其他图层不变。';
-  const panel = useDismiss(onClose);
-  const submit = () => words.trim() && onSubmit(words.trim());
+  const panel = useDismiss();
+  function submit() {
+    const text = words.trim();
+    if (!text) return;
+    dropDoubleClick();
+    const wish = isRetext ? { text } : { prompt: text };
+    sendWindowEvent('orvex_layer_edit_request', { nodeId, layerId: layer.id, kind: mode, ...wish });
+    openLayerTool();
+  }
   return (
     <div ref={panel} role="dialog" aria-label={isRetext ? '改文字' : '图层重绘'} className={styles.panel}>
       <div className={styles.row}>

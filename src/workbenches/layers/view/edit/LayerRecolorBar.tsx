@@ -6,9 +6,13 @@ import { getImageNaturalSize } from '@/storage/media/naturalSize';
 import { fitOutputSize } from '@/storage/media/output/imagePlan';
 import type { RgbaPixels } from '@/storage/media/pixels/masks';
 import { readImagePixels } from '@/storage/media/pixels/readPixels';
+import type { Layer } from '../../stack/records';
+import { applyRecolor } from '../actions/bitmaps';
 import type { RecolorOptions } from '../actions/recolor';
 import { runPixelChange } from '../actions/runPixelChange';
+import type { LayerHolder } from '../holder';
 import { dropLayerPreview, showLayerPreview } from '../previews';
+import { openLayerTool } from '../selection';
 import styles from './layerTools.module.css';
 import { useDismiss } from './useDismiss';
 
@@ -50,29 +54,20 @@ function usePreview(nodeId: string, layerId: string, image: string, { color, str
   useEffect(() => () => dropLayerPreview(nodeId, layerId), [nodeId, layerId]);
 }
 
-interface LayerRecolorBarProps {
-  nodeId: string;
-  layerId: string;
-  image: string;
-  onApply(options: RecolorOptions): Promise<void>;
-  onClose(): void;
-}
+const close = () => openLayerTool();
 
-export function LayerRecolorBar({ nodeId, layerId, image, onApply, onClose }: LayerRecolorBarProps) {
+export function LayerRecolorBar({ holder, layer }: { holder: LayerHolder; layer: Layer }) {
   const [color, setColor] = useState(lastColor);
   const [strength, setStrength] = useState(0);
   const [isApplying, setApplying] = useState(false);
-  const panel = useDismiss(() => isApplying || onClose());
+  const panel = useDismiss(() => isApplying || close());
   const options = { color, strength: strength / 100 };
-  usePreview(nodeId, layerId, image, options);
+  usePreview(holder.nodeId, layer.id, layer.image, options);
 
   async function apply() {
     setApplying(true);
-    try {
-      await onApply(options);
-    } finally {
-      onClose();
-    }
+    await applyRecolor(holder, layer.id, options);
+    close();
   }
 
   return (
@@ -107,7 +102,7 @@ export function LayerRecolorBar({ nodeId, layerId, image, onApply, onClose }: La
       </div>
       <div className={styles.row}>
         <p>{color ? '只改颜色、保留明暗；白、灰、黑默认基本不变，可调高强度。' : '先点左侧色块选颜色'}</p>
-        <Button size="sm" variant="ghost" disabled={isApplying} onClick={onClose}>
+        <Button size="sm" variant="ghost" disabled={isApplying} onClick={close}>
           取消
         </Button>
         <Button size="sm" loading={isApplying} disabled={!color} onClick={() => void apply()}>

@@ -1,11 +1,12 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { isComposingKey } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { openLayerTool } from '../selection';
 
 export const layerToolbarName = '图层工具栏';
 
 /** Closes a panel at Escape, or at a press beside the panel and its toolbar, before other handlers see that press. */
-export function useDismiss(close: () => void): RefObject<HTMLDivElement | null> {
+export function useDismiss(close: () => void = openLayerTool): RefObject<HTMLDivElement | null> {
   const panel = useRef<HTMLDivElement>(null);
   const dismiss = useEffectEvent(close);
   useEffect(() => {

@@ -17,7 +17,7 @@ import { usePictureMenu } from '../edit/usePictureMenu';
 import { layersOfNode, stepLayers } from '../holder';
 import { useIsReadonly } from '../node/LayersNode';
 import { savePsd } from '../psd/savePsd';
-import { exportLayer, splitAnew, splitDeeper } from '../requests';
+import { splitAnew, splitDeeper } from '../requests';
 import { SplitPrice } from '../SplitPrice';
 import { selectLayer, setBoxSelect, useBoxSelect, useSelectedLayer } from '../selection';
 import { LayerList } from './LayerList';
@@ -114,7 +114,11 @@ function PanelBody({ nodeId, stack }: { nodeId: string; stack: LayerStack }) {
           isReadonly={!canEdit}
           onSelect={layerId => selectLayer(nodeId, layerId)}
           onSplitDeeper={layer => (canResplit && layer.image ? () => splitDeeper(nodeId, layer) : undefined)}
-          onExport={layer => (canExport && layer.image ? () => exportLayer(nodeId, layer.id) : undefined)}
+          onExport={({ id, image }) =>
+            canExport && image
+              ? () => sendWindowEvent('orvex_layer_export_request', { nodeId, layerId: id })
+              : undefined
+          }
         />
       ) : (
         <p className={styles.empty}>{isSplitting ? '图层拆出后会显示在这里' : '没有图层'}</p>

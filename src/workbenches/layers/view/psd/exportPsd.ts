@@ -3,9 +3,8 @@ import { clampUnit } from '@/common/numbers';
 import { runWorkerJob } from '@/common/workerJob';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { composeLayerCanvas } from '@/storage/media/output/composeLayerCanvas';
-import { layerDrawOp, stackCanvasSize } from '../../stack/drawStack';
-import type { Layer, LayerFrame, LayerStack } from '../../stack/records';
-import { visibleLayers } from '../../stack/stack';
+import { drawingOf, layerDrawOp, stackCanvasSize } from '../../stack/drawStack';
+import { type Layer, type LayerStack, wholeFrame } from '../../stack/records';
 import type { PsdDocument, PsdLayer } from './records';
 
 const log = createLog('layerSplit');
@@ -44,8 +43,7 @@ export function layerExportEntries({ layers, source }: Pick<LayerStack, 'layers'
 /** Draws an entry without its opacity, which the file keeps beside the pixels. */
 function drawEntry({ layer, fullFrame, left, top, right, bottom }: ExportEntry, size: PixelSize) {
   const own = { width: right - left, height: bottom - top };
-  const whole: LayerFrame = { x: 0, y: 0, w: 1, h: 1 };
-  const op = layerDrawOp({ ...layer, ...(!fullFrame && whole), opacity: 1 }, fullFrame ? size : own);
+  const op = layerDrawOp({ ...layer, ...(!fullFrame && wholeFrame), opacity: 1 }, fullFrame ? size : own);
   return composeLayerCanvas(fullFrame ? size : own, [{ src: layer.image, op }], 'pixels');
 }
 
@@ -59,8 +57,7 @@ async function buildDocument(stack: LayerStack): Promise<PsdDocument> {
     const { layer: _, fullFrame: _full, ...fields } = entry;
     children.push({ ...fields, imageData: await drawEntry(entry, size) });
   }
-  const items = visibleLayers(stack).map(layer => ({ src: layer.image, op: layerDrawOp(layer, size) }));
-  return { ...size, children, imageData: await composeLayerCanvas(size, items, 'pixels') };
+  return { ...size, children, imageData: await composeLayerCanvas(size, drawingOf(stack, size), 'pixels') };
 }
 
 const startWorker = () => new Worker(new URL('./psd.worker.ts', import.meta.url), { type: 'module' });
