@@ -1,5 +1,7 @@
 import { Button } from '@/kit/controls/Button';
-import { classifyStartFailure } from '../runtime/viewState';
+import type { AgentRuntime } from '../runtime/useAgentRuntime';
+import { classifyStartFailure, failureText } from '../runtime/viewState';
+import type { WorkspaceActions } from './useQelWorkspaceActions';
 import styles from './workspace.module.css';
 
 const asksForReinstall = /请重新安装|重新安装TavrelAgent 运行时/;
@@ -9,20 +11,15 @@ const opensAtOnce = (detail: string) =>
   asksForReinstall.test(detail) || (detail.length <= 60 && !detail.includes('\n'));
 
 interface QelFailurePanelProps {
-  text: string | null;
-  runtimeVersion: string | null;
+  runtime: AgentRuntime;
+  actions: WorkspaceActions;
   areLogsOpen: boolean;
-  resetting: boolean;
-  reinstalling: boolean;
-  onRetry(): void;
   onLogs(): void;
-  onReset(): void;
-  onReinstall(): void;
 }
 
-export function QelFailurePanel({ text, runtimeVersion, ...props }: QelFailurePanelProps) {
-  const { headline, detail } = classifyStartFailure(text);
-  const { resetting, reinstalling } = props;
+export function QelFailurePanel({ runtime, actions, areLogsOpen, onLogs }: QelFailurePanelProps) {
+  const { headline, detail } = classifyStartFailure(failureText(runtime.state, runtime.failure));
+  const { resetting, reinstalling } = actions;
   return (
     <div className={styles.body} role="alert">
       <h3 className={styles.failure}>{headline}</h3>
@@ -33,17 +30,22 @@ export function QelFailurePanel({ text, runtimeVersion, ...props }: QelFailurePa
         </details>
       )}
       <div className={styles.buttons}>
-        <Button disabled={resetting} onClick={props.onRetry}>
+        <Button disabled={resetting} onClick={runtime.restart}>
           重试
         </Button>
-        <Button variant="secondary" disabled={resetting} onClick={props.onLogs}>
-          {props.areLogsOpen ? '收起日志' : '查看日志'}
+        <Button variant="secondary" disabled={resetting} onClick={onLogs}>
+          {areLogsOpen ? '收起日志' : '查看日志'}
         </Button>
-        <Button variant="secondary" loading={resetting} onClick={props.onReset}>
+        <Button variant="secondary" loading={resetting} onClick={actions.handleResetHome}>
           重置TavrelAgent 数据…
         </Button>
-        {runtimeVersion !== 'dev' && (
-          <Button variant="secondary" loading={reinstalling} disabled={resetting} onClick={props.onReinstall}>
+        {runtime.state.runtimeVersion !== 'dev' && (
+          <Button
+            variant="secondary"
+            loading={reinstalling}
+            disabled={resetting}
+            onClick={actions.handleReinstallRuntime}
+          >
             重新安装运行时
           </Button>
         )}

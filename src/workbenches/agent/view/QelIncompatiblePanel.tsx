@@ -1,18 +1,16 @@
-import type { IncompatiblePlugin, QelState } from '@/common/agent/records';
 import { Button } from '@/kit/controls/Button';
+import type { AgentRuntime } from '../runtime/useAgentRuntime';
+import type { WorkspaceActions } from './useQelWorkspaceActions';
 import styles from './workspace.module.css';
 
 interface QelIncompatiblePanelProps {
-  plugins: readonly IncompatiblePlugin[];
-  phase: QelState['phase'];
-  removing: boolean;
-  dispatching: boolean;
-  onRemove(): void;
-  onIgnore(): void;
+  runtime: AgentRuntime;
+  actions: WorkspaceActions;
 }
 
-export function QelIncompatiblePanel(props: QelIncompatiblePanelProps) {
-  const { plugins, phase, removing, dispatching, onRemove, onIgnore } = props;
+export function QelIncompatiblePanel({ runtime, actions }: QelIncompatiblePanelProps) {
+  const { incompatiblePlugins: plugins, phase } = runtime.state;
+  const isBusy = actions.removing || runtime.request !== undefined;
   const [first, ...others] = plugins;
   const hasFailed = phase === 'failed';
   return (
@@ -34,10 +32,10 @@ export function QelIncompatiblePanel(props: QelIncompatiblePanelProps) {
         ))}
       </ul>
       <div className={styles.buttons}>
-        <Button loading={removing || dispatching} onClick={onRemove}>
+        <Button loading={isBusy} onClick={actions.handleRemoveIncompatible}>
           移除并重启
         </Button>
-        <Button variant="secondary" disabled={removing || dispatching} onClick={onIgnore}>
+        <Button variant="secondary" disabled={isBusy} onClick={actions.handleIgnoreIncompatible}>
           {hasFailed ? '查看错误' : '仍然打开'}
         </Button>
       </div>

@@ -9,7 +9,7 @@ import { claimCanvas } from '../page/requests';
 import { QelPluginManagerPanel } from '../plugins/QelPluginManagerPanel';
 import { useAgentRuntime } from '../runtime/useAgentRuntime';
 import { useSettingsChanged } from '../runtime/useSettingsChanged';
-import { failureText, selectWorkspaceBody } from '../runtime/viewState';
+import { selectWorkspaceBody } from '../runtime/viewState';
 import { QelFailurePanel } from './QelFailurePanel';
 import { QelIncompatiblePanel } from './QelIncompatiblePanel';
 import { QelLogsPanel } from './QelLogsPanel';
@@ -63,7 +63,6 @@ export function QelWorkspace(props: QelWorkspaceProps) {
     isStarting: request === 'start' || request === 'restart',
   });
   const toggleLogs = () => setLogsOpen(!areLogsOpen);
-  const isBusy = actions.resetting || request !== undefined;
 
   function startInstalled() {
     void runtime.refresh();
@@ -73,17 +72,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
   function renderBody() {
     if (!runtime.isKnown) return <Waiting text="正在打开 TavrelAgent…" />;
     const failure = (
-      <QelFailurePanel
-        text={failureText(state, runtime.failure)}
-        runtimeVersion={state.runtimeVersion}
-        areLogsOpen={areLogsOpen}
-        resetting={actions.resetting}
-        reinstalling={actions.reinstalling}
-        onRetry={runtime.restart}
-        onLogs={toggleLogs}
-        onReset={actions.handleResetHome}
-        onReinstall={actions.handleReinstallRuntime}
-      />
+      <QelFailurePanel runtime={runtime} actions={actions} areLogsOpen={areLogsOpen} onLogs={toggleLogs} />
     );
     switch (body) {
       case 'not-installed':
@@ -97,16 +86,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
           />
         );
       case 'incompatible':
-        return (
-          <QelIncompatiblePanel
-            plugins={state.incompatiblePlugins}
-            phase={state.phase}
-            removing={actions.removing}
-            dispatching={request !== undefined}
-            onRemove={actions.handleRemoveIncompatible}
-            onIgnore={actions.handleIgnoreIncompatible}
-          />
-        );
+        return <QelIncompatiblePanel runtime={runtime} actions={actions} />;
       case 'webview':
         return (
           state.url && (
@@ -117,7 +97,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
                 back: onBack,
                 fullscreen: onFullscreen,
                 plugins: () => setPluginsOpen(true),
-                restart: () => isBusy || runtime.restart(),
+                restart: () => actions.isBusy || runtime.restart(),
                 logs: toggleLogs,
                 'sidebar-open': () => onSidebarOpenChange(true),
                 'sidebar-close': () => onSidebarOpenChange(false),
@@ -146,17 +126,14 @@ export function QelWorkspace(props: QelWorkspaceProps) {
   return (
     <div className={styles.workspace}>
       <QelWorkspaceToolbar
-        state={state}
+        runtime={runtime}
+        actions={actions}
         isFullscreen={isFullscreen}
         areLogsOpen={areLogsOpen}
         onBack={onBack}
         onFullscreen={onFullscreen}
         hasWarning={body === 'incompatible'}
-        resetting={actions.resetting}
-        isBusy={isBusy}
-        onStop={runtime.stop}
         onPlugins={() => setPluginsOpen(true)}
-        onRestart={runtime.restart}
         onLogs={toggleLogs}
       />
       <QelRuntimeUpdateBanner
@@ -167,7 +144,7 @@ export function QelWorkspace(props: QelWorkspaceProps) {
       {isOutdated && (
         <div className={styles.banner} role="status">
           <span>设置已更改，重启 TavrelAgent 后生效</span>
-          <Button size="sm" disabled={isBusy} onClick={runtime.restart}>
+          <Button size="sm" disabled={actions.isBusy} onClick={runtime.restart}>
             立即重启
           </Button>
         </div>

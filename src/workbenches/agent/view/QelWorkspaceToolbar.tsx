@@ -1,29 +1,27 @@
 import { ArrowLeft, Maximize2, Minimize2, Puzzle, RotateCw, ScrollText, Square } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
-import type { QelViewState } from '../runtime/viewState';
+import type { AgentRuntime } from '../runtime/useAgentRuntime';
+import type { WorkspaceActions } from './useQelWorkspaceActions';
 import styles from './workspace.module.css';
 
 const phaseLabels = { stopped: '未运行', starting: '启动中', ready: '就绪', failed: '失败' };
 
 interface QelWorkspaceToolbarProps {
-  state: QelViewState;
+  runtime: AgentRuntime;
+  actions: WorkspaceActions;
   isFullscreen: boolean;
   areLogsOpen: boolean;
   /** There are incompatible plugins. */
   hasWarning: boolean;
-  resetting: boolean;
-  isBusy: boolean;
   onBack(): void;
   onFullscreen(): void;
-  onStop(): void;
   onPlugins(): void;
-  onRestart(): void;
   onLogs(): void;
 }
 
 export function QelWorkspaceToolbar(props: QelWorkspaceToolbarProps) {
-  const { state, isFullscreen, areLogsOpen, hasWarning, resetting, isBusy } = props;
-  const { phase, runtimeVersion, devUi } = state;
+  const { runtime, actions, isFullscreen, areLogsOpen, hasWarning } = props;
+  const { phase, runtimeVersion, devUi } = runtime.state;
   const tool = { variant: 'ghost', size: 'sm' } as const;
   return (
     <header className={styles.toolbar}>
@@ -58,8 +56,8 @@ export function QelWorkspaceToolbar(props: QelWorkspaceToolbarProps) {
           iconLeft={<Square />}
           aria-label="停止TavrelAgent"
           title="停止TavrelAgent 子进程（会话会保留，下次启动还在）"
-          disabled={isBusy}
-          onClick={props.onStop}
+          disabled={actions.isBusy}
+          onClick={runtime.stop}
         >
           <span className={styles.word}>停止</span>
         </Button>
@@ -70,7 +68,7 @@ export function QelWorkspaceToolbar(props: QelWorkspaceToolbarProps) {
             {...tool}
             iconLeft={<Puzzle />}
             title="管理已装插件"
-            disabled={resetting}
+            disabled={actions.resetting}
             onClick={props.onPlugins}
           >
             插件
@@ -79,8 +77,8 @@ export function QelWorkspaceToolbar(props: QelWorkspaceToolbarProps) {
             {...tool}
             iconLeft={<RotateCw />}
             title="重启TavrelAgent 子进程"
-            disabled={isBusy}
-            onClick={props.onRestart}
+            disabled={actions.isBusy}
+            onClick={runtime.restart}
           >
             重启
           </Button>

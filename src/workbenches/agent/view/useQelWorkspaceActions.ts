@@ -4,7 +4,7 @@ import type { AgentRuntime } from '../runtime/useAgentRuntime';
 
 /** Actions that help when the agent doesn't run as it should. */
 export function useQelWorkspaceActions(runtime: AgentRuntime, { closePlugins }: { closePlugins(): void }) {
-  const { state, change, refresh, setFailure, setInstalling, start, restart } = runtime;
+  const { state, request, change, refresh, setFailure, setInstalling, start, restart } = runtime;
   const [ignoreIncompatible, setIgnore] = useState(false);
   const [running, setRunning] = useState<'reset' | 'reinstall' | 'remove'>();
 
@@ -25,6 +25,7 @@ export function useQelWorkspaceActions(runtime: AgentRuntime, { closePlugins }: 
 
   return {
     ignoreIncompatible,
+    isBusy: running === 'reset' || request !== undefined,
     resetting: running === 'reset',
     reinstalling: running === 'reinstall',
     removing: running === 'remove',
@@ -51,3 +52,5 @@ export function useQelWorkspaceActions(runtime: AgentRuntime, { closePlugins }: 
     },
   };
 }
+
+export type WorkspaceActions = ReturnType<typeof useQelWorkspaceActions>;
