@@ -4,20 +4,21 @@ import { getPriceTable } from '@/generation/prices/table/priceTableStore';
 import { chooseDialog, confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { countSheetsUnderWay, drawSheets, openSheetsOf } from '../cast/sheetBatch';
+import { sheetInputsOf } from '../cast/sheets/sheetSource';
 import { comicToast } from '../editor/projectEdits';
 import { currentComic } from '../project/patch';
-import { notePayer } from '../project/runs';
+import { notePayer, wishOf } from '../project/runs';
 import type { ComicAsset, ComicPage } from '../records';
 import { chosenImageModel, comicImageModel } from './drawing/imageModel';
 import { comicPageQueue } from './queue/comicQueues';
 
-/** Sheets that the user has declined: he is asked about each only once. */
+/** Sheets that the user has declined, as they would have been drawn: he is asked again when that has changed. */
 const declined = new Set<string>();
 
 /** Offers to draw the pages' missing and outdated sheets first. Answers whether the pages may be drawn now. */
 async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
   const comic = currentComic(nodeId);
-  const sheetKey = ({ id }: ComicAsset) => `${id}/${comic.meta.styleId}`;
+  const sheetKey = (card: ComicAsset) => wishOf([card.id, card.image, sheetInputsOf(card, comic)]);
   const sheets = openSheetsOf(pages, comic).filter(sheet => !declined.has(sheetKey(sheet)));
   if (sheets.length === 0) return true;
   const price = computePriceDisplay({
