@@ -9,8 +9,8 @@ import { isPageInputs, pageInputsOf } from '../project/madeFrom';
 import { type PageEditDraft, withPageEdit } from '../project/pageEdit';
 import { currentComic, patchComic } from '../project/patch';
 import { comicParts, findComicRun, whyPlanHolds } from '../project/runs';
-import { newVersion } from '../project/versions';
 import type { ComicPage, ComicPageHistoryEntry, ComicProject } from '../records';
+import { withPicture } from './pageWork';
 import { comicPageQueue, drawPages } from './queue/comicQueues';
 import { pagePromptOf } from './queue/drawPage';
 import { mayDrawNow } from './sheetsFirst';
@@ -113,28 +113,16 @@ export function savePageEdit(nodeId: string, { id, pageNo }: ComicPage, draft: P
   return true;
 }
 
-/**
- * The page with an earlier picture, which counts as good for what is there now, since the user has chosen it. The picture
- * that it replaces joins the page's history.
- */
+/** The page with an earlier picture, which counts as good for what is there now, since the user has chosen it. */
 export function withEarlierPicture(
   page: ComicPage,
   comic: ComicProject,
-  { id, image, madeFrom }: ComicPageHistoryEntry,
+  version: ComicPageHistoryEntry,
 ): ComicPage {
-  const others = page.history.filter(other => other.id !== id);
-  const promptSnapshot = pagePromptOf(page, comic);
-  const replaced =
-    page.image && newVersion('恢复前', { image: page.image, promptSnapshot, madeFrom: page.madeFrom });
-  return withoutUndefined({
-    ...page,
-    image,
-    status: 'done',
-    error: undefined,
-    madeFrom: isPageInputs(madeFrom) ? madeFrom : undefined,
-    chosenFor: pageInputsOf(page, comic),
-    history: replaced ? [replaced, ...others] : others,
-  });
+  const madeFrom = isPageInputs(version.madeFrom) ? version.madeFrom : undefined;
+  const picture = { image: version.image, madeFrom, chosenFor: pageInputsOf(page, comic) };
+  const shown = withPicture(page, picture, pagePromptOf(page, comic), version);
+  return withoutUndefined({ ...shown, status: 'done', error: undefined });
 }
 
 export const restorePicture = (nodeId: string, pageId: string, entry: ComicPageHistoryEntry): boolean =>

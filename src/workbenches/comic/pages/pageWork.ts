@@ -4,8 +4,8 @@ import { maskSecrets } from '@/common/redact';
 import { addComicLogs } from '../project/comicProject';
 import { comicWork } from '../project/patch';
 import { comicParts, goOnWithComic } from '../project/runs';
-import { newVersion } from '../project/versions';
-import type { ComicLogEntry, ComicPage } from '../records';
+import { withVersion } from '../project/versions';
+import type { ComicLogEntry, ComicPage, ComicVersion } from '../records';
 
 /** A step in the drawing of a page. */
 export interface PageOutcome {
@@ -22,27 +22,32 @@ export interface PageOutcome {
   logs?: ComicLogEntry[];
 }
 
+/** The page with another picture. The one that gives way joins its history, with the page's prompt of that moment. */
+export function withPicture(
+  page: ComicPage,
+  picture: Pick<ComicPage, 'image' | 'madeFrom' | 'chosenFor'>,
+  promptSnapshot: string,
+  restored?: ComicVersion,
+): ComicPage {
+  const { image = '', madeFrom } = page;
+  const replaced = image !== '' && image !== picture.image && { image, promptSnapshot, madeFrom };
+  const history = withVersion(page.history, replaced, restored, { kept: Infinity });
+  return { ...page, chosenFor: undefined, ...picture, history };
+}
+
 function withStatus(
   page: ComicPage,
   { status, image, madeFrom, promptSnapshot = '', error }: PageOutcome,
 ): ComicPage {
   if (!status || (status === 'aborted' && page.status !== 'generating')) return page;
-  const drawn = status === 'done' ? image : undefined;
-  const replaced = drawn && page.image && page.image !== drawn ? page.image : undefined;
   return {
-    ...page,
+    ...(status === 'done' && image
+      ? withPicture(page, { image, madeFrom: madeFrom && { ...madeFrom, image } }, promptSnapshot)
+      : page),
     status,
-    ...(drawn && {
-      image: drawn,
-      madeFrom: madeFrom && { ...madeFrom, image: drawn },
-      chosenFor: undefined,
-    }),
     error: status === 'error' ? maskSecrets(error ?? '') : undefined,
     feedbackSubmitted: undefined,
     feedbackQr: undefined,
-    history: replaced
-      ? [newVersion('生成', { image: replaced, promptSnapshot, madeFrom: page.madeFrom }), ...page.history]
-      : page.history,
   };
 }
 

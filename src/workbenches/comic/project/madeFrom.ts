@@ -6,7 +6,7 @@ import { cardKey, cardsByKey, namedCards, sheetsOf } from '../pages/prompt/pageC
 import { clean } from '../pages/prompt/texts';
 import type { ComicAsset, ComicCardInputs, ComicPage, ComicPageInputs, ComicProject } from '../records';
 import { findEnabledTemplate } from '../story/templates';
-import { pageEditDraft, pageTexts } from './pageEdit';
+import { type PageEditDraft, pageEditDraft, pageTexts } from './pageEdit';
 
 /** A project may come from anywhere. */
 export const isPageInputs = (value: unknown): value is ComicPageInputs =>
@@ -25,6 +25,10 @@ const lookOf = (comic: Drawn) => ({
     findEnabledTemplate(comic, type),
   ),
 });
+
+/** Prompts leave out the blanks and full stops at a text's ends. */
+const cleaned = (texts: PageEditDraft) =>
+  Object.fromEntries(pageTexts.map(field => [field, clean(texts[field])]));
 
 const speakersOf = ({ storyboard: { dialogueLines = [] } }: ComicPage) =>
   dialogueLines.map(({ speaker }) => clean(speaker));
@@ -54,22 +58,17 @@ export function pageJudge(comic: Drawn): (madeFrom: ComicPageInputs, page: Comic
     const { image = '', styleDescription } = cards.get(cardKey(noted)) ?? {};
     return { ...noted, ...(noted.image !== undefined && { image: image.trim() }), styleDescription };
   }
-  return (madeFrom, page) => {
-    const texts = pageEditDraft(page);
-    for (const field of pageTexts) {
-      // Prompts leave out the blanks and full stops at a text's ends.
-      const isSame = texts[field] !== madeFrom[field] && clean(texts[field]) === clean(madeFrom[field]);
-      if (isSame) texts[field] = madeFrom[field];
-    }
-    const cardsNow = madeFrom.cards.map(cardNow);
-    return isMadeFrom(madeFrom, {
-      ...madeFrom,
-      ...texts,
-      ...look,
-      speakers: speakersOf(page),
-      cards: cardsNow,
-    });
-  };
+  return (madeFrom, page) =>
+    isMadeFrom(
+      { ...madeFrom, ...cleaned(madeFrom) },
+      {
+        ...madeFrom,
+        ...cleaned(pageEditDraft(page)),
+        ...look,
+        speakers: speakersOf(page),
+        cards: madeFrom.cards.map(cardNow),
+      },
+    );
 }
 
 const notedInputs = ({ madeFrom, image }: ComicPage) =>

@@ -1,7 +1,7 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { ComicVersion } from '../records';
 
-/** Sheets, covers and sounds keep so many before the present one. */
+/** Sheets, covers and sounds keep so many before the present one; pages keep all. */
 export const keptVersions = 10;
 
 /** Dates what gives way, so that it can come back. */
@@ -21,8 +21,8 @@ export function withVersion<Version extends ComicVersion>(
   earlier: readonly Version[] = [],
   replaced: Omit<Version, keyof ComicVersion> | false,
   restored?: ComicVersion,
-  source = restored ? '恢复前' : '生成',
+  { source = restored ? '恢复前' : '生成', kept = keptVersions } = {},
 ): Version[] {
   const latest = replaced ? [newVersion(source, replaced) as unknown as Version] : [];
-  return [...latest, ...earlier.filter(({ id }) => id !== restored?.id)].slice(0, keptVersions);
+  return [...latest, ...earlier.filter(({ id }) => id !== restored?.id)].slice(0, kept);
 }

@@ -92,17 +92,18 @@ export async function uploadReference(nodeId: string, target: ReferenceTarget, f
   }
 }
 
-export async function removeReference(nodeId: string, { id, name }: ComicAsset, field: ReferenceField) {
-  if (isCanvasReadonly()) return;
-  const target = { assetId: id, field };
+/** Deletes something of the cast, if the user is sure. */
+async function remove(nodeId: string, title: string, question: string, change: Change): Promise<boolean> {
+  if (isCanvasReadonly()) return false;
+  const outdated = outdatedBy(nodeId, change);
+  const message = question + (outdated && `参考它的${outdated}。`);
+  return (await confirmDialog({ title, message, confirmLabel: '删除' })) && patchComic(nodeId, change);
+}
+
+export function removeReference(nodeId: string, { id, name }: ComicAsset, field: ReferenceField) {
   const what = field === 'image' ? '参考图' : '画风参考图';
-  const outdated = outdatedBy(nodeId, toReference(target, { url: '' }));
-  const isConfirmed = await confirmDialog({
-    title: `删除${what}`,
-    message: `删除「${name}」的${what}？${outdated && `参考它的${outdated}。`}`,
-    confirmLabel: '删除',
-  });
-  if (isConfirmed) setReference(nodeId, target, { url: '' });
+  const change = toReference({ assetId: id, field }, { url: '' });
+  return remove(nodeId, `删除${what}`, `删除「${name}」的${what}？`, change);
 }
 
 export const orderSheet = (nodeId: string, assetId: string) =>
@@ -129,14 +130,7 @@ export function addAsset(nodeId: string, draft: AssetDraft, draws: boolean): boo
 }
 
 export async function deleteAsset(nodeId: string, { id, name }: ComicAsset): Promise<void> {
-  if (isCanvasReadonly()) return;
-  const outdated = outdatedBy(nodeId, comic => withoutAsset(comic, id));
-  const isConfirmed = await confirmDialog({
-    title: '删除素材',
-    message: `删除「${name}」和它的设定？${outdated && `参考它的${outdated}。`}`,
-    confirmLabel: '删除',
-  });
-  if (!isConfirmed) return;
-  findComicRun(nodeId, comicParts.sheet(id))?.stop();
-  patchComic(nodeId, comic => withoutAsset(comic, id));
+  const question = `删除「${name}」和它的设定？`;
+  const isGone = await remove(nodeId, '删除素材', question, comic => withoutAsset(comic, id));
+  if (isGone) findComicRun(nodeId, comicParts.sheet(id))?.stop();
 }

@@ -31,8 +31,8 @@ export function withSheet(
   const { image: before = '', drawnFrom: inputs, libraryAssetId: libraryId } = asset;
   const replaced = before.trim() !== '' &&
     before !== image && { image: before, drawnFrom: inputs, libraryAssetId: libraryId };
-  const source = restored || drawnFrom ? undefined : '更换前';
-  const history = withVersion(asset.history, replaced, restored, source);
+  const isOwn = !restored && !drawnFrom;
+  const history = withVersion(asset.history, replaced, restored, isOwn ? { source: '更换前' } : {});
   return withoutUndefined({
     ...asset,
     image,
