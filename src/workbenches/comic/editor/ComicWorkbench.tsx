@@ -18,9 +18,9 @@ import { ChapterChoice } from '../story/chapters/ChapterChoice';
 import { fetchComicConfig } from '../story/config';
 import { SettingsDialog } from '../story/settings/SettingsDialog';
 import { SetupStep } from '../story/setup/SetupStep';
-import { BarTool } from './BarTool';
 import { ComicTitle } from './ComicTitle';
 import { type ComicStep, ComicWorkbenchContext } from './comicState';
+import { DialogButton } from './DialogButton';
 import styles from './editor.module.css';
 
 const steps = [
@@ -76,12 +76,17 @@ export function ComicWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
         actions={
           <>
             <SegmentedControl aria-label="步骤" size="sm" value={step} options={steps} onChange={goTo} />
-            <BarTool label="设置" Icon={Settings} Dialog={SettingsDialog} />
+            <DialogButton label="设置" Icon={Settings} Dialog={SettingsDialog} />
             <ComicTutorialButton />
-            <BarTool label="封面" Icon={BookImage} Dialog={CoverDialog} />
-            <BarTool label="日志" Icon={ScrollText} Dialog={ComicLogCenterDialog} />
-            <BarTool label="素材库" tooltip="素材库" Icon={LibraryBig} Dialog={ComicAssetLibraryDialog} />
-            <BarTool label="帮助" tooltip="使用帮助" Icon={CircleHelp} Dialog={ComicHelpDialog} />
+            <DialogButton label="封面" Icon={BookImage} Dialog={CoverDialog} />
+            <DialogButton label="日志" Icon={ScrollText} Dialog={ComicLogCenterDialog} />
+            <DialogButton
+              label="素材库"
+              tooltip="素材库"
+              Icon={LibraryBig}
+              Dialog={ComicAssetLibraryDialog}
+            />
+            <DialogButton label="帮助" tooltip="使用帮助" Icon={CircleHelp} Dialog={ComicHelpDialog} />
           </>
         }
       >

@@ -1,5 +1,5 @@
-import { AudioLines, Images } from 'lucide-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { AudioLines, Images, type LucideIcon } from 'lucide-react';
+import { useMemo, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { isVoiceOutdated } from '../cast/voices/voiceBatch';
 import { useComic, useComicWorkbench } from '../editor/comicState';
@@ -10,28 +10,26 @@ import { exportPageImages, exportProject, exportVoiceoverAudio, exportVoiceoverT
 import { exportedPages } from './exportedComic';
 import styles from './exports.module.css';
 
-function Export({
-  icon,
-  title,
-  facts,
-  children,
-}: {
-  icon: ReactNode;
+interface ExportProps {
+  Icon: LucideIcon;
   title: string;
   facts: string;
-  children: ReactNode;
-}) {
-  return (
-    <section className={styles.export}>
-      {icon}
-      <span>
-        <strong>{title}</strong>
-        <small>{facts}</small>
-      </span>
-      {children}
-    </section>
-  );
+  disabled: boolean;
+  onOpen(): void;
 }
+
+const Export = ({ Icon, title, facts, disabled, onOpen }: ExportProps) => (
+  <section className={styles.export}>
+    <Icon aria-hidden />
+    <span>
+      <strong>{title}</strong>
+      <small>{facts}</small>
+    </span>
+    <Button variant="secondary" size="sm" disabled={disabled} onClick={onOpen}>
+      导出{title}
+    </Button>
+  </section>
+);
 
 const ofThem = (count: number, what: string) => (count > 0 ? `，其中 ${count} 页${what}` : '');
 
@@ -64,37 +62,23 @@ export function ExportPanel() {
     <div className={styles.panel}>
       <h3>导出</h3>
       <Export
-        icon={<Images aria-hidden />}
+        Icon={Images}
         title="漫画"
         facts={`${whole}${pages.length} 页 · ${drawn.length} 张成图${ofThem(outdated, '待重新生成')}`}
-      >
-        <Button
-          variant="secondary"
-          size="sm"
-          disabled={pages.length === 0 || isExporting}
-          onClick={() => setDialog('pages')}
-        >
-          导出漫画
-        </Button>
-      </Export>
+        disabled={pages.length === 0 || isExporting}
+        onOpen={() => setDialog('pages')}
+      />
       <Export
-        icon={<AudioLines aria-hidden />}
+        Icon={AudioLines}
         title="配音"
         facts={
           audioCount > 0
             ? `${whole}${audioCount} 页有配音${ofThem(outdatedVoices, '配音已过时')}`
             : '可先导出文案'
         }
-      >
-        <Button
-          variant="secondary"
-          size="sm"
-          disabled={pages.length === 0 || isExporting}
-          onClick={() => setDialog('voices')}
-        >
-          导出配音
-        </Button>
-      </Export>
+        disabled={pages.length === 0 || isExporting}
+        onOpen={() => setDialog('voices')}
+      />
       <p role="status" className={styles.status}>
         {isExporting && '正在导出，页数多时需要一会儿…'}
       </p>

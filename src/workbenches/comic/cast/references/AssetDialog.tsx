@@ -14,16 +14,11 @@ import { useComicWorkbench } from '../../editor/comicState';
 import { sheetRatios } from '../../pages/drawing/referenceSheet';
 import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicAsset } from '../../records';
+import { assetTypes } from '../assetTypes';
 import { addAsset, removeReference, saveAsset } from './actions';
 import { type AssetDraft, assetDraftOf } from './assetEdits';
 import styles from './references.module.css';
 import { analyzeStyleImage } from './styleAnalysis';
-
-export const assetTypes = [
-  { value: 'character', label: '角色' },
-  { value: 'scene', label: '场景' },
-  { value: 'prop', label: '道具' },
-] as const;
 
 type OpenMenu = (anchor: Element) => void;
 

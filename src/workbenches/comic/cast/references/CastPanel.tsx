@@ -13,10 +13,11 @@ import { useComic, useComicWorkbench } from '../../editor/comicState';
 import { comicToast } from '../../editor/projectEdits';
 import { PicturesPrice } from '../../pages/drawing/PicturesPrice';
 import type { ComicAsset } from '../../records';
+import { shelvesOf } from '../assetTypes';
 import { drawSheets, openSheetsOf, sheetQueue } from '../sheetBatch';
 import { VoiceField } from '../voices/VoiceField';
 import { AssetCard } from './AssetCard';
-import { AssetDialog, assetTypes } from './AssetDialog';
+import { AssetDialog } from './AssetDialog';
 import { confirmReferenceChange, type ReferenceTarget, setReference, uploadReference } from './actions';
 import styles from './references.module.css';
 
@@ -73,9 +74,9 @@ export function CastPanel() {
     onPicked: (target, pick) => setReference(nodeId, target, pick),
   });
 
-  const listed = assets.filter(({ id }) => id !== 'cover_asset');
-  const editedAsset = listed.find(({ id }) => id === edited);
-  const lookedAsset = listed.find(({ id }) => id === looked);
+  const shelves = shelvesOf(assets);
+  const editedAsset = assets.find(({ id }) => id === edited);
+  const lookedAsset = assets.find(({ id }) => id === looked);
   return (
     <div className={styles.panel}>
       <header>
@@ -89,30 +90,25 @@ export function CastPanel() {
         <span>旁白音色</span>
         <VoiceField />
       </div>
-      {listed.length === 0 && (
+      {shelves.length === 0 && (
         <EmptyState size="sm" icon={<Users />} title="暂无资产（生成方案后自动填充）" />
       )}
-      {assetTypes.map(({ value, label }) => {
-        const own = listed.filter(({ type }) => type === value);
-        return (
-          own.length > 0 && (
-            <section key={value} aria-label={label}>
-              <h4>
-                {label} <small>{own.length}</small>
-              </h4>
-              {own.map(asset => (
-                <AssetCard
-                  key={asset.id}
-                  asset={asset}
-                  onChoose={(anchor, assetId) => openMenu(anchor, { assetId, field: 'image' })}
-                  onEdit={setEdited}
-                  onLook={setLooked}
-                />
-              ))}
-            </section>
-          )
-        );
-      })}
+      {shelves.map(({ label, own }) => (
+        <section key={label} aria-label={label}>
+          <h4>
+            {label} <small>{own.length}</small>
+          </h4>
+          {own.map(asset => (
+            <AssetCard
+              key={asset.id}
+              asset={asset}
+              onChoose={(anchor, assetId) => openMenu(anchor, { assetId, field: 'image' })}
+              onEdit={setEdited}
+              onLook={setLooked}
+            />
+          ))}
+        </section>
+      ))}
       {(edited === 'new' || editedAsset) && (
         <AssetDialog
           key={edited}

@@ -3,15 +3,10 @@ import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
+import { shelvesOf } from '../../cast/assetTypes';
 import { useComic } from '../../editor/comicState';
-import type { ComicAsset, ComicAssetType } from '../../records';
+import type { ComicAsset } from '../../records';
 import styles from './library.module.css';
-
-const shelves: readonly { type: ComicAssetType; label: string }[] = [
-  { type: 'character', label: '角色' },
-  { type: 'scene', label: '场景' },
-  { type: 'prop', label: '道具' },
-];
 
 function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
   const shown = useSmallPicture(image);
@@ -26,22 +21,16 @@ function Asset({ asset: { name, description, image } }: { asset: ComicAsset }) {
 
 /** Shows the comic's assets at a glance, from every step. They are edited in 角色设定. */
 export function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
-  const assets = useComic(comic => comic.assets);
-  const filled = shelves
-    .map(shelf => ({
-      ...shelf,
-      own: assets.filter(({ id, type }) => type === shelf.type && id !== 'cover_asset'),
-    }))
-    .filter(({ own }) => own.length > 0);
+  const shelves = shelvesOf(useComic(comic => comic.assets));
   return (
     <Modal open scrimClosable width={820} title="素材库" onClose={onClose}>
       <div className={styles.library}>
         <p>角色 · 场景 · 道具</p>
-        {filled.length === 0 && (
+        {shelves.length === 0 && (
           <EmptyState size="sm" icon={<LibraryBig />} title="暂无资产（生成方案后自动填充）" />
         )}
-        {filled.map(({ type, label, own }) => (
-          <section key={type} aria-label={label}>
+        {shelves.map(({ label, own }) => (
+          <section key={label} aria-label={label}>
             <h3>
               {label} <small>{own.length}</small>
             </h3>

@@ -1,8 +1,7 @@
-import { ScrollText } from 'lucide-react';
 import { useState } from 'react';
-import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
-import { useComicWorkbench } from '../../editor/comicState';
+import { useComicWorkbench, useScopedComic } from '../../editor/comicState';
+import { inPageOrder } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
 import type { ComicPage } from '../../records';
 import { pagePromptOf } from '../queue/drawPage';
@@ -27,20 +26,15 @@ function PromptRow({ page, position }: { page: ComicPage; position: number }) {
   );
 }
 
-export function AllPromptsButton({ pages }: { pages: readonly ComicPage[] }) {
-  const [isOpen, setOpen] = useState(false);
+export function AllPrompts({ onClose }: { onClose(): void }) {
+  const pages = useScopedComic(comic => comic.pages);
   return (
-    <>
-      <Button variant="ghost" size="sm" iconLeft={<ScrollText />} onClick={() => setOpen(true)}>
-        全部提示词
-      </Button>
-      <Modal open={isOpen} scrimClosable width={680} title="生图提示词" onClose={() => setOpen(false)}>
-        <ul className={styles.prompts}>
-          {pages.map((page, index) => (
-            <PromptRow key={page.id} page={page} position={index + 1} />
-          ))}
-        </ul>
-      </Modal>
-    </>
+    <Modal open scrimClosable width={680} title="生图提示词" onClose={onClose}>
+      <ul className={styles.prompts}>
+        {inPageOrder(pages).map((page, index) => (
+          <PromptRow key={page.id} page={page} position={index + 1} />
+        ))}
+      </ul>
+    </Modal>
   );
 }

@@ -1,11 +1,12 @@
-import { Play, Square } from 'lucide-react';
+import { Play, ScrollText, Square } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { useComic, useComicScope, useComicWorkbench } from '../../editor/comicState';
+import { DialogButton } from '../../editor/DialogButton';
 import { WatermarkButton } from '../../exports/watermark/WatermarkButton';
 import { comicParts, useComicRun } from '../../project/runs';
 import type { ComicPage } from '../../records';
-import { AllPromptsButton } from '../dialogs/AllPrompts';
+import { AllPrompts } from '../dialogs/AllPrompts';
 import { takesReferences } from '../drawing/imageModel';
 import { PicturesPrice } from '../drawing/PicturesPrice';
 import { toggleBatch } from '../pageActions';
@@ -47,7 +48,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
         </span>
         <ProgressBar size="sm" value={(100 * done) / pages.length} />
       </span>
-      <AllPromptsButton pages={pages} />
+      <DialogButton label="全部提示词" Icon={ScrollText} Dialog={AllPrompts} />
       <WatermarkButton />
     </div>
   );

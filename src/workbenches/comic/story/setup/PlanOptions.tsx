@@ -1,8 +1,7 @@
 import { FileText } from 'lucide-react';
-import { useState } from 'react';
-import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { useComic, useComicWorkbench } from '../../editor/comicState';
+import { DialogButton } from '../../editor/DialogButton';
 import { changeComicMeta } from '../../editor/projectEdits';
 import { isComicPlanKey } from '../../planKeys';
 import { planPresets } from '../builtIn/planPresets';
@@ -63,20 +62,14 @@ function PresetChoice() {
 }
 
 /** Chooses how the story is told, and its style. */
-export function PlanOptions() {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <ModeChoice />
-      <PresetChoice />
-      <PageCount />
-      <StyleChoice />
-      <section>
-        <Button size="sm" variant="ghost" iconLeft={<FileText />} onClick={() => setOpen(true)}>
-          项目提示词模板
-        </Button>
-      </section>
-      {isOpen && <TemplateDialog onClose={() => setOpen(false)} />}
-    </>
-  );
-}
+export const PlanOptions = () => (
+  <>
+    <ModeChoice />
+    <PresetChoice />
+    <PageCount />
+    <StyleChoice />
+    <section>
+      <DialogButton label="项目提示词模板" Icon={FileText} Dialog={TemplateDialog} />
+    </section>
+  </>
+);

@@ -4,7 +4,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 
-export interface BarToolProps {
+interface DialogButtonProps {
   label: string;
   Icon: LucideIcon;
   Dialog: ComponentType<{ onClose(): void }>;
@@ -13,7 +13,7 @@ export interface BarToolProps {
 }
 
 /** A button that opens a dialog. With a tooltip, it is only its icon. */
-export function BarTool({ label, Icon, Dialog, tooltip }: BarToolProps) {
+export function DialogButton({ label, Icon, Dialog, tooltip }: DialogButtonProps) {
   const [isOpen, setOpen] = useState(false);
   const open = () => setOpen(true);
   return (
