@@ -42,6 +42,7 @@ import styles from './steps.module.css';
 import { Versions } from './Versions';
 import {
   EarlierVoice,
+  Failure,
   KouboErrorBanner,
   KouboMediaField,
   KouboStepHeader,
@@ -104,11 +105,7 @@ function VoiceOfFilm({ sourceVideo }: { sourceVideo: string }) {
       <Button variant="secondary" size="sm" disabled={isBusy} onClick={() => void extract()}>
         {isBusy ? '提取中…' : '用这段视频的原声作配音'}
       </Button>
-      {error && (
-        <small role="alert" className={styles.error}>
-          {error}
-        </small>
-      )}
+      <Failure text={error} />
     </div>
   );
 }
@@ -183,11 +180,7 @@ function Faces() {
         >
           {isSearching ? '识别中…' : faces ? '重新识别' : '识别人脸'}
         </Button>
-        {search?.state === 'error' && (
-          <small role="alert" className={styles.error}>
-            {search.error}
-          </small>
-        )}
+        {search?.state === 'error' && <Failure text={search.error} />}
         {faces?.length === 0 && <small>这段视频里没有认出人脸，请换一段单人正脸的素材。</small>}
       </div>
       {faces && faces.length > 0 && (

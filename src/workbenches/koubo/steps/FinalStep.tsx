@@ -14,7 +14,7 @@ import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { isOutdated } from '../model/state';
 import type { KouboOverlay, KouboState } from '../records';
-import { patchFinal, patchKoubo, useKoubo, useKouboNode } from '../workbench/kouboState';
+import { patchFinal, patchKoubo, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
 import { applyFinalPreset, buildKouboPresetCatalog, readKouboUserPresets } from '../workbench/presets';
 import { CommittedField } from './CommittedField';
 import { KouboMediaPreview } from './MediaPreview';
@@ -22,7 +22,7 @@ import { storeMaterial } from './materials';
 import { KouboOverlayTimeline } from './OverlayTimeline';
 import { createOverlay } from './overlays';
 import styles from './steps.module.css';
-import { KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
+import { Failure, KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
 
 const sizes = [
   { key: 'portrait', label: '竖屏', ratio: '9:16', width: 1080, height: 1920 },
@@ -276,11 +276,7 @@ function Overlays() {
         onRemove={id => change(all => all.filter(overlay => overlay.id !== id))}
         onAdd={() => change(all => [...all, createOverlay(all.length, duration)])}
       />
-      {error && (
-        <small role="alert" className={styles.error}>
-          {error}
-        </small>
-      )}
+      <Failure text={error} />
       {overlays.map((overlay, index) => (
         <OverlayRow
           key={overlay.id}
@@ -311,15 +307,27 @@ function hasOldTimes({ stages, materials: { overlays }, avatarHistory }: KouboSt
   return !isSameVoice && isEqual(timesOf(last.overlays), timesOf(overlays));
 }
 
+/** What of the film is outdated, or lacks. */
+function cautionsOf(state: KouboState) {
+  const { status, output } = state.stages.subtitle;
+  return [
+    isOutdated(state, 'avatar') &&
+      '数字人视频可能还是旧配音的，合成不会更新它。需要时请先在「数字人」里重新生成。',
+    status === 'error' && !output && '字幕识别失败，成片里不会有字幕。需要时请先在「字幕」里重新识别。',
+    status === 'running'
+      ? '字幕正在识别。请等它完成再合成，否则成片里没有新字幕。'
+      : isOutdated(state, 'subtitle') &&
+        '字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。',
+    hasOldTimes(state) && '配音换过了，画中画还在原来的时间。请先看看它们是否仍对得上。',
+  ].filter(text => text !== false);
+}
+
 /** How the finished film is put together, on this machine. */
 export function KouboFinalStep() {
   const nodeId = useKouboNode();
   const isRunning = useKoubo(({ stages }) => stages.final.status === 'running');
   const presetKey = useKoubo(({ presets }) => presets.finalPresetKey);
-  const hasOldFilm = useKoubo(state => isOutdated(state, 'avatar'));
-  const hasOldSubtitles = useKoubo(state => isOutdated(state, 'subtitle'));
-  const subtitles = useKoubo(({ stages }) => stages.subtitle);
-  const areOverlaysOld = useKoubo(hasOldTimes);
+  const cautions = cautionsOf(useKoubo(wholeKoubo));
   const [presets] = useState(() => buildKouboPresetCatalog(readKouboUserPresets()).finalPresets);
 
   const choosePreset = (key: string) =>
@@ -350,31 +358,11 @@ export function KouboFinalStep() {
       </Section>
       <Frame />
       <Overlays />
-      {hasOldFilm && (
-        <small role="status" className={styles.warning}>
-          数字人视频可能还是旧配音的，合成不会更新它。需要时请先在「数字人」里重新生成。
+      {cautions.map(text => (
+        <small key={text} role="status" className={styles.warning}>
+          {text}
         </small>
-      )}
-      {subtitles.status === 'error' && !subtitles.output && (
-        <small role="status" className={styles.warning}>
-          字幕识别失败，成片里不会有字幕。需要时请先在「字幕」里重新识别。
-        </small>
-      )}
-      {hasOldSubtitles && subtitles.status !== 'running' && (
-        <small role="status" className={styles.warning}>
-          字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。
-        </small>
-      )}
-      {subtitles.status === 'running' && (
-        <small role="status" className={styles.warning}>
-          字幕正在识别。请等它完成再合成，否则成片里没有新字幕。
-        </small>
-      )}
-      {areOverlaysOld && (
-        <small role="status" className={styles.warning}>
-          配音换过了，画中画还在原来的时间。请先看看它们是否仍对得上。
-        </small>
-      )}
+      ))}
       <StageRun stage="final" runningLabel="合成中…" />
     </>
   );

@@ -66,6 +66,14 @@ export const Section = ({ title, children }: { title: ReactNode; children: React
   </section>
 );
 
+/** Says what went wrong, if anything did. */
+export const Failure = ({ text }: { text: string | undefined }) =>
+  text && (
+    <small role="alert" className={styles.error}>
+      {text}
+    </small>
+  );
+
 /** A notice that, once closed, stays away until `resetKey` changes. */
 export function KouboNotice({
   resetKey,
@@ -361,11 +369,7 @@ export function KouboMediaField({
           </Button>
         )}
       </div>
-      {error && (
-        <small role="alert" className={styles.error}>
-          {error}
-        </small>
-      )}
+      <Failure text={error} />
     </div>
   );
 }
