@@ -70,6 +70,7 @@ export default defineConfig({
             'tests/patientWaits.ts',
             'src/workbenches/nodeKinds.ts',
             'src/kit/theme/base.css',
+            'src/kit/theme/layout.css',
           ],
           browser: {
             enabled: true,

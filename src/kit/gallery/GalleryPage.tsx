@@ -5,6 +5,7 @@ import { setFontScale, useFontScale, useTheme } from '../theme/themeStore';
 import { systemThemeIds, systemThemes } from '../theme/themes';
 import { ButtonSpecimens } from './ButtonSpecimens';
 import { FieldSpecimens } from './FieldSpecimens';
+import { LayoutSpecimens } from './LayoutSpecimens';
 import { OverlaySpecimens } from './OverlaySpecimens';
 import { StatusSpecimens } from './StatusSpecimens';
 import { ThemeSpecimens } from './ThemeSpecimens';
@@ -42,6 +43,8 @@ export function GalleryPage() {
         <OverlaySpecimens />
         <h2>状态</h2>
         <StatusSpecimens />
+        <h2>排列与文字</h2>
+        <LayoutSpecimens />
         <h2>主题</h2>
         <ThemeSpecimens />
       </main>

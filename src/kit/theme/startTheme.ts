@@ -5,6 +5,7 @@ import { DEFAULT_THEME, isSystemTheme, systemThemeIds, systemThemes } from './th
 import { readThemeTokens, type ThemeTokens, themeTokenNames } from './themeTokens';
 import './tokens.css';
 import './base.css';
+import './layout.css';
 
 const stateClasses = [...systemThemeIds.map(id => `theme-${id}`), 'theme-custom', 'dark', 'eye-care'];
 
