@@ -41,7 +41,7 @@ function useAnnouncements(type: string) {
 
 function Facts({ type, created_at }: Announcement) {
   return (
-    <span className={styles.facts}>
+    <span className={`cx-row ${styles.facts}`}>
       <span className={styles.tag} data-type={type}>
         {labelOfType(type)}
       </span>
@@ -116,7 +116,7 @@ export function AnnouncementDrawer({ open, onClose, onImage }: DrawerProps) {
           </div>
         ) : (
           <div className={styles.pane}>
-            <div className={styles.filters}>
+            <div className="cx-row">
               {filters.map(([value, label]) => (
                 <TogglePill key={value} active={value === type} onClick={() => setType(value)}>
                   {label}

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { GlobalModal, NavEntry } from '@/kit/dialogs/GlobalModal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { isAccountFeatureEnabled } from '@/platform/identity';
-import styles from './hub.module.css';
 import { type HubSection, hubSections, overviewSection } from './sections';
 
 export interface AccountHubProps {
@@ -38,7 +37,7 @@ export function AccountHub({ open, sub, request, onClose, moreSections = [] }: A
       width={1080}
       height={680}
     >
-      <div key={`${shown.id} ${wanted?.tab}`} className={styles.page}>
+      <div key={`${shown.id} ${wanted?.tab}`} className="cx-column">
         {isAccountFeatureEnabled() ? (
           <shown.Page tab={wanted?.tab} onGoSection={goTo} onClose={onClose} />
         ) : (

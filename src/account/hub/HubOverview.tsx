@@ -29,10 +29,10 @@ export function HubOverview({ onGoSection }: { onGoSection(id: string): void }) 
   const inYuan = (quota: number | null) => quota !== null && `折合 ${formatYuan(quota)}`;
   return (
     <>
-      <section aria-label="钱包摘要" className={styles.page}>
+      <section aria-label="钱包摘要" className="cx-column">
         <header className={styles.heading}>
           <h3>钱包</h3>
-          <small title="全站额度与人民币的换算口径">
+          <small className="cx-note" title="全站额度与人民币的换算口径">
             {formatCount(quotaPerUnit)} 额度 = ¥1 · 数字点一下看精确值
           </small>
         </header>
@@ -75,7 +75,7 @@ export function HubOverview({ onGoSection }: { onGoSection(id: string): void }) 
         </div>
       </section>
       <TodaysConsumption display={display} />
-      <section aria-label="最近额度流水" className={styles.page}>
+      <section aria-label="最近额度流水" className="cx-column">
         <header className={styles.heading}>
           <h3>最近额度流水</h3>
           <Link onClick={() => onGoSection('wallet')}>查看全部 →</Link>

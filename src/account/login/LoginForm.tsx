@@ -38,7 +38,7 @@ export function LoginForm({
   return (
     <form
       ref={formRef}
-      className={styles.form}
+      className={`cx-column ${styles.form}`}
       noValidate
       onKeyDown={sayWhatIsMissing}
       onSubmit={event => {

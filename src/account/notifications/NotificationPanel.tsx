@@ -21,7 +21,9 @@ function Row({ item, onClick }: { item: MarketNotification; onClick?: () => void
       <span>
         <b>{item.title}</b>
         {item.body && <span>{item.body}</span>}
-        <time>{formatRelativeTime(Date.parse(item.updated_at || item.created_at), Date.now())}</time>
+        <time className="cx-fine">
+          {formatRelativeTime(Date.parse(item.updated_at || item.created_at), Date.now())}
+        </time>
       </span>
       {!item.read_at && <Badge />}
     </button>
@@ -69,7 +71,7 @@ export function NotificationPanel({ openerOf, onFollow }: NotificationLinks) {
         {list.items.map(item => (
           <Row key={item.id} item={item} onClick={clickOf(item)} />
         ))}
-        {list.isLoading && <p className={styles.loading}>加载中…</p>}
+        {list.isLoading && <p className={`cx-fine ${styles.loading}`}>加载中…</p>}
         {!list.isLoading && !list.error && list.items.length === 0 && (
           <EmptyState size="sm" icon={<Bell />} title="暂无消息" />
         )}

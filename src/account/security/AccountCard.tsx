@@ -62,13 +62,13 @@ export function AccountCard({
       <dl className={styles.facts}>
         {Object.entries(facts).map(([label, value]) => (
           <div key={label}>
-            <dt>{label}</dt>
+            <dt className="cx-note">{label}</dt>
             <dd>{value}</dd>
           </div>
         ))}
         <div className={styles.bindings}>
-          <dt>登录方式绑定状态</dt>
-          <dd>
+          <dt className="cx-note">登录方式绑定状态</dt>
+          <dd className="cx-wrap">
             {bindings?.map(({ bound, unbound }) => (
               <span key={unbound} data-bound={Boolean(bound)}>
                 {bound || unbound}
@@ -77,7 +77,7 @@ export function AccountCard({
           </dd>
         </div>
       </dl>
-      <div className={styles.actions}>
+      <div className="cx-wrap">
         <Button variant="danger" onClick={() => setStep('asking')}>
           注销此账号
         </Button>

@@ -40,7 +40,7 @@ export function EmptyCanvasHint() {
           上传素材
         </Button>
       </div>
-      <small>也可以把图片、视频、音频拖进来，或双击空白处添加节点</small>
+      <small className="cx-note">也可以把图片、视频、音频拖进来，或双击空白处添加节点</small>
     </section>
   );
 }

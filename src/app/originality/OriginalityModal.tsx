@@ -147,9 +147,9 @@ function ProjectId({ systemId, assetsAuth, onCopySystemId }: ProjectIdProps) {
   const { available, state, requestAuthorize } = assetsAuth;
   return (
     <dl className={styles.ids}>
-      <div>
+      <div className="cx-row">
         <dt>项目 ID</dt>
-        <dd>
+        <dd className="cx-row">
           <code translate="no">{systemId}</code>
           <IconButton size="sm" label="复制项目 ID" title="复制项目 ID" onClick={onCopySystemId}>
             <Copy size={13} />
@@ -157,9 +157,9 @@ function ProjectId({ systemId, assetsAuth, onCopySystemId }: ProjectIdProps) {
         </dd>
       </div>
       {available && (
-        <div>
+        <div className="cx-row">
           <dt>素材授权</dt>
-          <dd>
+          <dd className="cx-row">
             {state === 'authorized' ? (
               <span className={styles.authorized}>
                 <ShieldCheck size={13} aria-hidden />

@@ -43,7 +43,7 @@ export function RecoveryScreen({ detail }: { detail: string }) {
         <h1>应用启动出错</h1>
         <p>界面未能正常加载。下面是错误详情，请「复制错误」后发给开发者协助排查。</p>
         <pre>{detail}</pre>
-        <div className={styles.actions}>
+        <div className="cx-wrap">
           <Button onClick={() => location.reload()}>刷新重试</Button>
           <Button variant="secondary" onClick={() => copy(detail)}>
             复制错误

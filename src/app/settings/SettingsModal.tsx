@@ -94,7 +94,7 @@ export function SettingsModal({ open, place, asksForKey, onGoTo, onClose }: Sett
     </>
   );
   const title = (
-    <span className={styles.title}>
+    <span className={`cx-row ${styles.title}`}>
       <Settings aria-hidden />
       系统设置
     </span>

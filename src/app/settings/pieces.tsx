@@ -5,7 +5,7 @@ import styles from './settings.module.css';
 export function Section({ title, children }: { title?: ReactNode; children: ReactNode }) {
   return (
     <section className={styles.section}>
-      {title && <h3 className={styles.heading}>{title}</h3>}
+      {title && <h3 className={`cx-row ${styles.heading}`}>{title}</h3>}
       {children}
     </section>
   );

@@ -45,7 +45,7 @@ export function BlockScreen({ info, onRetry }: { info: ForceUpgradeInfo; onRetry
           <Banner variant="err">当前环境不支持自动下载，请使用「腾讯云下载」或网盘镜像。</Banner>
         )}
         <DownloadProgress />
-        <div className={styles.actions}>
+        <div className="cx-wrap">
           {canUpdate && info.reason === 'server' && allowsInApp(info) && <InAppButton />}
           {allowsManual(info) && <LinkButton url={info.downloadUrl} />}
           {mirrors?.map(({ url, name }) => (

@@ -111,11 +111,11 @@ function PresetList({ selection, onChange }: SelectionProps) {
                 aria-pressed={preset.id === selection.presetId}
                 onClick={() => onChange(toggleMovementPreset(selection, preset.id))}
               >
-                <span>
+                <span className="cx-ends">
                   {preset.name}
                   {preset.id === selection.presetId && <Check size={14} />}
                 </span>
-                <small>{describePresetChoices(preset)}</small>
+                <small className="cx-cut cx-fine">{describePresetChoices(preset)}</small>
               </button>
             ))}
         </section>

@@ -58,7 +58,7 @@ export function ShotCard({
   return (
     <section className={styles.card} aria-label={`分镜 ${number}`}>
       <header>
-        <h3>分镜 {number}</h3>
+        <h3 className="cx-title">分镜 {number}</h3>
         <IconButton label={`删除分镜${number}`} size="sm" onClick={onDelete}>
           <Trash2 size={14} />
         </IconButton>

@@ -74,7 +74,7 @@ function Poster({ link, posters }: Omit<InvitePosterDialogProps, 'onClose'>) {
         )}
       </div>
       {posters.length > 1 && (
-        <div className={styles.chips}>
+        <div className="cx-wrap">
           {posters.map((poster, at) => (
             <Chip
               key={poster.url}
@@ -85,7 +85,7 @@ function Poster({ link, posters }: Omit<InvitePosterDialogProps, 'onClose'>) {
           ))}
         </div>
       )}
-      <div className={styles.chips}>
+      <div className="cx-wrap">
         <Button disabled={isBusy} onClick={copy}>
           复制海报图片
         </Button>

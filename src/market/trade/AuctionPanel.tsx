@@ -82,7 +82,7 @@ function RunningAuction({
   const ownBid = session.auction?.my_bid;
   const deadline = formatMktTime(auction.ends_at);
   return (
-    <section className={styles.panel} aria-label="竞价">
+    <section className={`cx-column ${styles.panel}`} aria-label="竞价">
       <div className={styles.figures}>
         <div>
           <small>当前最高价</small>
@@ -107,13 +107,13 @@ function RunningAuction({
           <span data-tone={describeBid(ownBid.status).tone}>{describeBid(ownBid.status).label}</span>
         </p>
       )}
-      {isGone && <p className={styles.note}>{session.refreshError || session.error}</p>}
+      {isGone && <p className="cx-note">{session.refreshError || session.error}</p>}
       {!isGone && (refreshError || session.refreshError) && (
         <StaleNotice variant="err" onRefresh={readAgain}>
           {refreshError || session.refreshError}
         </StaleNotice>
       )}
-      {!isUndecided && !isGone && <p className={styles.note}>{getAuctionStatus(auction, now).label}</p>}
+      {!isUndecided && !isGone && <p className="cx-note">{getAuctionStatus(auction, now).label}</p>}
       {isUndecided && !isGone && !isSeller && (
         <>
           <Button
@@ -123,7 +123,7 @@ function RunningAuction({
           >
             {(phase === 'running' && ownBid && ownBidActions[ownBid.status]) || '出价（需先付款托管）'}
           </Button>
-          {phase === 'deciding' && <p className={styles.note}>本场已停止收标，进入卖家择一阶段。</p>}
+          {phase === 'deciding' && <p className="cx-note">本场已停止收标，进入卖家择一阶段。</p>}
         </>
       )}
       {isSeller !== false && !isGone && (isUndecided || isSeller) && (

@@ -76,7 +76,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
   const label =
     phase in labels ? labels[phase as keyof typeof labels] : order === 'pending' ? '继续支付' : '立即购买';
   return (
-    <section className={styles.panel} aria-label="一口价">
+    <section className={`cx-column ${styles.panel}`} aria-label="一口价">
       <div>
         <small>一口价</small>
         <strong className={styles.price}>{priceText}</strong>
@@ -94,7 +94,7 @@ export function BuyPanel({ detail, refresh, refreshError }: TradePanelProps) {
       >
         {label}
       </Button>
-      {!hasPrice && <p className={styles.error}>价格暂时无法获取，请稍后重试。</p>}
+      {!hasPrice && <p className={`cx-note ${styles.error}`}>价格暂时无法获取，请稍后重试。</p>}
       {failure && <Banner variant="err">{failure}</Banner>}
       {(hasOrdered || order === 'pending') && !isBusy && (
         <Banner variant="info">

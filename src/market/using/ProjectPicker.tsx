@@ -71,7 +71,9 @@ export function ProjectPicker({ value, onChange }: ProjectPickerProps) {
                 className={styles.project}
                 onClick={() => onChange({ kind: 'project', projectId: id })}
               >
-                <span title={name}>{name}</span>
+                <span className="cx-grow cx-cut" title={name}>
+                  {name}
+                </span>
                 <small>{nodeCount} 节点</small>
                 {isChosen && <Check size={14} />}
               </button>

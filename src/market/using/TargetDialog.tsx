@@ -64,7 +64,7 @@ export function TargetDialog({
       }
     >
       <div className={styles.form}>
-        <p className={styles.note}>{subtitle}</p>
+        <p className="cx-note">{subtitle}</p>
         {children}
         <h3>目标画布</h3>
         {current ? (
@@ -74,7 +74,7 @@ export function TargetDialog({
         ) : (
           <ProjectPicker value={choice} onChange={setChoice} />
         )}
-        <p className={styles.note}>{current ? '将填入当前打开的画布。' : '填入后会直接打开该项目。'}</p>
+        <p className="cx-note">{current ? '将填入当前打开的画布。' : '填入后会直接打开该项目。'}</p>
         {error && <Banner variant="err">{error}</Banner>}
       </div>
     </Modal>

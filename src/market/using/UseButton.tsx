@@ -46,7 +46,7 @@ export function UseButton({ templateId, summary, label, onUsed }: UseButtonProps
               {owned ? '已拥有' : 'FREE'}
             </small>
           </p>
-          <p className={styles.note}>完整内容在使用时从云端读取，不会保存到本机</p>
+          <p className="cx-note">完整内容在使用时从云端读取，不会保存到本机</p>
         </TargetDialog>
       )}
     </>

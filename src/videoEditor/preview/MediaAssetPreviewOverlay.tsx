@@ -49,7 +49,7 @@ function Player({ asset: { type, url } }: { asset: MediaAsset }) {
     return (
       <video
         {...playing}
-        className={styles.picture}
+        className={`cx-contain ${styles.picture}`}
         playsInline
         // A film whose sound alone can be decoded plays without an error.
         onLoadedMetadata={({ currentTarget }) => setFailed(currentTarget.videoWidth === 0)}
@@ -89,7 +89,7 @@ function AssetViewer({ asset }: { asset: MediaAsset }) {
         </IconButton>
       </header>
       {asset.type === 'image' ? (
-        <img className={styles.picture} src={asset.url} alt={asset.name} />
+        <img className={`cx-contain ${styles.picture}`} src={asset.url} alt={asset.name} />
       ) : (
         <Player key={asset.id} asset={asset} />
       )}

@@ -57,7 +57,7 @@ function ToastCard({ shown }: { shown: Toast }) {
       </span>
       <div className={styles.texts}>
         <div>{shown.message}</div>
-        {shown.description && <div className={styles.description}>{shown.description}</div>}
+        {shown.description && <div className="cx-note">{shown.description}</div>}
       </div>
       <IconButton size="sm" label="关闭提示" onClick={() => toast.dismiss(shown.id)}>
         <X />

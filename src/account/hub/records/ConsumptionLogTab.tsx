@@ -83,7 +83,7 @@ export function ConsumptionLogTab() {
   return (
     <>
       <TimeRangePicker value={filter.range} onChange={range => change({ range })} applyLabel="搜索" />
-      <div className={styles.controls}>
+      <div className={`cx-row cx-wrap ${styles.controls}`}>
         <FilterField label="模型名" applied={filter.model} onApply={model => change({ model })} />
         <FilterField label="令牌" applied={filter.token} onApply={token => change({ token })} />
         <RefreshButton {...log} />

@@ -61,7 +61,7 @@ export function TopupHistoryTab() {
   );
   return (
     <>
-      <div className={styles.controls}>
+      <div className={`cx-row cx-wrap ${styles.controls}`}>
         <FilterField
           label="按订单号搜索"
           applied={query.keyword}

@@ -23,7 +23,7 @@ export function UsageStatsTab() {
   const [stat, buckets] = usage.data ?? [];
   return (
     <>
-      <div className={styles.controls}>
+      <div className={`cx-row cx-wrap ${styles.controls}`}>
         <TimeRangePicker value={range} onChange={setRange} maxRangeDays={30} />
         <RefreshButton {...usage} />
       </div>
@@ -58,7 +58,7 @@ function ModelUsageBars({ buckets, display }: { buckets: UsageBucket[]; display:
         <li key={model}>
           <span title={model}>{model}</span>
           <i style={{ width: `${length * 100}%` }} />
-          <small>{(share * 100).toFixed(1)}%</small>
+          <small className="cx-note">{(share * 100).toFixed(1)}%</small>
           <b>{formatQuota(quota, display)}</b>
         </li>
       ))}

@@ -44,7 +44,7 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
           </Banner>
         </div>
       )}
-      <div className={styles.column}>
+      <div className="cx-column">
         <CheckinCard
           phase={action.phase}
           award={streakEnabled ? award : { ...award, streak: 0 }}
@@ -91,7 +91,7 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
 function Total({ label, value }: { label: string; value: string | number }) {
   return (
     <div>
-      <dt>{label}</dt>
+      <dt className="cx-fine">{label}</dt>
       <dd>{value}</dd>
     </div>
   );

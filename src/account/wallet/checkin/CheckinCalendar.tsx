@@ -11,7 +11,9 @@ export function CheckinCalendar({ cells, formatQuota, celebrate }: CheckinCalend
   return (
     <section aria-label="本月签到" className={styles.calendar} data-celebrate={celebrate}>
       {[...'日一二三四五六'].map(weekday => (
-        <span key={weekday}>{weekday}</span>
+        <span className="cx-fine" key={weekday}>
+          {weekday}
+        </span>
       ))}
       {cells.map(({ day, dateKey, checked, quota, bonus, isToday }, place) => (
         <div

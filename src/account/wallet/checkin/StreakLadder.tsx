@@ -28,7 +28,7 @@ export function StreakLadder({ tiers, streakDays, checkedInToday, formatQuota }:
           </li>
         ))}
       </ol>
-      <small>断签或领完最大档后，连续天数从第 1 天重新计算</small>
+      <small className="cx-fine">断签或领完最大档后，连续天数从第 1 天重新计算</small>
     </div>
   );
 }

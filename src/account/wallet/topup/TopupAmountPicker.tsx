@@ -24,7 +24,7 @@ export function TopupAmountPicker({
   const typed = typeof choice === 'string' ? choice : '';
   const isTooLittle = typed !== '' && !(Number(typed) >= minTopup);
   return (
-    <fieldset className={styles.picker} disabled={disabled}>
+    <fieldset className={`cx-column ${styles.picker}`} disabled={disabled}>
       <div className={styles.presets}>
         {presets.map(amount => {
           const discount = describeDiscount(amount, prices);

@@ -78,7 +78,7 @@ export function TopupDialog({ open, sub, onClose }: { open: boolean; sub: boolea
       width={420}
       scrimClosable={closesAtScrim.topupModal && !isPaying}
     >
-      <div className={styles.stack}>
+      <div className="cx-column">
         {!isOnline && <Banner variant="warn">网络已断开，请检查后重试</Banner>}
         {isAccountFeatureEnabled() && <BalanceRow />}
         {body()}

@@ -53,7 +53,7 @@ function FocusImageThumb({
       <span className={styles.face}>
         {small ? <img src={small.url} alt={displayName || `参考图${index + 1}`} /> : '图'}
       </span>
-      {displayName && <span className={styles.name}>{displayName}</span>}
+      {displayName && <span className="cx-cut">{displayName}</span>}
     </button>
   );
 }

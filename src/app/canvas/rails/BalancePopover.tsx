@@ -18,7 +18,7 @@ export function BalancePopover({ onRequestClose }: RailPanelProps) {
   const isLoggedIn = useAuthState(state => state.isAuthenticated);
 
   function balance() {
-    if (!tavrelSystemToken) return <p className={styles.note}>请先在设置中配置 API Key</p>;
+    if (!tavrelSystemToken) return <p className={`cx-note ${styles.note}`}>请先在设置中配置 API Key</p>;
     if (!tavrelAccountId) {
       return (
         <div className={styles.row}>
@@ -51,7 +51,7 @@ export function BalancePopover({ onRequestClose }: RailPanelProps) {
   if (!isLoggedIn) {
     return (
       <RailPanel label="余额查询">
-        <p className={styles.note}>登录后可查看余额</p>
+        <p className={`cx-note ${styles.note}`}>登录后可查看余额</p>
         <Button variant="primary" onClick={openLogin}>
           登录
         </Button>
@@ -62,7 +62,7 @@ export function BalancePopover({ onRequestClose }: RailPanelProps) {
     <RailPanel label="余额查询" actions={refresh}>
       {balance()}
       {error && (
-        <p role="alert" className={styles.note}>
+        <p role="alert" className={`cx-note ${styles.note}`}>
           {error}
         </p>
       )}

@@ -59,7 +59,7 @@ export function NodeList<Item extends ListedNode>({
                 <span className={styles.face}>{faceOf(item)}</span>
                 <span className={styles.texts}>
                   <span>{item.name || '（未命名）'}</span>
-                  {item.prompt && <small>{item.prompt.slice(0, longestPrompt)}</small>}
+                  {item.prompt && <small className="cx-note">{item.prompt.slice(0, longestPrompt)}</small>}
                 </span>
               </button>
             )

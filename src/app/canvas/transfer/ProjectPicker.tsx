@@ -48,7 +48,7 @@ export function ProjectPicker() {
   const verb = transferVerbs[picker.mode];
   return (
     <GlobalModal open={picker.open} onClose={closePicker} title={`${verb}到项目`} width={420}>
-      <div className={styles.picker}>
+      <div className={`cx-column ${styles.picker}`}>
         <p>{`选择目标项目,把 ${picker.nodeIds.length} 个节点${verb}过去。`}</p>
         <Targets
           targets={picker.targets}
@@ -82,8 +82,10 @@ function Targets({ targets, noteOf, onSelect }: TargetsProps) {
         <div className={styles.targets}>
           {found.map(target => (
             <button key={target.id} type="button" onClick={() => onSelect(target)}>
-              <span title={target.name}>{target.name}</span>
-              <small>{noteOf(target)}</small>
+              <span className="cx-grow cx-cut" title={target.name}>
+                {target.name}
+              </span>
+              <small className="cx-note">{noteOf(target)}</small>
             </button>
           ))}
         </div>

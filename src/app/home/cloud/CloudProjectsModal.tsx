@@ -132,7 +132,7 @@ export function CloudProjectsModal({ open, onClose, decide, sync }: CloudProject
     >
       <div className={styles.body}>{body()}</div>
       {progress && (
-        <div role="status" className={styles.progress}>
+        <div role="status" className={`cx-note ${styles.progress}`}>
           {progress.text}
           <ProgressBar size="sm" value={progress.percent} />
         </div>
@@ -153,7 +153,7 @@ function CloudProject({
       </span>
       <span className={styles.text}>
         <span title={name}>{name}</span>
-        <small>
+        <small className="cx-note">
           {formatBodySize(sizeBytes)} · {formatRelativeTime(Date.parse(updatedAt) || 0, Date.now())}
         </small>
       </span>

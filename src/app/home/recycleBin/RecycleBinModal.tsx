@@ -91,7 +91,7 @@ function TrashedList({ trashed, armed, onRestore, onPurge }: TrashedListProps) {
             </span>
             <span className={styles.text}>
               <span title={name}>{name}</span>
-              <small>
+              <small className="cx-note">
                 {nodeCount} 个节点 · {formatTimeSinceDeletion(deletedAt, now)}删除
               </small>
             </span>

@@ -77,7 +77,7 @@ export function ArkSettingsPage({ ark }: { ark: ArkSettings }) {
           <SegmentedControl aria-label="服务域名" options={addressChoices} value={kind} onChange={pick} />
         </div>
         {kind === 'custom' && (
-          <div className={styles.row}>
+          <div className="cx-row">
             <TextField
               className={styles.mono}
               aria-label="自定义域名"

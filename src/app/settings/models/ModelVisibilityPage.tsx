@@ -74,7 +74,7 @@ export function ModelVisibilityPage() {
           if (group.length === 0) return null;
           return (
             <div key={mode} className={styles.group}>
-              <h4 className={`${shared.heading} ${styles.head}`}>
+              <h4 className={`cx-row ${shared.heading} ${styles.head}`}>
                 {name}（{group.length}）
                 <button
                   type="button"

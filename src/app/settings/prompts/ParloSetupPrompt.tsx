@@ -22,7 +22,7 @@ export function ParloSetupPrompt({ onDismiss, onGoToSettings }: ParloSetupPrompt
       width={400}
       scrimClosable={false}
       title={
-        <span className={styles.title}>
+        <span className={`cx-row ${styles.title}`}>
           <KeyRound aria-hidden />
           开始配置 Parlo AI
         </span>

@@ -129,7 +129,7 @@ export function StorageLocation({ revision }: { revision: unknown }) {
         value={typed ?? root}
         onChange={setTyped}
       />
-      <div className={styles.row}>
+      <div className="cx-row">
         <Button variant="secondary" onClick={() => attempt('选择文件夹失败', browse)}>
           浏览
         </Button>

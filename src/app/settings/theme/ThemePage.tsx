@@ -116,7 +116,7 @@ function ThemeCard({ look, name, hint, isActive, onChoose }: ThemeCardProps) {
         aria-hidden
       />
       <b>{name}</b>
-      <small>{hint}</small>
+      <small className="cx-fine">{hint}</small>
     </button>
   );
 }

@@ -54,7 +54,7 @@ export function UpdatePage() {
             {updateInfo.mandatory && <Banner variant="warn">此更新为强制更新</Banner>}
             <Changelog text={updateInfo.changelog} />
             <DownloadProgress />
-            <div className={updateStyles.actions}>
+            <div className="cx-wrap">
               {allowsInApp(updateInfo) && <InAppButton onDownload={check.handleDownloadUpdate} />}
               {allowsManual(updateInfo) && phase !== 'downloaded' && (
                 <LinkButton url={updateInfo.downloadUrl} />

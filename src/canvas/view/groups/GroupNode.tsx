@@ -20,8 +20,12 @@ export const GroupNode = memo(function GroupNode({ id, selected }: NodeProps) {
   const { solid, border, fill, ring } = groupColorAt(group.data.colorIndex);
   const colors = { '--solid': solid, '--line': selected ? solid : border, '--fill': fill, '--ring': ring };
   return (
-    <div className={styles.group} style={colors as CSSProperties} data-selected={selected || undefined}>
-      <div className={styles.frame} />
+    <div
+      className={`cx-fill ${styles.group}`}
+      style={colors as CSSProperties}
+      data-selected={selected || undefined}
+    >
+      <div className={`cx-fill ${styles.frame}`} />
       {selected && !isReadonly && <Resizer />}
       <LabelChip groupId={id} label={shownGroupLabel(group)} />
       <Handle type="target" position={Position.Left} isConnectable={false} className={styles.port} />

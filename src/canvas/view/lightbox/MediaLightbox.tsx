@@ -93,7 +93,11 @@ export function MediaLightbox({
       <div className={styles.foot}>
         {(isSet || actions.length > 0) && (
           <footer className={styles.footer}>
-            {isSet && <span aria-live="polite">{place}</span>}
+            {isSet && (
+              <span className="cx-cut" aria-live="polite">
+                {place}
+              </span>
+            )}
             {actions.map(({ label, onClick }) => (
               <Button key={label} variant="secondary" size="sm" onClick={onClick}>
                 {label}

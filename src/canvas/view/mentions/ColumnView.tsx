@@ -97,10 +97,10 @@ function EntryView({ entry }: { entry: PickerEntry }) {
         )}
       </span>
       <span className={styles.texts}>
-        <span className={styles.title}>{entry.title}</span>
-        <span className={styles.subtitle}>{entry.subtitle}</span>
+        <span className={`cx-cut ${styles.title}`}>{entry.title}</span>
+        <span className="cx-cut cx-fine">{entry.subtitle}</span>
       </span>
-      {entry.badge && <span className={styles.badge}>{entry.badge}</span>}
+      {entry.badge && <span className={`cx-fine ${styles.badge}`}>{entry.badge}</span>}
       {opens && <ChevronRight size={14} className={styles.chevron} />}
     </>
   );

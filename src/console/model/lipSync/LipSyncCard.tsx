@@ -105,7 +105,7 @@ export function LipSyncCard() {
   return (
     <div className={styles.card}>
       {video ? (
-        <div className={styles.sides}>
+        <div className="cx-wrap">
           <VideoSide video={video} task={task} />
           <AudioSide {...task} />
         </div>

@@ -65,7 +65,12 @@ export function DurationSlider({ options, value, onChange, label = '时长' }: D
       >
         {!isStatic && <i />}
       </div>
-      {!isStatic && [options[0], options[last]].map(seconds => <small key={seconds}>{seconds}s</small>)}
+      {!isStatic &&
+        [options[0], options[last]].map(seconds => (
+          <small className="cx-fine" key={seconds}>
+            {seconds}s
+          </small>
+        ))}
     </div>
   );
 }

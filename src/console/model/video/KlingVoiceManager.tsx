@@ -44,7 +44,7 @@ export function KlingVoiceManager({ config, setConfig, onClose }: ConfigProps & 
   );
   return (
     <Modal open title="选择音色" width={480} onClose={onClose} footer={footer}>
-      <div className={styles.manager}>
+      <div className="cx-column">
         <Field label={`我的音色 · 已选 ${chosen.length}/2`}>
           <div className={styles.voiceList}>
             {rows.map(({ id, name }) => (

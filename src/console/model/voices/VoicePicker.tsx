@@ -19,7 +19,7 @@ function Avatar({ option: { value, label, avatar } }: { option: VoiceOption }) {
   return (
     <span className={styles.avatar} style={{ background: avatarBackground(value) }} aria-hidden>
       {avatar && avatar !== failed ? (
-        <img src={avatar} alt="" loading="lazy" onError={() => setFailed(avatar)} />
+        <img className="cx-cover" src={avatar} alt="" loading="lazy" onError={() => setFailed(avatar)} />
       ) : (
         avatarLetter(label)
       )}

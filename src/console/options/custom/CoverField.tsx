@@ -32,7 +32,7 @@ export function CoverField({ cover }: { cover: Cover }) {
         >
           {cover.busy ? <Spinner /> : <CoverFace key={cover.url} url={cover.url} />}
         </button>
-        <p className={panel.note}>从画布选一张图作封面；不选则显示文字卡片</p>
+        <p className="cx-note">从画布选一张图作封面；不选则显示文字卡片</p>
         {cover.url && (
           <Button size="sm" variant="ghost" onClick={cover.onRemove}>
             移除封面
@@ -52,7 +52,8 @@ export function CoverField({ cover }: { cover: Cover }) {
 function CoverFace({ url }: { url: string }) {
   const src = useDisplayMediaUrl(url);
   const [hasFailed, setFailed] = useState(false);
-  if (src && !hasFailed) return <img src={src} alt="" draggable={false} onError={() => setFailed(true)} />;
+  if (src && !hasFailed)
+    return <img className="cx-cover" src={src} alt="" draggable={false} onError={() => setFailed(true)} />;
   return (
     <>
       <ImagePlus size={16} aria-hidden />
@@ -80,7 +81,7 @@ function CanvasPictures({ onPick }: { onPick(url: string): void }) {
     getScrollElement: () => scroller,
     estimateSize: () => rowHeight,
   });
-  if (pictures.length === 0) return <p className={`${panel.note} ${styles.pictures}`}>画布上还没有图片</p>;
+  if (pictures.length === 0) return <p className={`cx-note ${styles.pictures}`}>画布上还没有图片</p>;
   return (
     <section ref={setScroller} className={styles.pictures} aria-label="画布图片">
       <div style={{ height: rows.getTotalSize() }}>

@@ -6,7 +6,6 @@ import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
 import type { CustomOption } from '@/storage/presets/customOptions';
 import { moduleLabels, type PresetModule, presetFields } from '../dock/modules';
-import panel from '../panels/panel.module.css';
 import { CoverField } from './CoverField';
 import { type PresetDraft, type PresetTexts, saveDraft } from './drafts';
 import { useCover } from './useCover';
@@ -87,7 +86,7 @@ export function CustomPresetEditor({
         </>
       }
     >
-      <div className={panel.form}>
+      <div className="cx-column">
         <Field label="名称 *">
           <TextField
             {...fieldOf('name')}

@@ -74,7 +74,7 @@ export function CustomPresets({ presets, selectedId, sharing, onSelect, onEdit }
           );
         })}
       </div>
-      {presets.length === 0 && <p className={panel.note}>把常用的提示词存成预设，下次点一下就能用上</p>}
+      {presets.length === 0 && <p className="cx-note">把常用的提示词存成预设，下次点一下就能用上</p>}
     </>
   );
 }

@@ -14,14 +14,16 @@ export function ChoiceSummary({ module, selectedId }: { module: PresetModule; se
   return (
     <footer className={`${panel.footer} ${styles.choice}`}>
       {isEmptyPresetId(selectedId) ? (
-        <p className={panel.note}>选中的预设会接在提示词后面</p>
+        <p className="cx-cut cx-note">选中的预设会接在提示词后面</p>
       ) : (
         <>
-          <p className={panel.note}>
+          <p className="cx-cut cx-note">
             <b>{nameOfChoice(mergedPrompts, module, selectedId)}</b>
             {description !== added && description}
           </p>
-          <p title={added}>{added}</p>
+          <p className="cx-cut" title={added}>
+            {added}
+          </p>
         </>
       )}
     </footer>

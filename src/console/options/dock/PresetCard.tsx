@@ -42,7 +42,7 @@ export function PresetCard({ name, description, prompt, imageUrl, active, ...but
           <LazyImage src={cover} alt="" draggable={false} onErrorCapture={() => setFailedSrc(cover)} />
         )}
         <b>{name}</b>
-        {!cover && <small>{description || prompt}</small>}
+        {!cover && <small className="cx-fine">{description || prompt}</small>}
         {active && <Check className={styles.check} aria-hidden />}
       </button>
     </Tooltip>

@@ -8,7 +8,6 @@ import dock from '../dock/dock.module.css';
 import { moduleLabels } from '../dock/modules';
 import { PresetCard } from '../dock/PresetCard';
 import { CornerActions } from '../panels/CornerActions';
-import panel from '../panels/panel.module.css';
 import type { PlazaFavorite } from '../plaza';
 import styles from './favorites.module.css';
 import { reloadPlazaFavorites } from './plazaFavorites';
@@ -35,7 +34,7 @@ export function PromptFavorites(props: ListProps) {
       <h4 className={styles.heading}>我的提示词</h4>
       <FavoriteList {...props} />
       {unknownCount > 0 && (
-        <p className={panel.note}>另有 {unknownCount} 条收藏因子类暂不支持未显示，更新版本后可见</p>
+        <p className="cx-note">另有 {unknownCount} 条收藏因子类暂不支持未显示，更新版本后可见</p>
       )}
     </>
   );
@@ -54,7 +53,7 @@ function FavoriteList({ view: { module, items, error }, ...actions }: ListProps)
       </Banner>
     );
   }
-  if (!items) return <p className={panel.note}>加载中…</p>;
+  if (!items) return <p className="cx-note">加载中…</p>;
   if (items.length === 0) {
     return (
       <EmptyState

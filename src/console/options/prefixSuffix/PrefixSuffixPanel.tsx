@@ -63,7 +63,7 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange }: PrefixSuf
     >
       <div className={panel.body}>
         <p className={styles.heading}>
-          预设<span className={panel.note}>点预设即生效；要改预设内容，用它右上角的 ✎</span>
+          预设<span className="cx-note">点预设即生效；要改预设内容，用它右上角的 ✎</span>
         </p>
         <div className={styles.presets}>
           {presets.map(preset => (
@@ -90,7 +90,7 @@ export function PrefixSuffixPanel({ control, prefixSuffix, onChange }: PrefixSuf
         </div>
       </div>
       <footer className={`${panel.footer} ${styles.footer}`}>
-        <p className={panel.summary}>{summary || <span className={panel.note}>当前没有前后缀</span>}</p>
+        <p className={panel.summary}>{summary || <span className="cx-note">当前没有前后缀</span>}</p>
         {summary && (
           <Button size="sm" variant="ghost" onClick={() => onChange(noChoices.prefixSuffix)}>
             清除选择

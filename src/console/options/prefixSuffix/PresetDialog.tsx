@@ -5,7 +5,6 @@ import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
-import styles from '../panels/panel.module.css';
 import type { PrefixSuffixPreset } from './presets';
 
 interface PresetDialogProps {
@@ -45,7 +44,7 @@ export function PresetDialog({ preset, onSave, onClose }: PresetDialogProps) {
         </>
       }
     >
-      <div className={styles.form}>
+      <div className="cx-column">
         <Field label="预设名称">
           <TextField
             autoFocus

@@ -75,8 +75,8 @@ export function CommandPicker<Command extends PickerCommand>(props: CommandPicke
                     <Zap className={picker.icon} />
                   </span>
                   <span className={picker.texts}>
-                    <span className={picker.title}>{command.name}</span>
-                    <span className={picker.subtitle}>{command.description}</span>
+                    <span className={`cx-cut ${picker.title}`}>{command.name}</span>
+                    <span className="cx-cut cx-fine">{command.description}</span>
                   </span>
                 </button>
               ))}

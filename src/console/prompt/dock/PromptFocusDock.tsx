@@ -47,7 +47,7 @@ export function PromptFocusDock({ charCount, onClose, children }: PromptFocusDoc
     >
       <div className={styles.handle} title="拖拽调整宽度，双击复位默认" {...gripHandlers} />
       <header className={styles.head}>
-        <h2>提示词</h2>
+        <h2 className="cx-title">提示词</h2>
         <span>{charCount} 字</span>
         <IconButton label="关闭聚焦" title="关闭聚焦 (Esc)" onClick={onClose}>
           <X size={16} />

@@ -65,7 +65,7 @@ export function PlazaCard(props: PlazaCardProps) {
         )}
         <button
           type="button"
-          className={styles.open}
+          className={`cx-fill ${styles.open}`}
           aria-label={openLabel}
           title={openTitle}
           onClick={({ detail }) => {

@@ -40,5 +40,5 @@ export function GatedPromptBody(props: GatedPromptBodyProps) {
       </Banner>
     );
   }
-  return <p className={styles.note}>{full ? '该作品没有提示词正文' : '内容获取中…'}</p>;
+  return <p className="cx-note">{full ? '该作品没有提示词正文' : '内容获取中…'}</p>;
 }

@@ -44,8 +44,8 @@ export function OutcomeStrip({ templateId, outcomes, total = outcomes.length, on
   return (
     <section className={styles.outcomes} aria-label="效果展示">
       <h3>
-        效果展示 <small>{total} WORKS</small>
-        <small className={styles.aside}>审核通过后自动关联</small>
+        效果展示 <small className="cx-fine">{total} WORKS</small>
+        <small className={`cx-fine ${styles.aside}`}>审核通过后自动关联</small>
       </h3>
       {total === 0 ? (
         <p className={styles.noOutcome}>暂无效果展示 · 审核通过后自动关联</p>

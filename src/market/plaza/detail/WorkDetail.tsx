@@ -112,11 +112,11 @@ function WorkView({ work, detail, onUsed, onTagClick, favorite }: WorkViewProps)
         <div className={styles.heading}>
           <ListingShapeBadge shape={shape} auction={auction} now={now} />
           <h2>{title}</h2>
-          <p className={styles.note}>{bylineOf(detail)}</p>
+          <p className="cx-note">{bylineOf(detail)}</p>
         </div>
         {work.refreshError && !Panel && <Banner variant="err">{work.refreshError}</Banner>}
         {Panel && <Panel detail={detail} refresh={work.refresh} refreshError={work.refreshError} />}
-        <div className={styles.actions}>
+        <div className={`cx-wrap ${styles.actions}`}>
           {mayUse && UseButton && (
             <UseButton
               templateId={id}

@@ -166,7 +166,7 @@ export function TopicEditor({ value, onChange, limits, placeholder, rows = 3 }: 
 function TopicNotes({ text, limits }: { text: string; limits: TopicLimits }) {
   const { count, overLimit, truncated } = analyseTopics(text, limits);
   return (
-    <p className={styles.notes}>
+    <p className={`cx-wrap cx-fine ${styles.notes}`}>
       <span data-over={overLimit.length > 0}>
         {count}/{limits.maxTopics} 个话题
       </span>

@@ -48,7 +48,7 @@ export function DistributionCentre() {
   const agentView = summary.is_agent === true && !isLegacy;
   const panel = (id: Tab, content: ReactNode) =>
     seen.includes(id) && (
-      <div role="tabpanel" className={styles.panel} hidden={id !== tab}>
+      <div role="tabpanel" className={`cx-column ${styles.panel}`} hidden={id !== tab}>
         {content}
       </div>
     );

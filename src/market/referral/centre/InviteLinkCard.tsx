@@ -13,7 +13,7 @@ export function InviteLinkCard({ onShowPoster }: { onShowPoster(link: string): v
   return (
     <SectionCard title="我的邀请链接" aside="好友通过它注册并充值，你就有返佣">
       {link ? (
-        <div className={styles.invite}>
+        <div className={`cx-row ${styles.invite}`}>
           <code>{link}</code>
           <Button iconLeft={<Copy />} onClick={() => copyWithToast(link, '邀请链接已复制')}>
             复制链接

@@ -2,7 +2,6 @@ import { useCallback, useState } from 'react';
 import { HubChips } from '@/kit/controls/HubChips';
 import { type Column, Table } from '@/kit/lists/Table';
 import { formatRatio, useQuotaMoney } from '../figures';
-import styles from '../referral.module.css';
 import { type PageRange, type RebateLogEntry, type Rows, referralClient } from '../referralClient';
 import { useReferralPages } from '../useReferralData';
 import { Day, DistributionPager, LoadFailure, SectionCard, StatusTag } from '../widgets';
@@ -35,7 +34,7 @@ export function RebateLog({ agentView, isLegacy }: { agentView: boolean; isLegac
     [level, status],
   );
   const filters = (
-    <div className={styles.filters}>
+    <div className="cx-wrap">
       {agentView && <HubChips items={levels} value={level} onChange={id => setLevel(id)} />}
       <HubChips items={isLegacy ? legacyStatuses : statuses} value={status} onChange={id => setStatus(id)} />
     </div>

@@ -70,7 +70,7 @@ export function RatioEditor({ invitee, summary, onClose }: RatioEditorProps) {
         我拿 <b>{restOf(relationPoolPercent, kept)}%</b> · TA 拿 <b>{kept}%</b>
         <small>该比例对 TA 名下所有下级即时生效</small>
       </p>
-      <div className={styles.chips}>
+      <div className="cx-wrap">
         <Button size="sm" disabled={isSaving} onClick={() => setRatio(kept / 100)}>
           保存
         </Button>

@@ -32,7 +32,7 @@ export function RelationPoolEditor({ summary }: { summary: InviteRebateSummary }
         <span data-share="mine">我关联 {formatRatio(mine / 100)}</span>
         <span>合计恒 {pool}%</span>
       </p>
-      <div className={styles.share}>
+      <div className={`cx-row ${styles.share}`}>
         <label htmlFor={field}>我关联收益</label>
         <TextField
           id={field}

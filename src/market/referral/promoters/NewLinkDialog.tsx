@@ -51,7 +51,7 @@ export function NewLinkDialog({ row, affCode, onShowPoster, onClose }: NewLinkDi
           {link ? (
             <>
               <code>{link}</code>
-              <div className={styles.chips}>
+              <div className="cx-wrap">
                 <Button size="sm" variant="secondary" onClick={() => copyWithToast(link, '已复制')}>
                   复制
                 </Button>

@@ -29,7 +29,7 @@ export function PromotersPage() {
   ];
   const show = (id: Pane, content: ReactNode) =>
     seen.includes(id) && (
-      <div className={styles.panel} hidden={id !== pane}>
+      <div className={`cx-column ${styles.panel}`} hidden={id !== pane}>
         {content}
       </div>
     );

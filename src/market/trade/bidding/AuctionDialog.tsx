@@ -53,7 +53,7 @@ function OpenedAuction({
   const now = useServerNow();
   const shown = { ...session, now, phase: auctionPhase(session.auction, now) };
   return (
-    <div className={styles.form}>
+    <div className="cx-column">
       <AuctionSummary {...shown} />
       <Content {...shown} />
     </div>

@@ -21,7 +21,7 @@ export function AuctionSummary({ auction, phase, now }: AuctionSummaryProps) {
       </span>
       <div>
         <strong>{title}</strong>
-        <p className={styles.note}>
+        <p className="cx-note">
           {phase === 'running'
             ? `剩 ${formatRemaining(Date.parse(end) - now)}`
             : getAuctionStatus(auction, now).label}

@@ -48,18 +48,18 @@ export function AwardBidRow(props: AwardBidRowProps) {
       <span className={styles.bidder}>
         {bidder}
         {isTop && <em>最高</em>}
-        <small data-unknown={!status}>
+        <small className="cx-note" data-unknown={!status}>
           {status ? <Check /> : <Clock />}
           {describeBid(bid.status).label}
         </small>
       </span>
       <strong>{formatFen(amount)}</strong>
-      <time>{formatMktTime(bid.created_at)}</time>
+      <time className="cx-note">{formatMktTime(bid.created_at)}</time>
       <span className={styles.choice}>
         <Button size="sm" disabled={!mayAward && !isAwarding} loading={isAwarding} onClick={() => award(bid)}>
           {isAwarding ? '提交中…' : '选定成交'}
         </Button>
-        {reason && <small>{reason}</small>}
+        {reason && <small className="cx-note">{reason}</small>}
       </span>
     </li>
   );

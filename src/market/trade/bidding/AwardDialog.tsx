@@ -67,7 +67,7 @@ function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
   const error = refreshError ?? (bids.error ? errorMessage(bids.error, '出价列表加载失败') : undefined);
   return (
     <>
-      {phase === 'running' && <p className={styles.note}>竞价结束后才能选定出价。</p>}
+      {phase === 'running' && <p className="cx-note">竞价结束后才能选定出价。</p>}
       {phase === 'deciding' && !Number.isNaN(decidesUntil) && (
         <Banner variant="warn">
           {isWindowClosed
@@ -99,7 +99,7 @@ function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
         </ul>
       )}
       {bids.data && bids.data.total > bids.data.items.length && (
-        <p className={styles.note}>
+        <p className="cx-note">
           共 {bids.data.total} 笔出价，这里是最高的 {bids.data.items.length} 笔。
         </p>
       )}

@@ -125,7 +125,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
               }}
             />
           </Field>
-          <p className={styles.note}>
+          <p className="cx-note">
             {amount !== undefined &&
               highest !== null &&
               amount < highest &&
@@ -148,7 +148,7 @@ function BidForm({ auction, phase, now, refresh, refreshError }: ShownAuction) {
           </Button>
         </>
       ) : (
-        <p className={styles.note}>
+        <p className="cx-note">
           {phase === 'deciding' ? '本场已停止收标，等待卖家选定。' : '本场竞价已结束。'}
         </p>
       )}
@@ -198,7 +198,7 @@ function OwnBid({ bid, phase, now, acting, isBlocked, pay, withdraw }: OwnBidPro
         )}
       </div>
       {bid.status === 'escrowed' && (
-        <p className={styles.note}>{canWithdraw ? `${formatRemaining(remainingMs)}内可以撤回` : reason}</p>
+        <p className="cx-note">{canWithdraw ? `${formatRemaining(remainingMs)}内可以撤回` : reason}</p>
       )}
       {bid.payment && phase === 'running' && (
         <div className={styles.own}>

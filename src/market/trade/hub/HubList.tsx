@@ -10,7 +10,6 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { marketChanges } from '../../changes';
 import type { Page } from '../../records';
-import styles from './hub.module.css';
 
 export const hubPageSize = 20;
 
@@ -100,7 +99,7 @@ export function HubList<Row>({
   return (
     <>
       <HubPagerHeader {...pager} unit={unit} />
-      <div className={styles.rows}>{data.items.map(children)}</div>
+      <div className="cx-stack">{data.items.map(children)}</div>
       <HubPager {...pager} />
     </>
   );

@@ -17,7 +17,6 @@ import { listFavorites } from '../../requests/browse';
 import { listPurchases } from '../../requests/own';
 import { formatMktTime } from '../times';
 import { HubList, hubPageSize, ToPlaza, useHubPages } from './HubList';
-import styles from './hub.module.css';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
 
@@ -30,7 +29,7 @@ const tabs = [
 export function LibraryTabs({ onClose }: { onClose(): void }) {
   const [tab, setTab] = useState<(typeof tabs)[number]['id']>('favorites');
   return (
-    <div className={`uh-library ${styles.tab}`}>
+    <div className="uh-library cx-column">
       <HubChips items={tabs} value={tab} onChange={id => setTab(id)} trailing="点击一行查看作品详情" />
       {tab === 'favorites' ? <FavoritesTab onUsed={onClose} /> : <PurchasesTab onUsed={onClose} />}
     </div>
@@ -85,7 +84,7 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
         <EmptyState icon={<FileText />} title="你还没有收藏任何提示词。" actions={<ToPlaza tab="free" />} />
       )}
       <HubPagerHeader {...pager} />
-      <div className={styles.rows}>
+      <div className="cx-stack">
         {favorites?.slice((page - 1) * hubPageSize, page * hubPageSize).map(favorite => {
           const {
             template_id: id,

@@ -62,8 +62,8 @@ export function ResaleForm(props: ResaleFormProps) {
   return (
     <div className={styles.resale}>
       <h4>定价转卖</h4>
-      {!isRatioKnown && <p>未取到本作品的加价率，暂按默认 10% 计算上限。</p>}
-      <p>{hasCap ? `定价上限 ¥${cap.toFixed(2)}` : '定价上限暂不可用'}</p>
+      {!isRatioKnown && <p className="cx-note">未取到本作品的加价率，暂按默认 10% 计算上限。</p>}
+      <p className="cx-note">{hasCap ? `定价上限 ¥${cap.toFixed(2)}` : '定价上限暂不可用'}</p>
       <div className={styles.priceLine}>
         <Field label="转卖价（元）">
           <TextField
@@ -83,7 +83,7 @@ export function ResaleForm(props: ResaleFormProps) {
           />
         </Field>
       </div>
-      <p>没有价格下限，可以低于买断价出售。最终以平台校验为准。</p>
+      <p className="cx-note">没有价格下限，可以低于买断价出售。最终以平台校验为准。</p>
       {failure && <Banner variant="err">{failure}</Banner>}
       <div>
         <Button disabled={!ok || isSending || isLoading} loading={isSending} onClick={submit}>

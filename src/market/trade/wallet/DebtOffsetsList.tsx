@@ -23,13 +23,13 @@ export function DebtOffsetsList() {
             <span className={styles.title}>
               <WorkTitle id={template_id} /> · {order_ref}
             </span>
-            <small>{earningLabel(earning_type)}</small>
+            <small className="cx-note">{earningLabel(earning_type)}</small>
             <strong data-tone="err">−{formatFen(amount_fen)}</strong>
-            <time>{formatUnixTime(create_time)}</time>
+            <time className="cx-note">{formatUnixTime(create_time)}</time>
           </div>
         )}
       </HubList>
-      <p className={styles.aside}>
+      <p className={`cx-note ${styles.aside}`}>
         抵扣发生在收益入账时：买家退款后若你已把这笔钱提走，会形成待追偿欠款，此后的新收益会优先用于抵扣，抵扣掉的部分不计入可提现。
       </p>
     </>

@@ -76,13 +76,13 @@ export function EarningsView() {
               >
                 {title ?? work}
               </button>
-              <small>{earningLabel(entry_kind)}</small>
-              <small>买家 {buyer_display_name ?? '—'}</small>
+              <small className="cx-note">{earningLabel(entry_kind)}</small>
+              <small className="cx-note">买家 {buyer_display_name ?? '—'}</small>
               <strong data-tone={is_reversed ? 'gone' : 'ok'}>
                 {!is_reversed && '+'}
                 {formatFen(amount)}
               </strong>
-              <time>{formatMktTime(created_at)}</time>
+              <time className="cx-note">{formatMktTime(created_at)}</time>
             </div>
           )}
         </HubList>

@@ -118,17 +118,17 @@ function Summary({ summary, hasClaimable, claimableTotal }: SummaryProps) {
         </Button>
         <span>{hasClaimable ? '在收取窗里可逐笔点收，也可一键全收。' : '暂无待领取的返佣。'}</span>
       </div>
-      <p className={styles.aside}>
+      <p className={`cx-note ${styles.aside}`}>
         换算参考：<b>{formatCount(quotaPerUnit)} 额度 = ¥1</b>· 返佣额度不可提现，此为直观折算
       </p>
       {frozen_total > 0 && (
-        <p className={styles.aside}>
+        <p className={`cx-note ${styles.aside}`}>
           另有 <b>{formatCount(frozen_total)} 额度</b>处于冻结 · 风控复核中，<b>不计入待领取余额</b>
           ，复核通过后自动转回并重算到期日。
         </p>
       )}
       {expiry && (
-        <p className={styles.aside}>
+        <p className={`cx-note ${styles.aside}`}>
           最早一批待领取将于 <b>{formatUnixTime(secondsOf(expiry), 'date')}</b>{' '}
           到期，逾期未领即作废（有效期自返佣产生日起 90 天）。
         </p>
@@ -165,7 +165,7 @@ function Leg({ leg }: { leg: RebateLeg }) {
         </Badge>
       )}
       <strong data-tone={status === 'expired' ? 'gone' : 'ok'}>+{formatCount(amount)}</strong>
-      <time>{formatUnixTime(secondsOf(created_at), 'date')}</time>
+      <time className="cx-note">{formatUnixTime(secondsOf(created_at), 'date')}</time>
     </div>
   );
 }

@@ -65,7 +65,7 @@ export function WithdrawalsList() {
               {isOpen ? <ChevronDown /> : <ChevronRight />}
               <span>
                 <strong>{amount}</strong>
-                <small>
+                <small className="cx-note">
                   {formatUnixTime(created_at)} · 幂等号 {external_transaction_id}
                   {count > 0 ? ` · 由 ${count} 笔收益构成` : ' · 无逐笔明细（改造前记录）'}
                   {status === 'failed' && last_error && ` · ${last_error}`}

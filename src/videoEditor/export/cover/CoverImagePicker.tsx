@@ -70,5 +70,9 @@ function BlobPicture({ blob }: { blob: Blob }) {
     },
     [blob],
   );
-  return broken === blob ? '图片无法读取' : <img ref={show} alt="封面" onError={() => setBroken(blob)} />;
+  return broken === blob ? (
+    '图片无法读取'
+  ) : (
+    <img className="cx-cover" ref={show} alt="封面" onError={() => setBroken(blob)} />
+  );
 }

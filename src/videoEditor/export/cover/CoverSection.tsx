@@ -59,7 +59,7 @@ export function CoverSection({ cover, bridge }: { cover: ExportCover; bridge?: W
             )}
           </>
         )}
-        <p className={shared.note}>{noteFor(cover)}</p>
+        <p className="cx-note">{noteFor(cover)}</p>
       </SectionContent>
     </Section>
   );

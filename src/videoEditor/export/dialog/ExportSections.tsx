@@ -91,7 +91,7 @@ function DestinationSection({ format, destinations, changeDestinations }: Export
             checked={destinations.canvas}
             onChange={canvas => changeDestinations({ canvas })}
           />
-          <p className={styles.note}>
+          <p className="cx-note">
             {isAudioOnlyFormat({ format })
               ? '音频会作为音频节点落到画布上，同时进入资产库'
               : '成片会作为视频节点落到画布上，同时进入资产库'}
@@ -103,7 +103,7 @@ function DestinationSection({ format, destinations, changeDestinations }: Export
             checked={destinations.device}
             onChange={device => changeDestinations({ device })}
           />
-          <p className={styles.note}>点「导出」后先选保存位置</p>
+          <p className="cx-note">点「导出」后先选保存位置</p>
         </div>
       </SectionContent>
     </Section>

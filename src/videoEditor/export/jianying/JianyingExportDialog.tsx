@@ -8,7 +8,7 @@ import { describeDropped } from './droppedFeatures';
 import styles from './jianying.module.css';
 import { type DoneDraft, useDraftExport } from './useDraftExport';
 
-const desktopOnly = <p className={shared.note}>剪映草稿需要在Tavrel桌面版里导出。</p>;
+const desktopOnly = <p className="cx-note">剪映草稿需要在Tavrel桌面版里导出。</p>;
 
 export function JianyingExportDialog({ bridge, onDone }: { bridge?: WorkbenchBridge; onDone: () => void }) {
   return (
@@ -23,7 +23,7 @@ function DraftPanel({ bridge, onDone }: { bridge: WorkbenchBridge; onDone: () =>
   const { status } = draft;
   switch (status.kind) {
     case 'loading':
-      return <p className={shared.note}>正在查找剪映草稿目录…</p>;
+      return <p className="cx-note">正在查找剪映草稿目录…</p>;
     case 'unsupported':
       return desktopOnly;
     case 'idle':
@@ -75,7 +75,7 @@ function DraftOffer({
           <p className={shared.hint}>没找到剪映，点「更改」选择剪映的草稿目录</p>
         )}
       </div>
-      <p className={shared.note}>
+      <p className="cx-note">
         不渲染视频，直接生成剪映能打开的草稿；特效、调色等带不过去的内容，导出后会逐条列出。
       </p>
       {isEmpty && <p className={shared.hint}>时间线是空的，先放点素材再导出。</p>}
@@ -113,7 +113,7 @@ function DraftReport({ path, dropped, target }: DoneDraft) {
       ) : (
         <p>时间线上的内容都已带过去。</p>
       )}
-      <p className={shared.note}>
+      <p className="cx-note">
         {target === 'saveAs'
           ? '素材用的是绝对路径，拷到其他电脑后需要在剪映里重新链接素材。'
           : '在剪映草稿列表里没看到时，重启剪映刷新一下。'}

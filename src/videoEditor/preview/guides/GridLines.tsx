@@ -6,7 +6,7 @@ const dividersOf = (count: number) =>
 
 export function GridLines({ rows, cols, color }: GridConfig & { color: string }) {
   return (
-    <span className={styles.grid} style={{ color }}>
+    <span className="cx-fill" style={{ color }}>
       {dividersOf(cols).map(left => (
         <span key={`column ${left}`} className={styles.column} style={{ left }} />
       ))}

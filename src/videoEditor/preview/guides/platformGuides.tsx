@@ -4,7 +4,6 @@ import { usePreviewSettingsStore } from '../previewSettingsStore';
 import { FeedZones } from './FeedZones';
 import { GridGuideOptions } from './GridGuideOptions';
 import { GridLines } from './GridLines';
-import styles from './guides.module.css';
 import type { GuideId, PreviewGuide } from './records';
 
 function CompositionGrid() {
@@ -24,7 +23,7 @@ export const PLATFORM_GUIDES: readonly PreviewGuide[] = [
     id: 'grid',
     label: '网格',
     renderPreview: () => (
-      <span className={styles.sample}>
+      <span className="cx-fill">
         <GridLines rows={3} cols={4} color="rgb(var(--text-1-rgb) / 0.15)" />
       </span>
     ),

@@ -19,13 +19,14 @@ export function QelPluginManagerPanel({ onClose, onRestart, onReset }: QelPlugin
   const { plugins, isBusy, lines, result, refusal, install, uninstall, cancel } = usePluginOperations();
   return (
     <section className={styles.panel} aria-label="插件管理">
-      <header>
+      <header className="cx-row">
         <h3>插件</h3>
         <IconButton label="关闭插件管理" onClick={onClose}>
           <X />
         </IconButton>
       </header>
       <form
+        className="cx-row"
         onSubmit={event => {
           event.preventDefault();
           if (!isBusy && install(input)) setInput('');
@@ -78,9 +79,9 @@ export function QelPluginManagerPanel({ onClose, onRestart, onReset }: QelPlugin
           <pre>{lines.slice(-6).join('\n') || '正在处理…'}</pre>
         </div>
       )}
-      <ul>
+      <ul className="cx-stack">
         {plugins?.map(([name, version]) => (
-          <li key={name}>
+          <li className="cx-row" key={name}>
             <span>{name}</span>
             <small>{version}</small>
             <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => uninstall(name)}>
@@ -90,7 +91,7 @@ export function QelPluginManagerPanel({ onClose, onRestart, onReset }: QelPlugin
         ))}
       </ul>
       {plugins?.length === 0 && <p className={styles.none}>还没有安装插件</p>}
-      <footer>
+      <footer className="cx-row">
         <span>插件无法使用，也无法移除？</span>
         <Button variant="ghost" size="sm" disabled={isBusy} onClick={onReset}>
           重置TavrelAgent 数据…

@@ -73,7 +73,7 @@ function SpeedControls({ speed, onSpeedChange }: SpeedProps) {
   };
   return (
     <>
-      <span className={styles.limit}>{formatSpeed(speedRange.min)}×</span>
+      <span className="cx-fine">{formatSpeed(speedRange.min)}×</span>
       <Slider
         className={styles.slider}
         aria-label="速度"
@@ -85,7 +85,7 @@ function SpeedControls({ speed, onSpeedChange }: SpeedProps) {
         value={positionOfSpeed(speed)}
         onChange={position => onSpeedChange(speedAtPosition(position))}
       />
-      <span className={styles.limit}>{formatSpeed(speedRange.max)}×</span>
+      <span className="cx-fine">{formatSpeed(speedRange.max)}×</span>
       <SpeedField speed={speed} onSpeedChange={onSpeedChange} />
       {step('降低速度', -1, Minus)}
       {step('提高速度', 1, Plus)}
@@ -122,7 +122,7 @@ export function AudioEditBar(props: AudioEditBarProps) {
           <output className={styles.range}>
             {formatClipTime(selection?.start ?? 0)} - {formatClipTime(selection?.end ?? 0)}
           </output>
-          <span className={styles.limit} title="按 I 或 O，把播放位置设为起点或终点">
+          <span className="cx-fine" title="按 I 或 O，把播放位置设为起点或终点">
             I / O 设起点和终点
           </span>
         </>

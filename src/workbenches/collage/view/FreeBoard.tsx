@@ -47,7 +47,7 @@ export function FreeBoard({ session }: { session: CollageSession }) {
         session.track(landing.catch(() => toast.error('图片无法打开')));
       }}
     >
-      <div ref={stage} className={styles.board} />
+      <div ref={stage} className="cx-fill" />
       {!board && (
         <div className={styles.waiting}>
           {hasFailed ? (

@@ -18,7 +18,9 @@ function Picture({ picture }: { picture: CollagePicture }) {
   const sharp = useDownscaledImage(picture.sourceUrl, 1280)?.url;
   const [failed, setFailed] = useState<string>();
   const src = sharp && failed !== sharp ? sharp : small;
-  return src && <img src={src} alt="" draggable={false} onError={() => setFailed(src)} />;
+  return (
+    src && <img className="cx-cover" src={src} alt="" draggable={false} onError={() => setFailed(src)} />
+  );
 }
 
 interface CellProps {

@@ -33,7 +33,7 @@ export function DepthVideoNodeBody({ node: { id, data } }: { node: NodeView }) {
         <>
           <ProgressBar size="sm" value={progress.percent} className={styles.progress} />
           <p className={styles.label}>
-            <span>{progress.label}</span>
+            <span className="cx-cut">{progress.label}</span>
             {progress.percent}%
           </p>
           <Button size="sm" variant="secondary" className="nodrag" iconLeft={<X />} onClick={remove}>

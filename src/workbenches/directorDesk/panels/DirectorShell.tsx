@@ -10,7 +10,7 @@ export function DirectorShell({ children }: { children: ReactNode }) {
   const isCollapsed = useDirectorStore(desk => desk.viewportPanelsCollapsed);
   return (
     <div className={styles.shell}>
-      <section aria-label="3D视口" className={styles.viewport} onPointerDownCapture={leaveOtherFocus}>
+      <section aria-label="3D视口" className="cx-fill" onPointerDownCapture={leaveOtherFocus}>
         {children}
       </section>
       <aside aria-label="场景" className={styles.left} hidden={isCollapsed}>

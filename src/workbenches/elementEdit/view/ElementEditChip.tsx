@@ -210,7 +210,7 @@ function Candidates({ item, selection }: { item: ElementEditItem; selection?: Se
           selected: index === chosen,
           onHover: () => previewCandidate(index),
           label: (
-            <span className={styles.candidate}>
+            <span className={`cx-row ${styles.candidate}`}>
               <img src={candidate.thumb} alt="" /> 第 {index + 1} 种
             </span>
           ),

@@ -60,7 +60,7 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
       onDoubleClick={keepInside}
       onKeyDown={keepInside}
     >
-      <header>
+      <header className="cx-row">
         <Shapes size={16} aria-hidden />
         <strong>编辑内容</strong>
         <span>{items.length > 0 ? `${items.length} 处` : '待添加'}</span>
@@ -86,7 +86,7 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
           ))}
         </ol>
       )}
-      <footer>
+      <footer className="cx-row">
         <ChannelPicker
           groups={groups}
           value={modelId}
@@ -124,7 +124,7 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
 
 function ItemRow({ item, number, isActive }: { item: ElementEditItem; number: number; isActive: boolean }) {
   return (
-    <li data-active={isActive || undefined}>
+    <li className="cx-row" data-active={isActive || undefined}>
       <button type="button" className={styles.row} onClick={() => selectItem(item.id)}>
         <span className={styles.number}>{number}</span>
         <strong>{item.name}</strong>

@@ -130,6 +130,7 @@ export function FrameExtractor({ videoUrl, initialTime = 0, onClose, onExtractFr
       <p className={styles.hint}>拖动播放头选择要抽取的帧</p>
       <div className={styles.preview}>
         <video
+          className="cx-contain"
           key={source.attempt}
           ref={setVideo}
           src={source.effectiveSrc}

@@ -79,7 +79,7 @@ export function FilmPlayer({ source, video, setVideo, clock, fps, duration, isWa
           </div>
         )}
       </div>
-      <div className={styles.transport}>
+      <div className="cx-row">
         <IconButton label={playback.isPlaying ? '暂停' : '播放'} onClick={playback.toggle}>
           {playback.isPlaying ? <Pause size={16} /> : <Play size={16} />}
         </IconButton>

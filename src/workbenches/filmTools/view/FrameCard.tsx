@@ -75,7 +75,7 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: ShownFilm) {
           {frames.map(frame => (
             <li key={frame.id}>
               <img src={frame.frameData} alt="" />
-              <span>{formatViewTime(frame.timestamp)}</span>
+              <span className="cx-grow cx-cut">{formatViewTime(frame.timestamp)}</span>
               <IconButton size="sm" label="下载此帧" title="下载" onClick={() => download(frame)}>
                 <Download size={12} />
               </IconButton>

@@ -49,7 +49,9 @@ export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinLi
       <ol className={styles.clips}>
         {clips.map(({ id, name }, index) => (
           <li key={id}>
-            <span title={name}>{name}</span>
+            <span className="cx-grow cx-cut" title={name}>
+              {name}
+            </span>
             {index === 0 ? (
               <small>画布源</small>
             ) : (

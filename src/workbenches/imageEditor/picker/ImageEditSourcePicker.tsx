@@ -183,7 +183,7 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
           />
           <SearchInput value={search} onChange={setSearch} placeholder="搜索名称" ariaLabel="搜索图片名称" />
         </div>
-        <p className={styles.hint}>点选图片开始编辑，或把本地图片拖到这里</p>
+        <p className="cx-note">点选图片开始编辑，或把本地图片拖到这里</p>
         {body()}
       </section>
     </Modal>

@@ -29,7 +29,7 @@ export function FileName({ name, onCommit, session }: FileNameProps) {
     event.currentTarget.blur();
   }
   return (
-    <span className={styles.subject}>
+    <span className="cx-row">
       <input
         aria-label="文件名"
         className={styles.fileName}

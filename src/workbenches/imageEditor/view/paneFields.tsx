@@ -11,7 +11,7 @@ export interface PaneProps {
 
 export function Field({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <div className={styles.field}>
+    <div className={`cx-stack ${styles.field}`}>
       <h3>{title}</h3>
       {children}
     </div>

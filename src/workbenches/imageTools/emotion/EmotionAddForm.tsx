@@ -43,7 +43,7 @@ export function EmotionAddForm({ onCancel, onSaved }: EmotionAddFormProps) {
   }
   return (
     <section className={styles.form} aria-label="添加表情">
-      <div>
+      <div className="cx-row">
         {shown && <img src={shown} alt="" />}
         <FileButton
           size="sm"

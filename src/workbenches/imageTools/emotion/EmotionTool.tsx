@@ -152,7 +152,7 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
         </p>
       </div>
       <div className={panel.settings}>
-        <div className={styles.choice}>
+        <div className="cx-ends">
           <SegmentedControl
             aria-label="表情来源"
             size="sm"

@@ -184,7 +184,7 @@ function Faces() {
         {faces?.length === 0 && <small>这段视频里没有认出人脸，请换一段单人正脸的素材。</small>}
       </div>
       {faces && faces.length > 0 && (
-        <div className={styles.faces}>
+        <div className="cx-wrap">
           {faces.map(({ faceId, faceImageUrl }, index) => {
             const isChosen = faceId === chosenId;
             return (
@@ -196,7 +196,7 @@ function Faces() {
                 className={classNames(styles.face, isChosen && styles.chosen)}
                 onClick={() => choose(faceId)}
               >
-                <img src={faceImageUrl} alt="" />
+                <img className="cx-cover" src={faceImageUrl} alt="" />
                 {isChosen && <Check size={14} aria-hidden />}
               </button>
             );

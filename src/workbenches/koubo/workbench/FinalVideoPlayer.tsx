@@ -2,7 +2,6 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { createLog } from '@/common/log';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
-import styles from './workbench.module.css';
 
 const log = createLog('koubo');
 
@@ -42,7 +41,7 @@ export function FinalVideoPlayer({
       src={effectiveSrc}
       controls
       playsInline
-      className={styles.player}
+      className="cx-contain"
       onPlay={() => setWasPlaying(true)}
       onPause={event => setWasPlaying(Boolean(event.currentTarget.error))}
       onError={handleError}

@@ -38,11 +38,11 @@ function StepItem({ stage, step, onChoose }: { stage: KouboStageName; step: stri
     >
       <span>
         <strong>{stageNames[stage]}</strong>
-        <span className={styles.tone} data-tone={tone}>
+        <span className={`cx-fine ${styles.tone}`} data-tone={tone}>
           {label}
         </span>
       </span>
-      {desc && <small>{desc}</small>}
+      {desc && <small className="cx-fine">{desc}</small>}
     </button>
   );
 }

@@ -82,7 +82,7 @@ export function KouboResultPanel() {
         <PlaceButton product="cover" variant="secondary" disabled={!image}>
           把封面送回画布
         </PlaceButton>
-        <small>导出将在画布上新建一个节点，可撤销。</small>
+        <small className="cx-fine">导出将在画布上新建一个节点，可撤销。</small>
       </footer>
     </aside>
   );

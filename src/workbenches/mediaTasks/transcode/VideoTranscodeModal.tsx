@@ -117,7 +117,7 @@ export function VideoTranscodeModal({ request, onClose }: OverlayProps<Request>)
           onChange={setPreset}
         />
         {preset === 'custom' && custom && (
-          <div className={styles.size}>
+          <div className="cx-row">
             宽
             <CountField label="宽" value={custom.width} onChange={width => resize({ width })} />
             <IconButton

@@ -112,7 +112,7 @@ export function LyricsRewriteDialog({ record, actions, onClose }: LyricsRewriteD
         </>
       }
     >
-      <div className={styles.body}>
+      <div className="cx-stack">
         <TextArea rows={10} aria-label="歌词" value={lyrics} onChange={setLyrics} />
         <div className={styles.count}>
           <CharCounter count={count} max={instrumental ? saveLimit : longestNewLyrics} />

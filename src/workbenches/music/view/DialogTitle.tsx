@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import styles from './view.module.css';
 
 export const DialogTitle = ({ icon: Icon, children }: { icon: LucideIcon; children: ReactNode }) => (
-  <span className={styles.dialogTitle}>
+  <span className={`cx-row ${styles.dialogTitle}`}>
     <Icon size={16} aria-hidden />
     <span>{children}</span>
   </span>

@@ -23,7 +23,7 @@ export const PanoramaChoiceCard = ({
       onClick();
     }}
   >
-    <strong>{title}</strong>
-    <span>{description}</span>
+    <strong className="cx-title">{title}</strong>
+    <span className="cx-note">{description}</span>
   </button>
 );

@@ -98,7 +98,7 @@ function ReferenceGuide({
           {isOpen ? '收起' : '展开'}
         </Button>
       </div>
-      <p>参考图只在你明确需要延展或借风格时再使用，默认更推荐文生全景。</p>
+      <p className="cx-note">参考图只在你明确需要延展或借风格时再使用，默认更推荐文生全景。</p>
       {isOpen && (
         <>
           <div className={styles.reference}>
@@ -233,7 +233,7 @@ export function PanoramaGeneratePanel({
       }
     >
       <div className={styles.panel}>
-        <p>{text.intro}</p>
+        <p className="cx-note">{text.intro}</p>
         <TextArea
           rows={5}
           value={prompt}
@@ -305,7 +305,7 @@ export function PanoramaGeneratePanel({
             )}
           </section>
         )}
-        <p>{text.hint}</p>
+        <p className="cx-note">{text.hint}</p>
       </div>
     </Modal>
   );

@@ -22,7 +22,7 @@ export function ActorList({ actors, selectedId, onSelect, onAdd, onChange, onRem
       <Button size="sm" variant="secondary" iconLeft={<Plus />} onClick={onAdd}>
         添加假人
       </Button>
-      {actors.length === 0 && <p>假人落在视角中心，可在画面里拖动，截图会带上它。</p>}
+      {actors.length === 0 && <p className="cx-note">假人落在视角中心，可在画面里拖动，截图会带上它。</p>}
       <ul>
         {actors.map(({ id, name, color }) => (
           <li key={id} data-selected={id === selectedId || undefined}>
@@ -37,7 +37,7 @@ export function ActorList({ actors, selectedId, onSelect, onAdd, onChange, onRem
         ))}
       </ul>
       {selected && (
-        <div className={styles.actor}>
+        <div className="cx-stack">
           <Slider
             label="大小"
             value={selected.scale}

@@ -56,7 +56,7 @@ export function Composer(props: ComposerProps) {
       <div className={styles.inputs}>
         <ScreenshotSlot {...props} />
         {props.referenceRow}
-        <section className={styles.block}>
+        <section className={`cx-stack ${styles.block}`}>
           <header>
             <span>修图说明</span>
             {props.onUndoPolish && (
@@ -97,7 +97,7 @@ export function Composer(props: ComposerProps) {
         )}
       </div>
       <footer>
-        <div className={styles.actions}>
+        <div className={`cx-row ${styles.actions}`}>
           <TextModelPopover
             {...textModel}
             label="提示词润色"
@@ -134,7 +134,9 @@ function ScreenshotSlot({
   if (capturing)
     return (
       <div className={styles.screenshot} role="status">
-        {screenshot && <img src={screenshot} alt="画布截图（处理中）" draggable={false} />}
+        {screenshot && (
+          <img className="cx-contain" src={screenshot} alt="画布截图（处理中）" draggable={false} />
+        )}
         <span className={styles.capturing}>
           <Spinner />
           正在截取…
@@ -152,6 +154,7 @@ function ScreenshotSlot({
   return (
     <div className={styles.screenshot}>
       <img
+        className="cx-contain"
         src={screenshot}
         alt="画布截图"
         title="双击放大预览"

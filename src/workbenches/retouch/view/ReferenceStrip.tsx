@@ -15,7 +15,7 @@ interface ReferenceStripProps {
 export function ReferenceStrip({ images, quota, onAdd, onRemove, onPreview }: ReferenceStripProps) {
   const { maxImages, limit, remaining, overflow } = quota;
   return (
-    <section className={styles.block}>
+    <section className={`cx-stack ${styles.block}`}>
       <header>
         <span>参考图</span>
         <small data-over={overflow > 0 || undefined}>
@@ -24,7 +24,7 @@ export function ReferenceStrip({ images, quota, onAdd, onRemove, onPreview }: Re
             : `还可添加 ${remaining} 张（当前模型最多 ${maxImages} 张图）`}
         </small>
       </header>
-      <div className={styles.references}>
+      <div className={`cx-wrap ${styles.references}`}>
         {images.map((image, index) => (
           <figure key={`${image} ${index}`} data-over={index >= limit || undefined}>
             <button

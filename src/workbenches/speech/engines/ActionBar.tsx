@@ -32,7 +32,7 @@ export function ActionBar({
   ...props
 }: ActionBarProps) {
   return (
-    <div className={styles.row}>
+    <div className="cx-row cx-wrap">
       {props.children}
       {document && (
         <ScriptTextImport
@@ -44,7 +44,7 @@ export function ActionBar({
           }
         />
       )}
-      <span className={`${styles.row} ${styles.end}`}>
+      <span className={`cx-row cx-wrap ${styles.end}`}>
         {props.price}
         <Tooltip content={lacks}>
           <span>

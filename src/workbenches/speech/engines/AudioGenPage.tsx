@@ -92,7 +92,7 @@ export function AudioGenPage({ page, active }: SpeechPageProps) {
   const part = { active, mode };
   return (
     <div ref={root} className={styles.page}>
-      <div className={styles.row}>
+      <div className="cx-row cx-wrap">
         <SegmentedControl
           aria-label="引擎"
           size="sm"

@@ -33,8 +33,8 @@ export function SpeechConfigPanel(props: SpeechConfigPanelProps) {
   const { active, mode, voice, sliders } = props;
   return (
     <SpeechSettings active={active}>
-      <div className={styles.settings}>
-        <p className={styles.hint}>{hints[mode]}</p>
+      <div className={`cx-column ${styles.settings}`}>
+        <p className="cx-note">{hints[mode]}</p>
         <h4>音色</h4>
         <VoiceButton voice={voice} onPick={props.onOpenVoicePicker} />
         <h4>语种</h4>

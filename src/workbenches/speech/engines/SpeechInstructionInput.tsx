@@ -39,7 +39,7 @@ export function SpeechInstructionInput({ value, onChange, disabled = false }: Sp
         placeholder={hovered ?? usualPlaceholder}
         onChange={onChange}
       />
-      <div className={styles.row}>
+      <div className="cx-row cx-wrap">
         {quickInstructions.map(({ label, text }) => (
           <span
             key={label}

@@ -17,7 +17,7 @@ export function VoiceButton({ voice, onPick }: VoiceButtonProps) {
     <div className={styles.voice}>
       <button type="button" className={styles.voiceButton} onClick={onPick}>
         {voice && <VoiceOrb id={voice.id} avatar={voice.avatar} />}
-        <span className={styles.voiceName}>{voice?.name ?? '未选择音色'}</span>
+        <span className="cx-cut">{voice?.name ?? '未选择音色'}</span>
         <span>更换</span>
       </button>
       {voice?.previewUrl && (

@@ -36,8 +36,8 @@ export function HistoryItem({ entry, voiceName, playing, onTogglePlay, onApplied
           onClick={onTogglePlay}
         >
           <span className={styles.sign}>{playing ? <Pause size={14} /> : <Play size={14} />}</span>
-          <span className={styles.text}>{body}</span>
-          <small>
+          <span className={`cx-cut ${styles.text}`}>{body}</span>
+          <small className="cx-fine cx-cut">
             {formatClockTime(createdAt)}
             {voiceName && ` · ${voiceName}`}
           </small>

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { ScriptEditor, type ScriptEditorProps } from './ScriptEditor';
-import styles from './script.module.css';
 import { SsmlPanel } from './ssml/SsmlPanel';
 import type { SsmlParams } from './ssml/ssml';
 import type { ScriptHandle } from './useScriptEditing';
@@ -37,7 +36,7 @@ export function ScriptArea({
     else if (ref) ref.current = handle;
   }
   return (
-    <div className={styles.area}>
+    <div className="cx-column">
       {ssmlMode && (
         <SsmlPanel
           params={ssmlParams}

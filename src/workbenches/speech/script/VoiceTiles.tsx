@@ -61,7 +61,7 @@ export function VoiceTiles({
               onClick={() => onActivate?.(id)}
             >
               <VoiceOrb id={id} avatar={avatar} />
-              <span className={styles.name}>{name}</span>
+              <span className="cx-cut">{name}</span>
             </button>
             {previewUrl && (
               <IconButton size="sm" label={`${word}${name}`} title={word} onClick={() => preview.toggle(id)}>

@@ -34,7 +34,7 @@ export function TemplatesPanel({ page, onApplied }: SpeechPanelProps) {
     onApplied();
   }
   return (
-    <div className={styles.panel}>
+    <div className={`cx-column ${styles.panel}`}>
       <NewsBanner />
       <SegmentedControl
         size="sm"

@@ -35,7 +35,7 @@ export function GenerationHistoryPanel({ onRequestClose }: RailPanelProps) {
     >
       <HistoryGrid key={tab} items={shown} onFocusNode={showNode} />
       {pager && <Pagination {...pager} compact className={styles.pager} />}
-      <footer className={styles.note}>
+      <footer className="cx-ends cx-fine">
         点击缩略图，在画布上找到它
         <Tooltip content={aboutHistory} placement="bottom">
           <Info size={13} role="img" aria-label={aboutHistory} />

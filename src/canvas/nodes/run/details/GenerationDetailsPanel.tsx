@@ -61,7 +61,7 @@ export function GenerationDetailsPanel({
   return (
     <section aria-label={title} className={isOpen ? styles.card : styles.line}>
       <header>
-        <h3>
+        <h3 className="cx-title">
           {onToggle ? (
             <button type="button" aria-expanded={isOpen} onClick={onToggle}>
               {title}

@@ -30,7 +30,7 @@ export function SelectionToolbar() {
         title={labelWithShortcut('打组', 'group')}
         onClick={() => handleGroupSelected()}
       >
-        打组 <span className={styles.keys}>{shortcutText('group')}</span>
+        打组 <span className="cx-fine">{shortcutText('group')}</span>
       </Button>
       {isHeard('orvex_open_collage_editor') && (
         <Button

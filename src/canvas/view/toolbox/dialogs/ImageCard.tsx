@@ -13,7 +13,7 @@ export function ImageCard({ url, name, ...button }: ImageCardProps) {
   return (
     <button type="button" className={styles.card} {...button}>
       <span className={styles.picture}>{url ? <AssetImageThumb url={url} /> : <Boxes size={20} />}</span>
-      <span className={styles.name}>{name}</span>
+      <span className="cx-cut">{name}</span>
     </button>
   );
 }

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import styles from './assetCard.module.css';
 
 /**
  * As many columns of at least `minWidth` as fit; they share the rest. A narrow panel gets two smaller ones, since
@@ -8,10 +7,7 @@ import styles from './assetCard.module.css';
 export function CardGrid({ minWidth = '96px', children }: { minWidth?: string; children: ReactNode }) {
   const narrowest = `clamp(64px, 50% - var(--sp-2), ${minWidth})`;
   return (
-    <div
-      className={styles.grid}
-      style={{ gridTemplateColumns: `repeat(auto-fill, minmax(${narrowest}, 1fr))` }}
-    >
+    <div className="cx-stack" style={{ gridTemplateColumns: `repeat(auto-fill, minmax(${narrowest}, 1fr))` }}>
       {children}
     </div>
   );

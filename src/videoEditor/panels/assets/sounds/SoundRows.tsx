@@ -49,7 +49,7 @@ function SoundRow({ sound, isPlaying, onPlayingChange }: SoundRowProps) {
         <span className={styles.tile}>{isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}</span>
         <span className={styles.names}>
           <span>{name}</span>
-          <small>{username}</small>
+          <small className="cx-note">{username}</small>
         </span>
       </button>
       <IconButton

@@ -30,7 +30,9 @@ function TextPresetCard({ preset }: { preset: TextPreset }) {
       aspectRatio={1}
       preview={
         <div className={styles.preview}>
-          <span style={textPresetPreviewStyle(preset.params)}>{content || preset.name}</span>
+          <span className="cx-cut" style={textPresetPreviewStyle(preset.params)}>
+            {content || preset.name}
+          </span>
         </div>
       }
       dragData={{ ...raw, type: 'text', id: `text-preset-${preset.id}`, content }}

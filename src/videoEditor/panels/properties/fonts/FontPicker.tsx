@@ -41,7 +41,7 @@ export function FontPicker({ defaultValue: family, onValueChange, className }: F
         onClick={() => (open ? setOpen(false) : show())}
       >
         <Type aria-hidden />
-        <span style={{ fontFamily: family && cssFontFamily(family) }}>
+        <span className="cx-grow cx-cut" style={{ fontFamily: family && cssFontFamily(family) }}>
           {family ? fontDisplayName(family) : '选择字体'}
         </span>
         <ChevronDown aria-hidden />

@@ -35,7 +35,7 @@ export function LayerOrderSection({ trackId }: { trackId: string }) {
         <Fields>
           {isMain ? (
             <Field isWide label="层级">
-              <p className={styles.note}>主轨固定在画面最底层；要调层级，把片段拖到上方的副轨</p>
+              <p className="cx-note">主轨固定在画面最底层；要调层级，把片段拖到上方的副轨</p>
             </Field>
           ) : (
             <Field isWide label="层级（数字越大越靠前）">

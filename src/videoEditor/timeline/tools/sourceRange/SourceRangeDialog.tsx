@@ -113,9 +113,7 @@ export function SourceRangeDialog({ trackId, element, mediaAsset, onClose }: Sou
           <span>时长 {timecode(range.span)}</span>
           <span>出点 {timecode(start + range.span)}</span>
         </div>
-        {range.maxStart <= 0 && (
-          <p className={styles.note}>这个片段已经用满了整段原素材，没有可以挪动的余量。</p>
-        )}
+        {range.maxStart <= 0 && <p className="cx-note">这个片段已经用满了整段原素材，没有可以挪动的余量。</p>}
       </div>
     </Modal>
   );

@@ -12,7 +12,11 @@ interface PartProps {
 
 /** A layer of its own, which the browser's compositor can move without drawing it again. */
 const Part = ({ name, at: [x, y] = [50, 92], isHidden, children }: PartProps) => (
-  <span data-part={name} style={{ transformOrigin: `${x}% ${y}%`, ...(isHidden && { opacity: 0 }) }}>
+  <span
+    className="cx-fill"
+    data-part={name}
+    style={{ transformOrigin: `${x}% ${y}%`, ...(isHidden && { opacity: 0 }) }}
+  >
     {children}
   </span>
 );
@@ -74,7 +78,7 @@ const Face = () => (
 /** The agent's fox. `createFoxAnimator` moves its parts by their names. */
 export const FoxFigure = memo(function FoxFigure({ ref }: { ref: Ref<HTMLSpanElement> }) {
   return (
-    <span ref={ref} className={styles.fox} aria-hidden="true">
+    <span ref={ref} className={`cx-fill ${styles.fox}`} aria-hidden="true">
       <Part name="shadow" at={[50, 93]}>
         <Art>
           <ellipse className={styles.shadow} cx={50} cy={93} rx={25} ry={4} />

@@ -93,7 +93,7 @@ export function AvatarDetailDialog(props: AvatarDetailDialogProps) {
     >
       <div className={styles.stack}>
         <Clip avatar={avatar} />
-        <div className={styles.row}>
+        <div className="cx-wrap">
           {onUse && <Button onClick={onUse}>{props.useLabel ?? useThisAvatar}</Button>}
           {onRestyle && (
             <Button variant="secondary" iconLeft={<Shirt />} onClick={onRestyle}>
@@ -123,7 +123,7 @@ export function AvatarDetailDialog(props: AvatarDetailDialogProps) {
                 ? '样片是用原音色生成的。换音色需要重新生成一个数字人，原数字人保持不变。'
                 : '该数字人缺少原始素材，无法用新音色重新生成。'}
             </small>
-            <div className={styles.row}>
+            <div className="cx-wrap">
               {onRegenerateWithVoice && (
                 <Button onClick={() => onRegenerateWithVoice(voiceId)}>用新音色重新生成</Button>
               )}

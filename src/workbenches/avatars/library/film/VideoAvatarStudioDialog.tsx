@@ -208,7 +208,7 @@ function Row({
   children: ReactNode;
 }) {
   return (
-    <article className={styles.record}>
+    <article className={`cx-stack ${styles.record}`}>
       <header>
         <small>视频生</small>
         <small>{miniMaxLabelOf(voiceId)}</small>

@@ -101,7 +101,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
         <MediaTile isPublic type="image" url={preset.imageUrl} />
       </div>
       <div className={styles.fields}>
-        <div className={styles.naming}>
+        <div className={`cx-row cx-wrap ${styles.naming}`}>
           <TextModelPopover
             {...naming}
             label="一键生成名称简介"

@@ -84,7 +84,7 @@ export function PortraitComposer(props: PortraitComposerProps) {
       </div>
       <footer className={styles.composerFoot}>
         {studio.error && <Banner variant="warn">{studio.error}</Banner>}
-        <div className={styles.start}>
+        <div className="cx-row">
           {mode === 'generate' && price}
           <Button
             className={styles.primary}

@@ -122,7 +122,7 @@ export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDial
             下一步
           </Button>
         ) : (
-          <div className={styles.foot}>
+          <div className={`cx-ends ${styles.foot}`}>
             <span role="status">{refusal || blocking}</span>
             <Button variant="ghost" onClick={() => setStep(0)}>
               上一步

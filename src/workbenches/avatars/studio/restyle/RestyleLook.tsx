@@ -46,7 +46,7 @@ export function RestyleLook({ avatar, models, draft, onChange }: RestyleLookProp
           value={description}
           onChange={text => onChange({ description: text })}
         />
-        <div className={styles.wordsFoot}>
+        <div className="cx-ends">
           <Button
             variant="secondary"
             size="sm"

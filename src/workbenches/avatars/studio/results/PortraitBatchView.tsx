@@ -39,7 +39,7 @@ export function PortraitBatchView({ id, models, actions }: PortraitBatchViewProp
   const isOwed = images.some(({ url, task }) => !url && task);
   const model = models.find(({ id: modelId }) => modelId === params.model);
   return (
-    <article className={styles.batch}>
+    <article className="cx-stack">
       <header className={styles.batchHead}>
         <span className={styles.tag}>{kind === 'restyle' ? '换造型' : '图片/文生'}</span>
         <span className={styles.tag}>{model?.name ?? '已下线的分组'}</span>

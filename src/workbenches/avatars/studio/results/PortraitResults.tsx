@@ -49,7 +49,7 @@ export function PortraitResults({
     <section aria-label="生成结果" className={styles.results}>
       <header className={styles.head}>
         <SegmentedControl size="sm" aria-label="显示" value={view} options={views} onChange={onViewChange} />
-        {view === 'history' && <span className={styles.count}>共 {allIds.length} 条记录</span>}
+        {view === 'history' && <span className="cx-note">共 {allIds.length} 条记录</span>}
       </header>
       {ids.length === 0 &&
         (view === 'session' ? (

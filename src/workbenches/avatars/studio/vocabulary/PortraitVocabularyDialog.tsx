@@ -70,7 +70,7 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
         tabs={vocabularyTabs.map(({ key, label }) => ({ value: key, label }))}
         onChange={setTabKey}
       />
-      <div className={styles.toolbar}>
+      <div className={`cx-row cx-wrap ${styles.toolbar}`}>
         <Select
           aria-label="风格"
           value={style}

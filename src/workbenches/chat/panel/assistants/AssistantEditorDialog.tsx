@@ -37,7 +37,7 @@ function IconField({ icon, onChange }: IconFieldProps) {
   }
   return (
     <Field label="图标" isGroup>
-      <div className={styles.icon}>
+      <div className={`cx-row ${styles.icon}`}>
         <button
           type="button"
           className={styles.tile}

@@ -96,7 +96,7 @@ export const ChatMorePopover = (anchor: PopoverAnchor) => (
     <hr />
     <dl className={styles.shortcuts}>
       {listShortcuts().map(({ deed, keys }) => (
-        <div key={deed}>
+        <div className="cx-ends" key={deed}>
           <dt>{deed}</dt>
           <dd>
             {keys.map(key => (

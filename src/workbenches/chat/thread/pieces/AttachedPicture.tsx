@@ -14,7 +14,7 @@ export function AttachedPicture({ attachment }: { attachment: ChatAttachment }) 
       aria-label={`查看大图：${attachment.name}`}
       onClick={() => void openChatAttachment(attachment)}
     >
-      {picture && <img src={picture} alt={attachment.name} />}
+      {picture && <img className="cx-cover" src={picture} alt={attachment.name} />}
     </button>
   );
 }

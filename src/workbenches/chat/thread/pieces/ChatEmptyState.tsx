@@ -35,12 +35,14 @@ export function ChatEmptyState({ assistant, onFill }: ChatEmptyStateProps) {
       <p>{greetingOf(assistant ?? {})}</p>
       {onFill && (
         <>
-          <small>{selectedName && `当前画布已选中「${selectedName}」——`}试试下面的开场：</small>
+          <small className="cx-note">
+            {selectedName && `当前画布已选中「${selectedName}」——`}试试下面的开场：
+          </small>
           <div className={styles.openers}>
             {openersFor(selectedName).map(({ title, hint, text }) => (
               <button key={title} type="button" onClick={() => onFill(text)}>
                 <b>{title}</b>
-                <span>{hint}</span>
+                <span className="cx-note">{hint}</span>
               </button>
             ))}
           </div>

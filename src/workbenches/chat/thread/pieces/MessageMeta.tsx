@@ -1,14 +1,13 @@
 import { formatUnixTime } from '@/account/wallet/dates';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { modelNameOf } from '../modelName';
-import styles from './pieces.module.css';
 import { RecordingBadge } from './RecordingBadge';
 
 /** The author and time of a message. */
 export function MessageMeta({ message, isRunning = false }: { message: ChatMessage; isRunning?: boolean }) {
   const { role, model, timestamp, stopped } = message;
   return (
-    <div className={styles.meta}>
+    <div className="cx-row cx-fine">
       {role !== 'user' && model && <span title={model}>{modelNameOf(model)}</span>}
       {isRunning ? (
         <RecordingBadge since={timestamp} />

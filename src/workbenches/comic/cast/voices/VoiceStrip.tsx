@@ -62,7 +62,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
           <span className={styles.speaking}>{note ?? '配音生成中…'}</span>
         ) : (
           <span
-            className={styles.words}
+            className={`cx-grow cx-cut ${styles.words}`}
             title={isOutdated ? `台词或音色已改，需要重新配音 · ${words}` : words}
           >
             <Mic size={12} aria-hidden />

@@ -77,7 +77,7 @@ export function ComicExportDialog({
           </Button>
         }
       >
-        <div className={styles.ways}>
+        <div className="cx-wrap">
           <Button
             disabled={count === 0}
             title={count === 0 ? '当前没有已生成的成图页' : `下一步选择要导出的页（共 ${count} 张）`}

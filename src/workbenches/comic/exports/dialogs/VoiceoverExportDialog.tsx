@@ -29,7 +29,7 @@ export function VoiceoverExportDialog({
         </Button>
       }
     >
-      <div className={styles.ways}>
+      <div className="cx-wrap">
         <Button variant="secondary" onClick={onExportText}>
           TXT 文案
         </Button>

@@ -25,7 +25,7 @@ export function ComicAssetLibraryDialog({ onClose }: { onClose(): void }) {
   return (
     <Modal open scrimClosable width={820} title="素材库" onClose={onClose}>
       <div className={styles.library}>
-        <p>角色 · 场景 · 道具</p>
+        <p className="cx-note">角色 · 场景 · 道具</p>
         {shelves.length === 0 && (
           <EmptyState size="sm" icon={<LibraryBig />} title="暂无资产（生成方案后自动填充）" />
         )}

@@ -60,7 +60,13 @@ export function CoverDialog({ onClose }: { onClose(): void }) {
     >
       <div className={styles.cover}>
         <div className={styles.preview}>
-          {shown ? <img src={shown} alt="封面" /> : isDrawing ? (note ?? '生成中…') : '暂无封面'}
+          {shown ? (
+            <img className="cx-cover" src={shown} alt="封面" />
+          ) : isDrawing ? (
+            (note ?? '生成中…')
+          ) : (
+            '暂无封面'
+          )}
         </div>
         <div className={styles.facts}>
           <p>3:4 竖版 · 跟随项目画风</p>

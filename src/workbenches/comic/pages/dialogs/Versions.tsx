@@ -13,7 +13,7 @@ function Thumbnail({ image }: { image: string }) {
   const { hoverProps, preview } = useHoverPreview(image, { delayMs: 140, size: 460, placement: 'right' });
   return (
     <span className={styles.thumbnail}>
-      {shown && <img src={shown} alt="" loading="lazy" {...hoverProps} />}
+      {shown && <img className="cx-cover" src={shown} alt="" loading="lazy" {...hoverProps} />}
       {preview}
     </span>
   );
@@ -52,7 +52,7 @@ export const Versions = <Version extends ComicVersion & { image?: string; audio?
       {versions.map(version => {
         const { id, image, audio, source, createdAt } = version;
         return (
-          <li key={id}>
+          <li className="cx-row" key={id}>
             {image && <Thumbnail image={image} />}
             <span className={styles.version}>
               <strong>{source || '生成'}</strong>

@@ -59,7 +59,7 @@ export function ChapterRow({ chapter, isActive, isHeld }: ChapterRowProps) {
         onClick={() => isActive || changeComicMeta(nodeId, { activeChapterId: id })}
       >
         <strong>{title}</strong>
-        <small>{counts}</small>
+        <small className="cx-fine">{counts}</small>
       </button>
       <span className={styles.status} data-status={status}>
         {statusLabels[status] ?? '失败'}

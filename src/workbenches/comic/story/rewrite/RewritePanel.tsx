@@ -109,12 +109,12 @@ export function RewritePanel() {
       >
         <ChevronRight size={14} aria-hidden />
         <strong>AI改文</strong>
-        <span>（将小说原文改写为短视频爆款文案，自动接续前章）</span>
+        <span className="cx-cut">（将小说原文改写为短视频爆款文案，自动接续前章）</span>
       </button>
       {isOpen && (
         <div className={styles.tools}>
           <label htmlFor={linkId}>提取公开短视频文案（抖音/快手/小红书，受平台限制）</label>
-          <div className={styles.row}>
+          <div className={`cx-row ${styles.row}`}>
             <TextField
               id={linkId}
               placeholder="粘贴短视频分享链接…"
@@ -134,7 +134,7 @@ export function RewritePanel() {
             </FileButton>
           </div>
           {video && (
-            <div className={styles.row}>
+            <div className={`cx-row ${styles.row}`}>
               <span>
                 已选 {video.name} · {video.type} · {formatBytes(video.size)} · 不上传、不解析
               </span>
@@ -154,7 +154,7 @@ export function RewritePanel() {
               onBlur={() => setInCopy(false)}
             />
           )}
-          <div className={styles.row}>
+          <div className={`cx-row ${styles.row}`}>
             <Button
               iconLeft={<Sparkles />}
               loading={isRewriting}

@@ -39,7 +39,7 @@ function ImageModels({ pendingId, onPending, onConfirm }: ImageModelsProps) {
     onPending(isChange && hasDonePages ? modelId : undefined);
   }
 
-  if (options.length === 0) return <p className={styles.note}>没有可用的生图模型，请稍后重试或联系客服</p>;
+  if (options.length === 0) return <p className="cx-note">没有可用的生图模型，请稍后重试或联系客服</p>;
   return (
     <>
       <fieldset className={styles.models} aria-label="生图模型">
@@ -120,7 +120,7 @@ function Voice() {
           onChange={voiceId => changeVoiceover(nodeId, { voiceId })}
         />
       </div>
-      <p className={styles.note}>角色与旁白可在右栏「角色设定」中单独设置音色，未设置时使用此默认音色。</p>
+      <p className="cx-note">角色与旁白可在右栏「角色设定」中单独设置音色，未设置时使用此默认音色。</p>
     </>
   );
 }
@@ -160,13 +160,13 @@ export function SettingsDialog({ onClose }: { onClose(): void }) {
       }
     >
       <div className={styles.settings}>
-        <p className={styles.note}>按项目记忆</p>
+        <p className="cx-note">按项目记忆</p>
         <section>
           <h3>API 配置</h3>
           <Badge tone="status" status={hasKey ? 'ok' : 'warn'}>
             {hasKey ? '已自动使用Parlo Key' : '未检测到Parlo Key，请先登录'}
           </Badge>
-          <p className={styles.note}>
+          <p className="cx-note">
             文本推理与图片生成与画布同用Parlo Key（登录后自动开通），无需单独配置；页面比例固定 3:4 竖版漫画。
           </p>
         </section>

@@ -119,7 +119,7 @@ export function TemplateDialog({ onClose }: { onClose(): void }) {
         </Button>
         {isNew && editor}
         {templates.length === 0 && !edited && (
-          <p className={styles.note}>未设置项目级模板，将使用默认方案和画风。</p>
+          <p className="cx-note">未设置项目级模板，将使用默认方案和画风。</p>
         )}
         {templates.map(template =>
           template.id === edited?.id ? (

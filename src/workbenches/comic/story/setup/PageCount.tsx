@@ -31,7 +31,7 @@ export function PageCount() {
   return (
     <section>
       <h3>页数</h3>
-      <div className={styles.count}>
+      <div className={`cx-row ${styles.count}`}>
         <SegmentedControl
           aria-label="页数"
           size="sm"
@@ -54,7 +54,7 @@ export function PageCount() {
         )}
       </div>
       {mode === 'custom' && count > safeCount && (
-        <p className={styles.note}>
+        <p className={`cx-note ${styles.note}`}>
           一次约能得到 {safeCount} 页。页数更多时，{advice}。
         </p>
       )}

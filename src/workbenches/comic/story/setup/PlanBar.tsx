@@ -32,7 +32,7 @@ function PlanErrorDialog({ error, onClose }: { error: string; onClose(): void })
   return (
     <Modal open scrimClosable width={440} title="方案生成失败" onClose={onClose}>
       <p className={styles.error}>{error}</p>
-      <p className={styles.note}>
+      <p className={`cx-note ${styles.note}`}>
         请检查故事内容、页数设置，或稍后重试。若提示未配置 API Key，请先在系统设置中配置。
       </p>
       <WayOutButton error={error} />

@@ -43,7 +43,7 @@ function PresetChoice() {
   return (
     <section>
       <h3>提示词方案</h3>
-      <fieldset className={styles.presets} aria-label="提示词方案">
+      <fieldset className={`cx-stack ${styles.presets}`} aria-label="提示词方案">
         {presets.map(({ blockKey, title, content }) => (
           <button
             key={blockKey}
@@ -53,7 +53,7 @@ function PresetChoice() {
             onClick={() => changeComicMeta(nodeId, { plan: blockKey })}
           >
             <strong>{title || blockKey}</strong>
-            {hintOf(blockKey) && <small>{hintOf(blockKey)}</small>}
+            {hintOf(blockKey) && <small className="cx-cut cx-fine">{hintOf(blockKey)}</small>}
           </button>
         ))}
       </fieldset>

@@ -95,7 +95,7 @@ export function StoryText({ scope, placeholder }: StoryTextProps) {
         onBlur={commit}
       />
       <footer>
-        <small>{text.length} 字</small>
+        <small className="cx-note">{text.length} 字</small>
         <KeptStories scope={scope} stored={stored} />
       </footer>
     </div>

@@ -58,7 +58,7 @@ function StylePicker({ presets, currentId, onClose }: StylePickerProps) {
               {preset.isDefault && <em>默认</em>}
             </span>
             <strong>{preset.name || preset.styleId}</strong>
-            <small>{styleNote(preset)}</small>
+            <small className="cx-fine">{styleNote(preset)}</small>
           </button>
         ))}
       </div>
@@ -79,7 +79,7 @@ export function StyleChoice() {
         {current?.previewImage && <LazyImage src={current.previewImage} alt="" />}
         <span>
           <strong>{current?.name ?? currentId}</strong>
-          <small>{current && styleNote(current)}</small>
+          <small className="cx-fine">{current && styleNote(current)}</small>
         </span>
         <Button size="sm" variant="secondary" onClick={() => setOpen(true)}>
           更换

@@ -21,7 +21,6 @@ import {
 } from '../inspector/fields';
 import inspector from '../inspector/inspector.module.css';
 import { CaptureGrid } from './CaptureGrid';
-import styles from './captures.module.css';
 import { captureFile, sendCapturesToCanvas } from './sendCaptures';
 
 const fovRange = { min: 10, max: 120, step: 1 };
@@ -50,7 +49,7 @@ function FollowField({ camera }: { camera: DirectorCamera }) {
     .filter(object => !isCameraObject(object))
     .map(({ id, name }) => ({ value: id, label: name }));
   return (
-    <div className={inspector.field}>
+    <div className={`cx-row ${inspector.field}`}>
       <span>跟随对象</span>
       <Select
         aria-label="跟随对象"
@@ -82,7 +81,7 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
   };
   return (
     <InspectorSection title="相机截图">
-      <div className={styles.presets}>
+      <div className="cx-wrap">
         {presets.map(({ preset, label }) => (
           <Button
             key={preset}
@@ -100,7 +99,7 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
       ) : (
         <>
           <CaptureGrid captures={captures} />
-          <div className={styles.all}>
+          <div className="cx-wrap">
             <Button
               size="sm"
               onClick={() => {

@@ -89,7 +89,7 @@ export function CharacterInspector() {
             </div>
           </InspectorSection>
         ) : (
-          <p className={styles.note}>该模型未识别到标准 humanoid 骨骼，暂不支持姿势编辑。</p>
+          <p className="cx-note">该模型未识别到标准 humanoid 骨骼，暂不支持姿势编辑。</p>
         ))}
     </InspectorPanel>
   );

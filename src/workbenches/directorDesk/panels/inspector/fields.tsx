@@ -19,7 +19,7 @@ interface InspectorPanelProps {
 }
 
 export const InspectorPanel = ({ title, label, tabs, children }: InspectorPanelProps) => (
-  <section aria-label={label} className={styles.panel}>
+  <section aria-label={label} className={`cx-column ${styles.panel}`}>
     <h3>{title}</h3>
     {tabs}
     {children}
@@ -27,7 +27,7 @@ export const InspectorPanel = ({ title, label, tabs, children }: InspectorPanelP
 );
 
 export const InspectorSection = ({ title, children }: { title: string; children: ReactNode }) => (
-  <section className={styles.section}>
+  <section className={`cx-column ${styles.section}`}>
     <h4>{title}</h4>
     {children}
   </section>
@@ -44,7 +44,7 @@ interface FieldProps<Value> {
 
 export function InspectorTextField({ label, name, value, onChange }: FieldProps<string>) {
   return (
-    <div className={styles.field} {...useFieldStep()}>
+    <div className={`cx-row ${styles.field}`} {...useFieldStep()}>
       <span>{label}</span>
       <TextField
         aria-label={name}
@@ -81,7 +81,7 @@ export function AxisGroup({ label, hint, name, value, step, slider, onChange }: 
         const axisName = `${name} ${axis}`;
         const change = (next: number) => onChange(replaceAt(value, place, next));
         return (
-          <div key={axis}>
+          <div className="cx-row" key={axis}>
             <AxisHandle
               axis={axis}
               label={`${axisName} 拖动调整`}
@@ -114,7 +114,7 @@ interface RangeFieldProps extends FieldProps<number> {
 
 export function RangeField({ label, name, value, range, isOpenEnded, onChange }: RangeFieldProps) {
   return (
-    <div className={styles.field} {...useFieldStep()}>
+    <div className={`cx-row ${styles.field}`} {...useFieldStep()}>
       <span>{label}</span>
       <Slider {...range} aria-label={`${name}滑杆`} showValue={false} value={value} onChange={onChange} />
       <NumberInput
@@ -130,7 +130,7 @@ export function RangeField({ label, name, value, range, isOpenEnded, onChange }:
 
 export function InspectorColorField({ label, name, value, onChange }: FieldProps<string>) {
   return (
-    <fieldset aria-label={name} className={styles.field} {...useFieldStep()}>
+    <fieldset aria-label={name} className={`cx-row ${styles.field}`} {...useFieldStep()}>
       <span>{label}</span>
       <ColorField value={value.slice(1)} onChange={digits => onChange(`#${digits.slice(0, 6)}`)} />
     </fieldset>

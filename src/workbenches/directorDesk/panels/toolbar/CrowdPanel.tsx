@@ -26,7 +26,7 @@ export function CrowdPanel({ onClose }: { onClose(): void }) {
   ];
   return (
     <>
-      <header>
+      <header className="cx-ends">
         <h3>群众</h3>
         <small>{rows * columns} 人</small>
       </header>

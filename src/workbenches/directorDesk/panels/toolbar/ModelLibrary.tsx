@@ -103,7 +103,7 @@ export function ModelLibrary({ onClose }: { onClose(): void }) {
   };
   return (
     <>
-      <header>
+      <header className="cx-ends">
         <h3>模型库</h3>
         <FileButton
           size="sm"

@@ -24,7 +24,7 @@ export function RecycleBinPanel({ onClose }: { onClose(): void }) {
   const now = Date.now();
   return (
     <>
-      <header>
+      <header className="cx-ends">
         <h3>回收站</h3>
         {entries.length > 0 && (
           <Button size="sm" variant="secondary" onClick={director.clearRecycleBin}>

@@ -163,7 +163,13 @@ export function ObjectTree() {
   return (
     <>
       <SearchInput value={query} onChange={setQuery} placeholder="搜索对象" ariaLabel="搜索对象" size="sm" />
-      <div ref={tree} role="tree" aria-label="场景对象" className={styles.tree} onKeyDown={moveByKey}>
+      <div
+        ref={tree}
+        role="tree"
+        aria-label="场景对象"
+        className={`cx-column ${styles.tree}`}
+        onKeyDown={moveByKey}
+      >
         {query && rows.length === 0 ? (
           <EmptyState size="sm" title="没有匹配的对象" />
         ) : (
@@ -171,7 +177,7 @@ export function ObjectTree() {
             // biome-ignore lint/a11y/useSemanticElements: groups of a tree
             <div key={key} role="group" aria-label={heading}>
               <h4>{heading}</h4>
-              {own.length === 0 ? <p>暂无</p> : own.map(rowOf)}
+              {own.length === 0 ? <p className="cx-fine">暂无</p> : own.map(rowOf)}
             </div>
           ))
         )}

@@ -106,7 +106,7 @@ function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
       <FloatingBox side="below">
         {box ? (
           <div className={styles.panel}>
-            <div className={styles.row}>
+            <div className={`cx-row ${styles.row}`}>
               <TextField
                 autoFocus
                 aria-label="框选内容"

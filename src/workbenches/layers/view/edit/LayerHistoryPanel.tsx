@@ -51,8 +51,8 @@ function LayerHistoryItem({ version, isCurrent, onPick }: LayerHistoryItemProps)
   return (
     <button type="button" role="option" aria-selected={isCurrent} title={label} onClick={onPick}>
       <span className={styles.thumb}>{small && <img alt="" src={small} draggable={false} />}</span>
-      <span className={styles.label}>{label}</span>
-      <time>{isCurrent ? '当前' : timeOf(createdAt)}</time>
+      <span className="cx-grow cx-cut">{label}</span>
+      <time className="cx-fine">{isCurrent ? '当前' : timeOf(createdAt)}</time>
     </button>
   );
 }

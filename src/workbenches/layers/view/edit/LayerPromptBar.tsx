@@ -61,7 +61,7 @@ export function LayerPromptBar({ holder: { nodeId }, mode, layer }: LayerPromptB
   }
   return (
     <div ref={panel} role="dialog" aria-label={isRetext ? '改文字' : '图层重绘'} className={styles.panel}>
-      <div className={styles.row}>
+      <div className={`cx-row ${styles.row}`}>
         <TextField
           autoFocus
           aria-label={isRetext ? '新文字' : '重绘描述'}
@@ -76,8 +76,8 @@ export function LayerPromptBar({ holder: { nodeId }, mode, layer }: LayerPromptB
           提交
         </Button>
       </div>
-      <div className={styles.row}>
-        <p>{isPainted ? '重绘已完成，还需要抠图。提交后会继续。' : hint}</p>
+      <div className={`cx-row ${styles.row}`}>
+        <p className="cx-fine">{isPainted ? '重绘已完成，还需要抠图。提交后会继续。' : hint}</p>
         <Price layer={layer} isPainted={isPainted} />
       </div>
     </div>

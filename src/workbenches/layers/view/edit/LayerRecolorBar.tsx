@@ -72,7 +72,7 @@ export function LayerRecolorBar({ holder, layer }: { holder: LayerHolder; layer:
 
   return (
     <div ref={panel} role="dialog" aria-label="换颜色" className={styles.panel}>
-      <div className={styles.row}>
+      <div className={`cx-row ${styles.row}`}>
         <input
           // biome-ignore lint/a11y/noAutofocus: the user has just asked for a colour
           autoFocus
@@ -100,8 +100,10 @@ export function LayerRecolorBar({ holder, layer }: { holder: LayerHolder; layer:
           onChange={setStrength}
         />
       </div>
-      <div className={styles.row}>
-        <p>{color ? '只改颜色、保留明暗；白、灰、黑默认基本不变，可调高强度。' : '先点左侧色块选颜色'}</p>
+      <div className={`cx-row ${styles.row}`}>
+        <p className="cx-fine">
+          {color ? '只改颜色、保留明暗；白、灰、黑默认基本不变，可调高强度。' : '先点左侧色块选颜色'}
+        </p>
         <Button size="sm" variant="ghost" disabled={isApplying} onClick={close}>
           取消
         </Button>

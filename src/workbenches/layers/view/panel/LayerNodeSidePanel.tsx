@@ -69,7 +69,7 @@ function PanelBody({ nodeId, stack }: { nodeId: string; stack: LayerStack }) {
       style={{ zIndex: zLayers.CHROME }}
     >
       <header>
-        <h2>图层</h2>
+        <h2 className="cx-title">图层</h2>
         <span className={styles.count}>{stack.layers.length}</span>
         {!isReadonly && (
           <>

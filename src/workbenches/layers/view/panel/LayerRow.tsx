@@ -82,7 +82,9 @@ export function LayerRow(props: LayerRowProps) {
               <strong title={layer.failed && `${layer.name}（失败：${layerFailure(layer)}）`}>
                 {layer.name}
               </strong>
-              <small data-danger={layer.failed}>{secondLine(layer)}</small>
+              <small className="cx-fine" data-danger={layer.failed}>
+                {secondLine(layer)}
+              </small>
             </span>
           </button>
         )}

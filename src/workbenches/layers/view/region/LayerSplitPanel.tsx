@@ -59,8 +59,8 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
       onPointerDown={keepInside}
       onKeyDown={event => event.key === 'Escape' || keepInside(event)}
     >
-      <h2>图层分离</h2>
-      <div className={styles.input}>
+      <h2 className="cx-title">图层分离</h2>
+      <div className={`cx-stack ${styles.input}`}>
         {regions.length > 0 && (
           <ul>
             {regions.map((region, index) => (

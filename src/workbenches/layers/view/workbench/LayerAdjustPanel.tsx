@@ -57,9 +57,9 @@ export function LayerAdjustPanel({ layer, onChange, onCommit }: LayerAdjustPanel
   const [tab, setTab] = useState('light');
   const { adjustments = {} } = layer;
   return (
-    <section className={styles.section} aria-label="调色">
+    <section className={`cx-stack ${styles.section}`} aria-label="调色">
       <header>
-        <h3>调色</h3>
+        <h3 className="cx-cut cx-title">调色</h3>
         {hasAdjustments(adjustments) && (
           <Button
             size="sm"

@@ -39,7 +39,7 @@ export function LayerTextPanel(props: LayerTextPanelProps) {
   const { sourceText } = layer;
   const shown = sourceText.length > mostShown ? `${sourceText.slice(0, mostShown)}…` : sourceText;
   return (
-    <section className={styles.section} aria-label="文本">
+    <section className={`cx-stack ${styles.section}`} aria-label="文本">
       <Button variant="secondary" size="sm" iconLeft={<Type />} onClick={onConvert}>
         转可编辑文本
       </Button>
@@ -76,9 +76,9 @@ function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps 
   useEffect(() => () => leave(), []);
 
   return (
-    <section className={styles.section} aria-label="文本" onBlur={() => leave()}>
+    <section className={`cx-stack ${styles.section}`} aria-label="文本" onBlur={() => leave()}>
       <header>
-        <h3>文本</h3>
+        <h3 className="cx-cut cx-title">文本</h3>
         {style.originalImage && (
           <Button size="sm" variant="ghost" onClick={onRevert}>
             还原位图
@@ -91,7 +91,7 @@ function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps 
         value={style.content}
         onChange={content => patch({ content })}
       />
-      <div className={styles.row}>
+      <div className={`cx-row ${styles.row}`}>
         <Select
           aria-label="字体"
           className={styles.grow}
@@ -119,7 +119,7 @@ function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps 
           }}
         />
       </div>
-      <div className={styles.row}>
+      <div className={`cx-row ${styles.row}`}>
         <IconButton
           label="粗体"
           title="粗体"
@@ -143,7 +143,7 @@ function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps 
           </IconButton>
         ))}
       </div>
-      <div className={styles.row}>
+      <div className={`cx-row ${styles.row}`}>
         <label>
           填充
           <input type="color" value={style.color} onChange={({ target }) => patch({ color: target.value })} />

@@ -208,9 +208,9 @@ function Properties({ draft, layer }: { draft: LayerDraft; layer: Layer }) {
     draft.drag(`${Object.keys(fields)} ${id}`, stack => patchLayer(stack, id, fields));
   return (
     <>
-      <section className={styles.section} aria-label="图层">
+      <section className={`cx-stack ${styles.section}`} aria-label="图层">
         <header>
-          <h3>{layer.name}</h3>
+          <h3 className="cx-cut cx-title">{layer.name}</h3>
         </header>
         <Slider
           label="不透明度"
@@ -247,7 +247,7 @@ function Properties({ draft, layer }: { draft: LayerDraft; layer: Layer }) {
         onChange={adjustments => drag({ adjustments })}
         onCommit={draft.endGesture}
       />
-      <section className={styles.section} aria-label="替换图片">
+      <section className={`cx-stack ${styles.section}`} aria-label="替换图片">
         <FileButton
           size="sm"
           accept="image/*"

@@ -58,7 +58,7 @@ export function RemixForm({ source, view, reference, ...form }: RemixFormProps) 
         />
       </FormSection>
       <FormSection label="改编选项">
-        <div className={styles.options}>
+        <div className="cx-stack">
           <Tooltip content={view.inst ? '参考音乐为纯音乐' : ''}>
             <span className={styles.keep}>
               <Checkbox

@@ -31,7 +31,7 @@ export function PriceLine({ text, note, noteWithoutPrice = false }: PriceLinePro
           预估价格 <strong>{text}</strong>
         </span>
       )}
-      {note && <small>{note}</small>}
+      {note && <small className="cx-cut cx-fine">{note}</small>}
     </div>
   );
 }

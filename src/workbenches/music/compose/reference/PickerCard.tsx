@@ -57,7 +57,7 @@ export function PickerCard({ item, isSelected, preview, onSelect, onTake, onHear
         </button>
       </Tooltip>
       <div className={styles.facts}>
-        <strong>{title}</strong>
+        <strong className="cx-title">{title}</strong>
         <small>{note}</small>
       </div>
       {isSelected && <CircleCheck size={16} aria-hidden className={styles.check} />}

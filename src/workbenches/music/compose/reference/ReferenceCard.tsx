@@ -54,7 +54,7 @@ export function ReferenceCard({ source, hasError, crop, onPick, onClear }: Refer
         </button>
       </Tooltip>
       <div className={styles.facts}>
-        <strong>{songTitle(source)}</strong>
+        <strong className="cx-title">{songTitle(source)}</strong>
         <small>
           {position > 0 ? times : formatSongTime(total || undefined)} · {describeReference(source)}
         </small>

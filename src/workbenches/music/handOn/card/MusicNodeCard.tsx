@@ -35,7 +35,7 @@ export function MusicNodeCard({ node: { id } }: { node: NodeView }) {
           <Music size={12} aria-hidden />
           音乐工作台
         </span>
-        <small>{done.length} 首作品</small>
+        <small className="cx-fine">{done.length} 首作品</small>
       </header>
       {latest ? (
         <>
@@ -61,7 +61,7 @@ export function MusicNodeCard({ node: { id } }: { node: NodeView }) {
         </p>
       )}
       <footer>
-        <small>双击打开</small>
+        <small className="cx-fine">双击打开</small>
         <OpenWorkbenchButton onOpen={open} />
       </footer>
     </div>

@@ -11,7 +11,6 @@ import { DialogTitle } from '../../view/DialogTitle';
 import { composeSongVideo } from '../export/composeSongVideo';
 import { noVideoMessage, remoteAudioWarning } from '../export/remoteAudio';
 import { type OptionCard, OptionCards } from '../OptionCards';
-import styles from './insert.module.css';
 import { insertOnCanvas } from './insertOnCanvas';
 import { canvasNotReady, insertSongAudio } from './insertSong';
 
@@ -93,11 +92,11 @@ export function InsertSongDialog({ record, nodeId, onClose }: InsertSongDialogPr
         </>
       }
     >
-      <div className={styles.body}>
+      <div className="cx-column">
         <OptionCards label="插入为" options={options} value={kind} onChange={setKind} />
         {isRemote && <Banner variant="warn">{remoteAudioWarning}</Banner>}
         {isBusy && kind === 'video' && (
-          <p role="status" className={styles.note}>
+          <p role="status" className="cx-note">
             正在合成视频，请稍候…
           </p>
         )}

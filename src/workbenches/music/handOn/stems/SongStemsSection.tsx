@@ -61,15 +61,15 @@ function Pending({ id, mode }: { id: string; mode: string }) {
   const waitsFor = useOrderNote({ id, part: 'stems' });
   return (
     <>
-      <p role="status" className={styles.note}>
+      <p role="status" className="cx-row cx-note">
         <Spinner size={14} />
         {waitsFor ?? `正在分离音轨（${mode} 轨）`}
       </p>
       <ul className={styles.list}>
         {expectedTracks(mode).map(name => (
-          <li key={name} className={styles.pending}>
+          <li key={name} className={`cx-row ${styles.pending}`}>
             <Music2 size={16} aria-hidden />
-            <span className={styles.name}>{name}</span>
+            <span className="cx-grow cx-cut">{name}</span>
             <Spinner size={14} />
           </li>
         ))}
@@ -87,7 +87,7 @@ function Failure({ record, stems }: { record: MusicWork; stems: MusicStems }) {
   }
   return (
     <>
-      <p role="alert" className={styles.error}>
+      <p role="alert" className={`cx-note cx-row ${styles.error}`}>
         <CircleAlert size={14} aria-hidden />
         音轨分离未成功：{stems.failReason || '请稍后重试'}
       </p>
@@ -167,9 +167,9 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
           </Button>
         )}
       </Head>
-      {stems.status === 'done' && stems.failReason && <p className={styles.note}>{stems.failReason}</p>}
+      {stems.status === 'done' && stems.failReason && <p className="cx-row cx-note">{stems.failReason}</p>}
       {archive.status === 'loading' && (
-        <p role="status" className={styles.note}>
+        <p role="status" className="cx-row cx-note">
           <Spinner size={14} />
           正在读取分轨压缩包
         </p>
@@ -224,7 +224,7 @@ interface BrokenArchiveProps {
 function BrokenArchive({ stems: { archive }, title, message }: BrokenArchiveProps) {
   return (
     <>
-      <p role="alert" className={styles.error}>
+      <p role="alert" className={`cx-note cx-row ${styles.error}`}>
         <CircleAlert size={14} aria-hidden />
         无法读取分轨压缩包：{message}
       </p>

@@ -78,13 +78,13 @@ export function StemRow(props: StemRowProps) {
   const listenLabel = isPlaying ? '暂停试听' : '试听';
   return (
     <li className={styles.item}>
-      <div className={styles.row}>
+      <div className={`cx-row ${styles.row}`}>
         {selection ? (
           <Checkbox aria-label={item.name} checked={selection.isChosen} onChange={selection.choose} />
         ) : (
           <Icon size={16} aria-hidden data-playing={isPlaying || undefined} />
         )}
-        <span className={styles.name}>{item.name}</span>
+        <span className="cx-grow cx-cut">{item.name}</span>
         <span className={styles.format}>{item.extension.toUpperCase()}</span>
         {duration > 0 && <span className={styles.time}>{total}</span>}
         {!item.isMidi && (
@@ -97,7 +97,7 @@ export function StemRow(props: StemRowProps) {
         <StemMenu {...props} />
       </div>
       {!item.isMidi && isActive && !selection && (
-        <div className={styles.progress}>
+        <div className={`cx-row ${styles.progress}`}>
           <span>{elapsed}</span>
           <ProgressSlider
             value={time}

@@ -15,7 +15,7 @@ interface StemSelectionBarProps {
 export function StemSelectionBar(props: StemSelectionBarProps) {
   const { chosen, all, isSaving, onChooseAll, onCancel, onSave } = props;
   return (
-    <div className={styles.selection}>
+    <div className={`cx-row ${styles.selection}`}>
       <Checkbox
         checked={chosen === all ? true : chosen > 0 && 'mixed'}
         label={`全选（已选 ${chosen} / ${all}）`}

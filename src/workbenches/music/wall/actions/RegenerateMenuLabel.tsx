@@ -21,7 +21,7 @@ export function RegenerateMenuLabel({ song }: { song: MusicWork }) {
   return (
     <span className={styles.label} title={price ? `${hint} · 预估价格 ${price}` : hint}>
       再次生成
-      {price && <small>{price}</small>}
+      {price && <small className="cx-fine">{price}</small>}
     </span>
   );
 }

@@ -12,7 +12,7 @@ export function RemixSourceLine({ remix }: { remix: MusicRemix }) {
     remix.tempo !== 'orig' && tempoLabel(remix.tempo),
   ].filter(Boolean);
   return (
-    <div className={styles.source}>
+    <div className={`cx-row cx-wrap ${styles.source}`}>
       <WandSparkles size={14} aria-hidden />
       改编自<strong>「{remix.sourceTitle}」</strong>
       {tags.map(tag => (

@@ -54,7 +54,7 @@ export function SongDetailPanel({ song, state, actions, nodeId }: PanelProps) {
       <Title song={song} state={state} actions={actions} />
       <p className={styles.meta}>{facts.filter(Boolean).join(' · ')}</p>
       {tags.length > 0 && (
-        <div className={styles.tags}>
+        <div className="cx-row cx-wrap">
           {tags.map((tag, index) => (
             <span key={index} className={styles.tag}>
               {tag}
@@ -91,7 +91,7 @@ function Title({ song, state, actions }: Omit<PanelProps, 'nodeId'>) {
 function Actions({ song, actions }: Pick<PanelProps, 'song' | 'actions'>) {
   const saveToLibrary = useSongLibrarySave(song);
   return (
-    <div className={styles.actions}>
+    <div className="cx-row cx-wrap">
       <Button iconLeft={<SquarePlus />} onClick={() => actions.openModal({ kind: 'insert', id: song.id })}>
         插入画布
       </Button>

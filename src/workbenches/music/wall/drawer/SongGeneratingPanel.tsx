@@ -24,7 +24,12 @@ export function SongGeneratingPanel({ song, actions }: PanelProps) {
       <p className={styles.meta}>{engineName(song.engine)} · 预计 1 分钟内完成</p>
       <ol className={styles.steps}>
         {shownSteps(song).map(({ label, status }, index) => (
-          <li key={index} data-status={status} aria-current={status === 'cur' ? 'step' : undefined}>
+          <li
+            className="cx-row"
+            key={index}
+            data-status={status}
+            aria-current={status === 'cur' ? 'step' : undefined}
+          >
             <span aria-hidden>{status === 'done' && <Check size={12} />}</span>
             {label}
           </li>

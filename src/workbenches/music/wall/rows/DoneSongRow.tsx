@@ -39,7 +39,7 @@ export const DoneSongRow = memo(function DoneSongRow(props: SongRowProps) {
         </button>
       </Tooltip>
       <div className={styles.facts}>
-        <strong>{title}</strong>
+        <strong className="cx-cut cx-title">{title}</strong>
         <div className={styles.tags}>
           <Tag>{engineShortName(song.engine)}</Tag>
           <Tag>{kindLabel(song.kind)}</Tag>

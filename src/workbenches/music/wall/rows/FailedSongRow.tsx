@@ -18,7 +18,7 @@ export const FailedSongRow = memo(function FailedSongRow({ song, actions, isSele
         <CircleAlert size={18} className={styles.failed} />
       </span>
       <div className={styles.facts}>
-        <strong>{title}</strong>
+        <strong className="cx-cut cx-title">{title}</strong>
         <div className={styles.tags}>
           <span className={styles.failed}>生成失败</span>
           <Tag>{engineShortName(song.engine)}</Tag>

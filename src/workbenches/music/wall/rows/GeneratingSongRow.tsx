@@ -26,7 +26,7 @@ export const GeneratingSongRow = memo(function GeneratingSongRow({
         <span className={styles.recording} />
       </span>
       <div className={styles.facts}>
-        <strong>{title}</strong>
+        <strong className="cx-cut cx-title">{title}</strong>
         <div className={styles.tags}>
           <span className={styles.rec}>
             REC <ElapsedClock since={songStartedAt(song)} />

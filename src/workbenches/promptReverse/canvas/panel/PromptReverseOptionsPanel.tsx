@@ -70,7 +70,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
           event.stopPropagation();
         }}
       >
-        <header className={styles.header}>
+        <header className="cx-ends">
           <strong>提示词反推</strong>
           <TutorialButton featureKey="prompt_reverse" title="提示词反推 · 教学视频" />
         </header>
@@ -108,7 +108,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
             </span>
           </div>
         )}
-        <footer className={styles.footer}>
+        <footer className={`cx-stack ${styles.footer}`}>
           {mediaKind === 'video' && <p>提示词按 Seedance 2.0 生成</p>}
           {mediaKind === 'video' && !platformHost.capabilities.ffmpeg && (
             <p>网页版仅按均匀截帧分析，桌面版可获得完整反推。</p>

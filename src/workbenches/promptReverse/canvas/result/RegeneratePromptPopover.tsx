@@ -34,7 +34,7 @@ export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: Reg
         onPointerDown={event => event.stopPropagation()}
       >
         <GoalFields mediaKind={mediaKind} goal={goal} onChange={change => setGoal({ ...goal, ...change })} />
-        <footer className={styles.footer}>
+        <footer className={`cx-stack ${styles.footer}`}>
           <p>
             {isOffered
               ? '沿用已有的画面分析，只重写提示词（调用一次模型）；新结果放在旁边的新节点，原结果保留。'

@@ -11,7 +11,6 @@ import { DashScopeKeyBanner } from '../../voices/DashScopeKeyBanner';
 import { useCosyPickerVoices } from '../../voices/picker/pickerVoices';
 import { useApplyVoiceListener } from '../../voices/useApplyVoiceListener';
 import { chooseEngine, type EnginePageProps } from '../engineChoice';
-import shared from '../engines.module.css';
 import { InstructPanelSwitch } from '../instruct/InstructPanelSwitch';
 import { choiceOf, hasSystemInstruct, usualInstruct } from '../instruct/instructions';
 import { OneVoicePage, useOneVoice } from '../OneVoicePage';
@@ -145,7 +144,7 @@ export function CosyVoicePage({ active, mode, speech }: EnginePageProps & { spee
               onInstructionChange={text => change({ instructText: text })}
             />
             {!takesInstruction && (
-              <p className={shared.hint}>
+              <p className="cx-note">
                 {voice ? '当前音色不支持语音指令，将按原文朗读' : '选择音色后，可在此设定它的语气'}
               </p>
             )}

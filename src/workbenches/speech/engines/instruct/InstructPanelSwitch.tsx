@@ -50,7 +50,7 @@ export function InstructPanelSwitch({
           onChoose={onChoose}
         />
       )}
-      {currentInstruction && <p className={styles.hint}>生成的指令：{currentInstruction}</p>}
+      {currentInstruction && <p className="cx-note">生成的指令：{currentInstruction}</p>}
     </section>
   );
 }
@@ -67,8 +67,8 @@ function ChipRow({
   onChoose(value: string): void;
 }) {
   return (
-    <div className={styles.row}>
-      <span className={styles.hint}>{label}</span>
+    <div className="cx-row cx-wrap">
+      <span className="cx-note">{label}</span>
       {options.map(option => (
         <span key={option.value} title={option.title}>
           <Chip selected={option.value === value} onSelect={() => onChoose(option.value)}>
@@ -103,8 +103,8 @@ function SystemVoiceInstructPanel({
   return (
     <>
       <strong>Instruct 控制</strong>
-      <div className={styles.row}>
-        <span className={styles.hint}>模式</span>
+      <div className="cx-row cx-wrap">
+        <span className="cx-note">模式</span>
         <SegmentedControl
           size="sm"
           aria-label="Instruct 模式"
@@ -140,7 +140,7 @@ function ClonedVoiceInstructPanel({ currentInstruction, onInstructionChange }: I
   return (
     <>
       <strong>复刻音色 Instruct</strong>
-      <p className={styles.hint}>复刻音色使用固定预设指令，不支持自定义</p>
+      <p className="cx-note">复刻音色使用固定预设指令，不支持自定义</p>
       <ChipRow
         label="类别"
         options={named(CLONED_VOICE_INSTRUCTIONS.map(one => one.category))}
@@ -169,8 +169,8 @@ function DialectInstructPanel({ currentInstruction, onInstructionChange }: Instr
   return (
     <>
       <strong>V3 Plus 方言控制</strong>
-      <p className={styles.hint}>V3 Plus 仅支持方言控制，不支持情感等其他指令</p>
-      <div className={styles.row}>
+      <p className="cx-note">V3 Plus 仅支持方言控制，不支持情感等其他指令</p>
+      <div className="cx-row cx-wrap">
         <span>选择方言（可选）</span>
         <Select
           aria-label="选择方言（可选）"
@@ -179,7 +179,7 @@ function DialectInstructPanel({ currentInstruction, onInstructionChange }: Instr
           onChange={onInstructionChange}
         />
       </div>
-      <p className={styles.hint}>选择后将自动生成方言指令</p>
+      <p className="cx-note">选择后将自动生成方言指令</p>
     </>
   );
 }

@@ -8,7 +8,6 @@ import { voiceLanguages } from '../../voices/languages';
 import { useQwenPickerVoices } from '../../voices/picker/pickerVoices';
 import { useApplyVoiceListener } from '../../voices/useApplyVoiceListener';
 import type { EnginePageProps } from '../engineChoice';
-import shared from '../engines.module.css';
 import { OneVoicePage, useOneVoice } from '../OneVoicePage';
 import { speechScriptPlaceholder } from '../placeholders';
 import { SpeechInstructionInput } from '../SpeechInstructionInput';
@@ -63,7 +62,7 @@ export function QwenSpeechPage({ active, mode }: EnginePageProps) {
       >
         {mode === 'instruct' &&
           (voice && !takesInstructions(voice) ? (
-            <p className={shared.hint}>当前音色不支持语音指令，将按原文朗读</p>
+            <p className="cx-note">当前音色不支持语音指令，将按原文朗读</p>
           ) : (
             <SpeechInstructionInput
               value={instruction}

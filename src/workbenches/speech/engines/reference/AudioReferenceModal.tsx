@@ -47,7 +47,7 @@ export function AudioReferenceModal(props: AudioReferenceModalProps) {
 
   return (
     <Modal sub open onClose={onClose} title="音频引用" width={720} initialFocus="input">
-      <div className={styles.picker}>
+      <div className="cx-column">
         <Tabs value={tab} tabs={tabs} onChange={setTab} />
         <SearchInput
           aria-label="搜索音色"

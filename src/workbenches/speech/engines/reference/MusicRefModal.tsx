@@ -35,7 +35,7 @@ export function MusicRefModal({ onClose, onPick }: MusicRefModalProps) {
 
   return (
     <Modal sub open onClose={onClose} title="从音乐库选择" width={560} initialFocus="input">
-      <div className={styles.picker}>
+      <div className="cx-column">
         <small>参考音频最长 {mostSeconds} 秒，超出时长的作品不可选用</small>
         <SearchInput aria-label="搜索作品" value={search} onChange={setSearch} placeholder="搜索歌名" />
         {!ready && (

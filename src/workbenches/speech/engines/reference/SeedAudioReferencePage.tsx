@@ -153,7 +153,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
       </ActionBar>
       <TimedSpeechResult run={referenceRun} onRetry={() => void generateFromReferences()} />
       <SpeechSettings active={active}>
-        <div className={shared.settings}>
+        <div className={`cx-column ${shared.settings}`}>
           <h4>输出</h4>
           <Select
             aria-label="音频格式"

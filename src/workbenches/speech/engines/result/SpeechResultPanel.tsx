@@ -7,7 +7,6 @@ import { useHeard } from '@/kit/useHeard';
 import { useSecondsSince } from '@/kit/useSecondsSince';
 import { AudioPlayer } from '@/library/audio/AudioPlayer';
 import { useOrderNote } from '@/orders/notes';
-import shared from '../../engines/engines.module.css';
 import { SpeechErrorPanel } from '../../failure/SpeechErrorPanel';
 import { titleOfSound } from '../../history/speechTitle';
 import { downloadSpeech } from '../../shell/downloadSpeech';
@@ -78,7 +77,7 @@ export function SpeechResultPanel<Result extends SpeechResult>({
       {result && <ResultAudio {...result} fileName={fileName} />}
       {result && children}
       {!isGenerating && !result && !failure && (
-        <p className={shared.hint}>生成后音频将在此处预览，可下载或导入画布</p>
+        <p className="cx-note">生成后音频将在此处预览，可下载或导入画布</p>
       )}
     </section>
   );
@@ -99,7 +98,7 @@ function ResultAudio({
   return (
     <>
       <AudioPlayer audioUrl={audioUrl} />
-      <div className={styles.actions}>
+      <div className={`cx-wrap ${styles.actions}`}>
         <Button
           variant="ghost"
           size="sm"

@@ -4,7 +4,6 @@ import { Chip } from '@/kit/controls/Chip';
 import { Switch } from '@/kit/controls/Switch';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
-import shared from '../../engines/engines.module.css';
 import {
   SPEECH_QUICK_PRESETS,
   type SpeechBaseParams,
@@ -57,7 +56,7 @@ export function SpeechParamsForm(props: SpeechParamsChipProps & { onDone(): void
 
   return (
     <>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         快速预设
         <Select
           aria-label="快速预设"
@@ -112,7 +111,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
           保存当前配置为预设
         </Button>
       ) : (
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           <TextField value={name} placeholder="预设名称" onChange={setName} />
           <Button size="sm" onClick={save}>
             保存
@@ -122,7 +121,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
           </Button>
         </div>
       )}
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         {presets.toReversed().map(preset => (
           <Chip
             key={preset.id}
@@ -133,7 +132,7 @@ function SavedPresets({ onLoad, onSave }: { onLoad(preset: VoicePreset): void; o
           </Chip>
         ))}
       </div>
-      <p className={shared.hint}>共 {presets.length} 个预设</p>
+      <p className="cx-note">共 {presets.length} 个预设</p>
     </details>
   );
 }

@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Select } from '@/kit/overlays/Select';
-import shared from '../../engines/engines.module.css';
 import { SpeechSliders } from './SpeechSliders';
 import { type SsmlEffect, type SsmlParams, takesEffectValue } from './ssml';
 import styles from './ssml.module.css';
@@ -56,7 +55,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
       </section>
       <section>
         <h4>音效</h4>
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           <Select
             aria-label="音效"
             value={effect}
@@ -77,7 +76,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
       </section>
       <section>
         <h4>文本标记</h4>
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           {tools.map(({ tool: id, label, needsText }) => (
             <Button
               key={id}
@@ -89,7 +88,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
               {label}
             </Button>
           ))}
-          <span className={shared.hint}>选中文本后点击对应按钮即可添加标记</span>
+          <span className="cx-note">选中文本后点击对应按钮即可添加标记</span>
         </div>
       </section>
       <TagDialog

@@ -4,7 +4,6 @@ import { Chip } from '@/kit/controls/Chip';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextField } from '@/kit/controls/TextField';
 import { Modal } from '@/kit/overlays/Modal';
-import shared from '../../engines/engines.module.css';
 import { plainScript } from '../plainScript';
 import { breakTag, phonemeTag, soundEventTag, subTag } from './ssml';
 import styles from './ssml.module.css';
@@ -68,7 +67,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
       confirm: '插入',
       tag: () => selectedText + breakTag(time),
       content: (
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           {pauses.map(pause => (
             <Chip key={pause.time} selected={pause.time === time} onSelect={() => setTime(pause.time)}>
               {pause.label}
@@ -118,7 +117,7 @@ export function TagDialog({ tool, selectedText, onClose, onInsert }: TagDialogPr
       content: (
         <>
           {field('soundEvent', '音效文件 URL：', '输入 OSS 音频文件 URL')}
-          <p className={shared.hint}>要求：16kHz、单声道、WAV格式、不超过2MB</p>
+          <p className="cx-note">要求：16kHz、单声道、WAV格式、不超过2MB</p>
         </>
       ),
     },

@@ -30,7 +30,7 @@ export function WordTimestampsPanel({ timestampData, onExportSRT, onExportVTT }:
   ];
   return (
     <section className={styles.panel} aria-label="词级别时间戳">
-      <header className={styles.head}>
+      <header className={`cx-row ${styles.head}`}>
         <Clock size={15} aria-hidden />
         <h4>词级别时间戳</h4>
         <IconButton label={isOpen ? '收起' : '展开'} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
@@ -40,13 +40,13 @@ export function WordTimestampsPanel({ timestampData, onExportSRT, onExportVTT }:
       <dl className={styles.figures}>
         {figures.map(([label, value]) => (
           <div key={label}>
-            <dt>{label}</dt>
+            <dt className="cx-fine">{label}</dt>
             <dd>{value}</dd>
           </div>
         ))}
       </dl>
       {isOpen && <SearchInput value={search} onChange={setSearch} placeholder="搜索单词..." />}
-      <div className={styles.exports}>
+      <div className="cx-wrap">
         <Button variant="secondary" size="sm" onClick={onExportSRT}>
           导出 SRT 字幕
         </Button>

@@ -16,7 +16,6 @@ import { nameVoice } from '../names';
 import { useVoiceSample } from '../useVoiceSample';
 import { VoiceListHead } from '../VoiceListHead';
 import styles from '../voicePages.module.css';
-import own from './clone.module.css';
 
 interface ClonedVoiceListProps extends Omit<ReturnType<typeof useMadeVoices>, 'apiKey'> {
   active: boolean;
@@ -91,7 +90,7 @@ function RoleNameEditor({
     );
   return (
     <form
-      className={own.editing}
+      className="cx-row"
       onSubmit={event => {
         event.preventDefault();
         void save();
@@ -140,13 +139,13 @@ function ClonedVoiceCard({
         </button>
       )}
       {role?.roleName && (
-        <span className={`${styles.facts} ${styles.id}`} title={voice}>
+        <span className={`cx-cut cx-note ${styles.id}`} title={voice}>
           {voice}
         </span>
       )}
-      <span className={styles.facts}>{gmt_create}</span>
-      <div className={shared.row}>
-        <span className={styles.facts}>{target_model}</span>
+      <span className="cx-cut cx-note">{gmt_create}</span>
+      <div className="cx-row cx-wrap">
+        <span className="cx-cut cx-note">{target_model}</span>
         <span className={shared.end} />
         {role?.referenceAudioUrl && (
           <IconButton

@@ -59,7 +59,7 @@ export function ClonedVoiceResult({ onBack, ...card }: ClonedVoiceResultProps) {
         输入文本，试听你的声音
       </p>
       {hasSpeechPage('speech') && (
-        <p className={shared.hint}>
+        <p className="cx-note">
           简单试听，可前往
           <button type="button" className={styles.link} onClick={() => showSpeechPage('speech', { voiceId })}>
             语音合成
@@ -112,7 +112,7 @@ function VoiceNameCard(props: Omit<ClonedVoiceResultProps, 'onBack'>) {
           value={draft.description}
           onChange={text => setDraft({ ...draft, description: text })}
         />
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           <Button type="submit" size="sm">
             保存
           </Button>
@@ -125,7 +125,7 @@ function VoiceNameCard(props: Omit<ClonedVoiceResultProps, 'onBack'>) {
   }
   return (
     <div className={styles.box}>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         <strong>{name}</strong>
         <span className={shared.end} />
         {voiceIds.length > 1 && (
@@ -152,7 +152,7 @@ function VoiceNameCard(props: Omit<ClonedVoiceResultProps, 'onBack'>) {
           <Copy />
         </IconButton>
       </div>
-      <span className={styles.facts} title={voiceId}>
+      <span className="cx-cut cx-note" title={voiceId}>
         {[description, voiceId].filter(Boolean).join(' · ')}
       </span>
     </div>
@@ -179,8 +179,8 @@ function VoicePreview({ voiceId }: { voiceId: string }) {
           onChange={setText}
           {...limitedText(text, mostPreviewCharacters, setText)}
         />
-        <div className={shared.row}>
-          <span className={shared.hint}>模型 声音复刻 2.0</span>
+        <div className="cx-row cx-wrap">
+          <span className="cx-note">模型 声音复刻 2.0</span>
           <Select
             aria-label="试听语种"
             className={own.language}

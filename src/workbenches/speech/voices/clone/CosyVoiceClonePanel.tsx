@@ -168,7 +168,7 @@ function CloneForm({
         >
           {file?.name ?? '点击选择音频文件'}
         </FileButton>
-        <span className={shared.hint}>
+        <span className="cx-note">
           {file ? `${(file.size / 1024 / 1024).toFixed(2)} MB` : '支持 WAV、MP3、M4A 格式，最大 10MB'}
         </span>
       </Field>
@@ -186,7 +186,7 @@ function CloneForm({
           onChange={setPrefix}
           {...plainName(10, setPrefix)}
         />
-        <span className={shared.hint}>字母或数字开头，最多10字符</span>
+        <span className="cx-note">字母或数字开头，最多10字符</span>
       </Field>
       <Field label="语言提示（可选）">
         <Select
@@ -230,8 +230,8 @@ function ClonedRow({
       >
         <AudioLines size={14} aria-hidden /> {voice.voice}
       </button>
-      <div className={shared.row}>
-        <span className={styles.facts}>{facts}</span>
+      <div className="cx-row cx-wrap">
+        <span className="cx-cut cx-note">{facts}</span>
         {!isReviewed(voice) && (
           <Badge tone="status" status="info">
             {isRefused(voice) ? '未通过审核' : '审核中'}

@@ -41,7 +41,7 @@ interface VoiceCloneStageProps {
 function LanguageSelect({ before }: { before: string }) {
   const language = useSpeechDocument(cloneDocument, doc => doc.language);
   return (
-    <span className={shared.row}>
+    <span className="cx-row cx-wrap">
       {before}
       <Select
         aria-label="复刻语种"
@@ -73,7 +73,7 @@ function Recording({ elapsed, onStop, onCancel }: RecordingProps) {
         <span className={styles.label}>{label}示范文本</span>
         <p className={own.script}>{script}</p>
       </div>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         <span className={own.clock}>
           {formatPlayTime(elapsed)} / {formatPlayTime(maxRecordingSeconds)}
         </span>
@@ -86,7 +86,7 @@ function Recording({ elapsed, onStop, onCancel }: RecordingProps) {
           </Button>
         )}
       </div>
-      <p className={shared.hint}>读满 10~30 秒效果最好；到 60 秒会自动停止。</p>
+      <p className="cx-note">读满 10~30 秒效果最好；到 60 秒会自动停止。</p>
     </>
   );
 }
@@ -120,9 +120,9 @@ function CloneFooter({
   const { denoise, agreed } = useSpeechDocument(cloneDocument);
   return (
     <>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         <LanguageSelect before="复刻" />
-        <span className={`${shared.row} ${shared.end}`}>
+        <span className={`cx-row cx-wrap ${shared.end}`}>
           <Switch
             label="去噪"
             checked={denoise}
@@ -138,7 +138,7 @@ function CloneFooter({
       <Button size="lg" loading={cloning} disabled={!agreed || !onClone} onClick={() => onClone?.(source)}>
         {cloning ? '复刻中...' : '开始复刻'}
       </Button>
-      {submitNotice && <p className={shared.hint}>{submitNotice}</p>}
+      {submitNotice && <p className="cx-note">{submitNotice}</p>}
       <div className={own.agreement}>
         <Checkbox
           label="我已阅读并同意"
@@ -216,14 +216,14 @@ export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: 
         <h3 className={styles.heading}>
           录制或上传音频，<em>轻松复刻</em>
         </h3>
-        <p className={shared.hint}>
+        <p className="cx-note">
           推荐上传或录制10-30s音频，上传支持小于 8M 的 wav、mp3、m4a 格式文件，
           避免多人对话、明显杂音、噪音、混响等情况。
         </p>
         {errorPanel}
         <CloneWaveArt />
         <LanguageSelect before="我要复刻" />
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           <FileButton size="lg" accept={acceptedSamples} iconLeft={<Upload size={16} />} onChoose={take}>
             上传声音
           </FileButton>
@@ -244,7 +244,7 @@ export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: 
       {errorPanel}
       <div className={styles.box}>
         <CloneSourcePlayer source={source} />
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           <ImportButton source={source} />
           <Button
             variant="ghost"

@@ -94,7 +94,7 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
         <div className={styles.box}>
           <strong>音色已创建</strong>
           {result.audioUrl && <MadeSound audioUrl={result.audioUrl} isNew={result !== earlier} />}
-          <span className={styles.facts}>音色ID: {result.voiceId}</span>
+          <span className="cx-cut cx-note">音色ID: {result.voiceId}</span>
         </div>
       )}
       <section aria-label="已创建的音色">
@@ -114,12 +114,12 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
                 {voice}
               </button>
               {voice_prompt && (
-                <span className={styles.facts} title={voice_prompt}>
+                <span className="cx-cut cx-note" title={voice_prompt}>
                   {voice_prompt}
                 </span>
               )}
-              <div className={shared.row}>
-                <span className={styles.facts}>创建时间: {gmt_create}</span>
+              <div className="cx-row cx-wrap">
+                <span className="cx-cut cx-note">创建时间: {gmt_create}</span>
                 <IconButton
                   size="sm"
                   className={shared.end}

@@ -29,7 +29,7 @@ export function SeedVoiceDesign({ active }: { active: boolean }) {
       />
       {result && (
         <div className={styles.box}>
-          <div className={shared.row}>
+          <div className="cx-row cx-wrap">
             <strong>{result.isTraining ? '音色正在训练，完成后可用' : '音色已创建'}</strong>
             {!result.isTraining && hasSpeechPage('speech') && (
               <button

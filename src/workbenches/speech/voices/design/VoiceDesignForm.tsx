@@ -52,7 +52,7 @@ function PromptField({ label, placeholder, value, max, clearLabel, onChange, chi
         onChange={onChange}
         {...limitedText(value, max, onChange)}
       />
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         {children}
         <span className={shared.end} />
         <CharCounter count={[...value].length} max={max} />
@@ -105,7 +105,7 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
         onChange={text => designDocument.change({ voicePrompt: text })}
       >
         <Tooltip content="图生音色暂未开放，本轮先支持文字描述">
-          <span className={shared.hint}>文生音色</span>
+          <span className="cx-note">文生音色</span>
         </Tooltip>
         {designPresets.map(({ name, prompt, preview }) => (
           <Chip
@@ -121,7 +121,7 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
           </Chip>
         ))}
       </PromptField>
-      <p className={shared.hint}>提示词可以描写：性别、年龄段、音色质感、性格、语速、使用场景。</p>
+      <p className="cx-note">提示词可以描写：性别、年龄段、音色质感、性格、语速、使用场景。</p>
       <p className={styles.lead}>
         <span className={styles.step}>2</span>
         试听文本（可选）
@@ -150,8 +150,8 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
       <Button size="lg" loading={isCreating} disabled={Boolean(submitNotice)} onClick={onSubmit}>
         {isCreating ? '生成中...' : '生成音色'}
       </Button>
-      {submitNotice && <p className={shared.hint}>{submitNotice}</p>}
-      {footNote && <div className={shared.hint}>{footNote}</div>}
+      {submitNotice && <p className="cx-note">{submitNotice}</p>}
+      {footNote && <div className="cx-note">{footNote}</div>}
     </div>
   );
 }

@@ -40,14 +40,20 @@ export function VoiceCard({
   return (
     <article className={styles.card} aria-label={name}>
       <Avatar voice={voice} playing={playing} onPreview={actions.onPreview} />
-      <div className={styles.body}>
+      <div className="cx-grow">
         <div className={styles.titleLine}>
-          <strong title={name}>{name}</strong>
+          <strong className="cx-cut" title={name}>
+            {name}
+          </strong>
           {favorite && <Star size={12} className={styles.star} aria-hidden />}
           {showGender && <small>{GENDER_LABELS[gender]}</small>}
           {tagsInline && tags}
         </div>
-        {trait && <p title={trait}>{trait}</p>}
+        {trait && (
+          <p className="cx-cut cx-note" title={trait}>
+            {trait}
+          </p>
+        )}
         {!tagsInline && tags}
       </div>
       <div className={styles.tools}>

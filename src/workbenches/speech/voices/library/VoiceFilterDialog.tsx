@@ -79,7 +79,7 @@ function FilterFields({ voices, value, onApply: change }: Omit<VoiceFilterDialog
   ) => {
     const selected: readonly string[] = value[facet];
     return (
-      <fieldset className={styles.facet} aria-label={label}>
+      <fieldset className={`cx-wrap ${styles.facet}`} aria-label={label}>
         <legend>{label}</legend>
         <Chip selected={selected.length === 0} onSelect={() => change({ ...value, [facet]: [] })}>
           全部

@@ -13,7 +13,6 @@ import { Modal } from '@/kit/overlays/Modal';
 import { Select } from '@/kit/overlays/Select';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
-import shared from '../../engines/engines.module.css';
 import { toggled } from '../library/voiceFilter';
 import { useVoiceFavorites } from '../useVoiceFavorites';
 import { useVoiceSample } from '../useVoiceSample';
@@ -87,7 +86,7 @@ export function VoiceSelectModal(props: VoiceSelectModalProps) {
         )
       }
     >
-      <div className={styles.picker}>
+      <div className="cx-column">
         <Tabs value={tab} tabs={tabs} onChange={onVoiceTabChange} />
         {tab === 'clone' ? (
           cloneContent
@@ -146,7 +145,7 @@ function Filters({
     ));
   return (
     <>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         <div className={styles.search}>
           <SearchInput
             size="sm"
@@ -164,7 +163,7 @@ function Filters({
           />
         )}
       </div>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         {chips(common)}
         {others.length > 0 && (
           <Button
@@ -183,7 +182,7 @@ function Filters({
           </Button>
         )}
       </div>
-      {isUnfolded && <div className={shared.row}>{chips(others)}</div>}
+      {isUnfolded && <div className="cx-row cx-wrap">{chips(others)}</div>}
       <div className={styles.found}>
         显示 {count} 个音色
         {isNarrowed(value) && (

@@ -59,7 +59,7 @@ export function CropDialog({ base, crop }: { base: MusicWork; crop: ReferenceCro
       <div className={styles.dialog}>
         <div className={styles.song}>
           <MusicCoverArt cover={base.cover} className={styles.cover} />
-          <strong>{songTitle(base)}</strong>
+          <strong className="cx-grow cx-cut">{songTitle(base)}</strong>
           <small>整首 {formatSongTime(total)}</small>
         </div>
         <CropTimeline
@@ -70,14 +70,14 @@ export function CropDialog({ base, crop }: { base: MusicWork; crop: ReferenceCro
           onChange={setRange}
           onPress={preview.pause}
         />
-        <div className={styles.scale}>
+        <div className={`cx-ends ${styles.scale}`}>
           <span>0:00</span>
           <span>
             开始 {formatSongTime(range.start)} · 结束 {formatSongTime(range.end)}
           </span>
           <span>{formatSongTime(total)}</span>
         </div>
-        <div className={styles.scale}>
+        <div className={`cx-ends ${styles.scale}`}>
           {problem ? (
             <span role="alert" className={styles.problem}>
               {problem}

@@ -33,7 +33,7 @@ export function DialogueTurnsEditor({
         const label = `更换音色${slot}`;
         return (
           <div key={at} className={styles.turn} data-slot={slot}>
-            <div className={styles.turnHead}>
+            <div className="cx-ends">
               <button
                 type="button"
                 className={styles.speaker}

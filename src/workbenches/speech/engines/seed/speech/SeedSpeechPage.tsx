@@ -75,7 +75,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
 
   return (
     <div ref={root} className={shared.page}>
-      <div className={shared.row}>
+      <div className="cx-row cx-wrap">
         <SegmentedControl
           aria-label="控制方式"
           size="sm"
@@ -86,7 +86,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
         <span className={shared.end} />
         <TtsUndoButtons history={history} />
       </div>
-      <p className={shared.hint}>{seedSpeechModes.find(({ value }) => value === mode)?.hint}</p>
+      <p className="cx-note">{seedSpeechModes.find(({ value }) => value === mode)?.hint}</p>
       {mode === 'instruct' && (
         <SpeechInstructionInput
           value={doc.instruction}
@@ -123,7 +123,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
         />
       )}
       {examples.length > 0 && (
-        <div className={shared.row}>
+        <div className="cx-row cx-wrap">
           {examples.map(example => (
             <Chip key={example.label} onSelect={() => step('载入示例', () => change(example.doc))}>
               {example.label}

@@ -41,7 +41,7 @@ export function SeedSpeechSidePanel({
     );
   };
   return (
-    <div className={shared.settings}>
+    <div className={`cx-column ${shared.settings}`}>
       <h4>模式</h4>
       <div className={styles.kinds}>
         {kinds.map(kind => (
@@ -59,7 +59,7 @@ export function SeedSpeechSidePanel({
       </div>
       {slot(1)}
       {dialog && slot(2)}
-      {dialog && <p className={shared.hint}>以下三项由两枚音色共用（上游一次请求只有一份音频配置）</p>}
+      {dialog && <p className="cx-note">以下三项由两枚音色共用（上游一次请求只有一份音频配置）</p>}
       <SeedSliders rates={doc} onChange={change} />
       <Button
         variant="ghost"
