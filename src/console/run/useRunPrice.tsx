@@ -1,8 +1,6 @@
 import { useApiConfigStore } from '@/account/apiConfig';
-import type { NodeMode } from '@/canvas/model/records';
-import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
-import { videoResolutionOf } from '@/generation/launch/modeParams';
 import { useQuoteVideoSeconds } from '@/generation/launch/videoSeconds';
+import { costOfSettings, type PricedSettings } from '@/generation/plan/price';
 import { buildConsoleQuoteRequest } from '@/generation/prices/quotes/buildQuoteItem';
 import { quoteRequestKey } from '@/generation/prices/quotes/quoteCache';
 import type { QuoteItem } from '@/generation/prices/quotes/records';
@@ -12,18 +10,11 @@ import { computePriceDisplay } from '@/generation/prices/table/priceDisplay';
 import { usePriceTable } from '@/generation/prices/table/priceTableStore';
 import { PricePill } from '@/generation/prices/view/PricePill';
 import { QuotePrice } from '@/generation/prices/view/QuotePrice';
-import type { GenerationConfig } from '@/models/contract/generationConfig';
-import type { TaskType } from '@/models/contract/taskTypes';
-import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import type { ByKind } from '../references/records';
 import type { RunClusterProps } from './RunCluster';
 
-export interface PricedRun {
+export interface PricedRun extends PricedSettings {
   apiProvider: string;
-  modelId: string;
-  mode: NodeMode;
-  taskType: TaskType | null;
-  config: GenerationConfig;
   /** The references that are sent. */
   counts: ByKind<number>;
   videoUrls: string[];
@@ -46,33 +37,21 @@ export function quoteItemOf(run: PricedRun, inputVideoSeconds?: number): QuoteIt
     taskType,
     config,
     inputVideoSeconds,
-    activeModel: getCatalogModel(modelId),
-    videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
     refCounts: { images: counts.image, videos: counts.video, audios: counts.audio },
   });
 }
 
 /** The price of a run: the gateway's quote, or the price table's figure until that has come. */
 export function useRunPrice(run: PricedRun): RunPrice {
-  const { modelId, mode, taskType, config } = run;
+  const { modelId } = run;
   const table = usePriceTable();
   const hasKey = useApiConfigStore(account => account.parloApiKey !== '');
   const { seconds = run.cutSeconds, pending } = useQuoteVideoSeconds(modelId, run.videoUrls);
   const item = hasKey ? quoteItemOf(run, seconds) : undefined;
   const state = usePriceQuote(item, { hold: pending });
 
-  const matchParams = {
-    taskType,
-    duration: mode === 'VIDEO' ? config.duration : undefined,
-    resolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : config.imageSize,
-    quality: mode === 'IMAGE' ? config.quality : undefined,
-  };
-  const display = computePriceDisplay({
-    table,
-    modelId,
-    altModelId: resolveModelRoute(modelId).apiModelId,
-    matchParams,
-  });
+  const cost = costOfSettings(run);
+  const display = computePriceDisplay({ table, ...cost, matchParams: cost });
   const recommend = table?.recommend;
   const fallback = display && <PricePill display={display} recommend={recommend} />;
   const hasPrice = display || state.status === 'ok' || state.status === 'loading';
@@ -80,6 +59,6 @@ export function useRunPrice(run: PricedRun): RunPrice {
     priceSlot: hasPrice && <QuotePrice state={state} recommend={recommend} fallback={fallback} />,
     priceKey: item
       ? `${quoteRequestKey(item.request)}|${item.multiplier}`
-      : JSON.stringify([run.apiProvider, modelId, matchParams, config.count]),
+      : JSON.stringify([run.apiProvider, cost, run.config.count]),
   };
 }

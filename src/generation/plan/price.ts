@@ -1,3 +1,5 @@
+import type { NodeMode } from '@/canvas/model/records';
+import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { configOfRecord, videoResolutionOf } from '../launch/modeParams';
@@ -17,13 +19,18 @@ export interface CostKey {
   quality?: string;
 }
 
-export function costOf(record: RunNodeData): CostKey {
-  const { mode, apiModel: modelId, taskType } = record;
-  const config = configOfRecord(record);
+export interface PricedSettings {
+  mode: NodeMode;
+  modelId: string;
+  taskType?: TaskType | null;
+  config: GenerationConfig;
+}
+
+export function costOfSettings({ mode, modelId, taskType, config }: PricedSettings): CostKey {
   return {
     modelId,
     altModelId: resolveModelRoute(modelId).apiModelId,
-    taskType,
+    taskType: taskType ?? undefined,
     ...(mode === 'VIDEO' && {
       duration: config.duration,
       resolution: videoResolutionOf(modelId, config),
@@ -32,6 +39,9 @@ export function costOf(record: RunNodeData): CostKey {
   };
 }
 
+export const costOf = (record: RunNodeData): CostKey =>
+  costOfSettings({ ...record, modelId: record.apiModel, config: configOfRecord(record) });
+
 /**
  * The request for a run's live price. None where the price depends on videos, which would have to be measured first.
  */
@@ -39,14 +49,12 @@ export function quoteOf(record: RunNodeData, apiProvider: string): QuoteItem | u
   const { mode, apiModel: modelId, taskType, refVideos = [] } = record;
   if (mode !== 'IMAGE' && mode !== 'VIDEO') return undefined;
   if (refVideos.length > 0 && videoQuotePolicy(modelId)) return undefined;
-  const config = configOfRecord(record);
   return buildConsoleQuoteRequest({
     mode,
     modelId,
     taskType,
-    config,
+    config: configOfRecord(record),
     apiProvider,
-    videoResolution: mode === 'VIDEO' ? videoResolutionOf(modelId, config) : undefined,
     refCounts: countReferences(record),
   });
 }

@@ -38,13 +38,17 @@ export function Field({ label, children, ...fieldset }: FieldProps) {
   );
 }
 
-export function SwitchRow(props: { label: string; checked: boolean; onChange(checked: boolean): void }) {
-  return (
-    <div className={styles.switchRow}>
-      <Switch {...props} />
-    </div>
-  );
+interface SwitchRowProps {
+  label: string;
+  value: boolean;
+  onChange(isOn: boolean): void;
 }
+
+export const SwitchRow = ({ value, ...props }: SwitchRowProps) => (
+  <div className={styles.switchRow}>
+    <Switch {...props} checked={value} />
+  </div>
+);
 
 interface PillsProps<Value> {
   value: Value;

@@ -1,5 +1,6 @@
 import { Slider } from '@/kit/controls/Slider';
 import { mjParamRanges } from '@/models/image/midjourney/params';
+import { bindField } from '../controls/bindField';
 import { Heading, ParamsPanel, SwitchRow } from '../controls/fields';
 import styles from '../controls/fields.module.css';
 import { NumberInput } from '../controls/NumberInput';
@@ -11,62 +12,23 @@ import { customSizeRange, imageChoices, mjFields, parseCustomSide } from './imag
 /** The most sizes that fit side by side. */
 const sizesInARow = 5;
 
-function MjSlider({ name, config, setConfig }: ConfigProps & { name: keyof typeof mjFields }) {
-  const field = mjFields[name];
-  const { label, min, max } = mjParamRanges[name];
-  return (
-    <Slider
-      label={label}
-      min={min}
-      max={max}
-      step={1}
-      help={`范围 ${min}–${max}`}
-      value={config[field]}
-      onChange={value => setConfig({ [field]: value })}
-    />
-  );
-}
-
-function CustomSizeInput({
-  onCommit,
-  ...input
-}: {
-  value: number;
-  'aria-label': string;
-  onCommit(pixels: number): void;
-}) {
-  return (
+function CustomSize(settings: ConfigProps) {
+  const { config, setConfig } = settings;
+  const side = (label: string, field: 'customWidth' | 'customHeight') => (
     <NumberInput
-      {...input}
       {...customSizeRange}
+      aria-label={label}
       step={8}
-      onCommit={text => onCommit(parseCustomSide(text))}
+      value={config[field]}
+      onCommit={text => setConfig({ [field]: parseCustomSide(text) })}
     />
   );
-}
-
-function CustomSize({ config, setConfig }: ConfigProps) {
   return (
     <>
-      <SwitchRow
-        label="自定义输出尺寸"
-        checked={config.enableCustomSize}
-        onChange={enableCustomSize => setConfig({ enableCustomSize })}
-      />
+      <SwitchRow label="自定义输出尺寸" {...bindField(settings)('enableCustomSize')} />
       {config.enableCustomSize && (
         <div className={styles.columns}>
-          宽
-          <CustomSizeInput
-            aria-label="宽"
-            value={config.customWidth}
-            onCommit={customWidth => setConfig({ customWidth })}
-          />
-          × 高
-          <CustomSizeInput
-            aria-label="高"
-            value={config.customHeight}
-            onCommit={customHeight => setConfig({ customHeight })}
-          />
+          宽{side('宽', 'customWidth')}× 高{side('高', 'customHeight')}
           {customSizeRange.min}–{customSizeRange.max}
         </div>
       )}
@@ -75,37 +37,26 @@ function CustomSize({ config, setConfig }: ConfigProps) {
 }
 
 export function ImageParamsPopover({ ctx, ...settings }: ParamsProps) {
-  const { config, setConfig } = settings;
+  const { config } = settings;
+  const field = bindField(settings);
   const { qualityLabel, qualities, sizes, ratios } = imageChoices(ctx);
   const { supportsHd, supportedMjParams = [], supportsLoraStrength, ...model } = ctx.model.config;
   const isRatioAutomatic = model.sizeDisplayFormat === 'quality-ratio' && config.imageSize === 'auto';
   return (
     <ParamsPanel>
       {qualities.length > 0 && (
-        <SegmentedPicker
-          label={qualityLabel}
-          value={config.quality}
-          options={qualities}
-          onChange={quality => setConfig({ quality })}
-        />
+        <SegmentedPicker label={qualityLabel} options={qualities} {...field('quality')} />
       )}
       {sizes.length > 0 && (
         <SegmentedPicker
           label="清晰度"
-          value={config.imageSize}
           options={sizes}
           disabled={sizes.length === 1}
           scroll={sizes.length > sizesInARow}
-          onChange={imageSize => setConfig({ imageSize })}
+          {...field('imageSize')}
         />
       )}
-      {supportsHd && (
-        <SwitchRow
-          label="原生 2K 直出"
-          checked={config.enable2k}
-          onChange={enable2k => setConfig({ enable2k })}
-        />
-      )}
+      {supportsHd && <SwitchRow label="原生 2K 直出" {...field('enable2k')} />}
       {ratios.length > 0 && (
         <RatioPicker
           {...settings}
@@ -115,9 +66,11 @@ export function ImageParamsPopover({ ctx, ...settings }: ParamsProps) {
         />
       )}
       {(supportedMjParams.length > 0 || supportsLoraStrength) && <Heading>高级参数</Heading>}
-      {supportedMjParams.map(name => (
-        <MjSlider key={name} name={name} {...settings} />
-      ))}
+      {supportedMjParams.map(name => {
+        const { label, min, max } = mjParamRanges[name];
+        const range = { min, max, step: 1, help: `范围 ${min}–${max}` };
+        return <Slider key={name} label={label} {...range} {...field(mjFields[name])} />;
+      })}
       {supportsLoraStrength && (
         <Slider
           label="LoRA 强度"
@@ -125,8 +78,7 @@ export function ImageParamsPopover({ ctx, ...settings }: ParamsProps) {
           min={-100}
           max={100}
           step={1}
-          value={config.loraStrength}
-          onChange={loraStrength => setConfig({ loraStrength })}
+          {...field('loraStrength')}
         />
       )}
       {model.supportsCustomDimensions && <CustomSize {...settings} />}

@@ -16,7 +16,12 @@ interface ChoiceChipProps {
   title?: string;
   icon?: ReactNode;
   label: string;
+  /** Stands behind the label. */
+  marks?: ReactNode;
   items: readonly MenuItem[];
+  /** The least width of the menu, in pixels. */
+  minWidth?: number;
+  className?: string;
 }
 
 const holdsChoice = (item: MenuItem): boolean => !!item.selected || !!item.children?.some(holdsChoice);
@@ -32,7 +37,10 @@ export function ChoiceChip({
   title = heading,
   icon,
   label,
+  marks,
   items,
+  minWidth,
+  className = styles.chip,
   open,
   onOpenChange,
 }: ChoiceChipProps) {
@@ -43,13 +51,14 @@ export function ChoiceChip({
         ref={setAnchor}
         title={title}
         data-menu={menu}
-        className={styles.chip}
+        className={className}
         aria-haspopup="menu"
         aria-expanded={open}
         onClick={() => onOpenChange(!open)}
       >
         {icon}
         <span>{label}</span>
+        {marks}
         <ChevronDown data-chevron aria-hidden />
       </ControlChip>
       <DropdownMenu
@@ -58,6 +67,7 @@ export function ChoiceChip({
         anchorEl={anchor}
         placement="top"
         gap={10}
+        minWidth={minWidth}
         className={styles.menu}
         aria-label={heading}
         items={[{ key: 'heading', header: true, label: heading }, ...items]}

@@ -40,7 +40,6 @@ export function VoiceCloneParamsPopover({
   selectedAudioCount,
   ...settings
 }: ConfigProps & { selectedAudioCount: number }) {
-  const { config, setConfig } = settings;
   const field = bindField(settings);
   return (
     <ParamsPanel heading="参数设置 · 声音克隆">
@@ -52,16 +51,8 @@ export function VoiceCloneParamsPopover({
       <PillField label="基础引擎" options={VOICE_CLONE_BASE_MODELS} {...field('vcBaseModel')} />
       <Slider label="相似度" help="范围 0–1" min={0} max={1} {...tenths} {...field('vcAccuracy')} />
       <OptionSelect label="语种增强" options={LANGUAGE_BOOST_OPTIONS} {...field('vcLanguageBoost')} />
-      <SwitchRow
-        label="降噪"
-        checked={config.vcNoiseReduction}
-        onChange={vcNoiseReduction => setConfig({ vcNoiseReduction })}
-      />
-      <SwitchRow
-        label="音量归一"
-        checked={config.vcVolumeNormalization}
-        onChange={vcVolumeNormalization => setConfig({ vcVolumeNormalization })}
-      />
+      <SwitchRow label="降噪" {...field('vcNoiseReduction')} />
+      <SwitchRow label="音量归一" {...field('vcVolumeNormalization')} />
     </ParamsPanel>
   );
 }

@@ -1,4 +1,5 @@
 import { TogglePill } from '@/kit/controls/TogglePill';
+import { bindField } from '../controls/bindField';
 import { ParamsPanel, SwitchRow } from '../controls/fields';
 import { LockedRatio, RatioPicker } from '../controls/RatioPicker';
 import { SegmentedPicker } from '../controls/SegmentedPicker';
@@ -22,6 +23,7 @@ export function VideoParamsPopover(props: ParamsProps & { onOpenVoiceManager(): 
   const offered = videoChoices(ctx);
   const voiceCount = config.klingVoiceIds.length;
   const choose = (choice: ConfigPatch) => setConfig(withTiedSettings(ctx, choice));
+  const field = bindField({ config, setConfig: choose });
 
   function switchSound(isOn: boolean) {
     choose({ klingSound: isOn ? 'on' : 'off' });
@@ -30,62 +32,42 @@ export function VideoParamsPopover(props: ParamsProps & { onOpenVoiceManager(): 
 
   return (
     <ParamsPanel>
-      {offered.durations.length > 0 && (
-        <DurationSlider
-          options={offered.durations}
-          value={config.duration}
-          onChange={duration => choose({ duration })}
-        />
-      )}
+      {offered.durations.length > 0 && <DurationSlider options={offered.durations} {...field('duration')} />}
       {offered.sizes.length > 0 && (
         <SegmentedPicker
           label="分辨率"
-          value={config.videoSize}
           options={offered.sizes.map(value => ({ value, label: value }))}
-          onChange={videoSize => choose({ videoSize })}
+          {...field('videoSize')}
         />
       )}
       {offered.modes.length > 0 && (
         <SegmentedPicker
           label="模式"
-          value={config.klingMode}
           options={offered.modes.map(value => ({ value, label: klingModeLabels[value] }))}
-          onChange={klingMode => choose({ klingMode })}
+          {...field('klingMode')}
         />
       )}
       {offered.referenceVideoType && (
         <SegmentedPicker
           label="参考视频类型"
-          value={config.klingReferenceVideoType}
           options={referenceVideoTypes}
-          onChange={klingReferenceVideoType => choose({ klingReferenceVideoType })}
+          {...field('klingReferenceVideoType')}
         />
       )}
       {offered.keepOriginalSound && (
         <SwitchRow
           label="保留原声"
-          checked={config.klingKeepOriginalSound === 'yes'}
+          value={config.klingKeepOriginalSound === 'yes'}
           onChange={keeps => choose({ klingKeepOriginalSound: keeps ? 'yes' : 'no' })}
         />
       )}
       {offered.characterOrientation && (
-        <SegmentedPicker
-          label="角色朝向"
-          value={config.klingCharacterOrientation}
-          options={orientations}
-          onChange={klingCharacterOrientation => choose({ klingCharacterOrientation })}
-        />
+        <SegmentedPicker label="角色朝向" options={orientations} {...field('klingCharacterOrientation')} />
       )}
       {offered.sound && (
-        <SwitchRow label="生成声音" checked={config.klingSound === 'on'} onChange={switchSound} />
+        <SwitchRow label="生成声音" value={config.klingSound === 'on'} onChange={switchSound} />
       )}
-      {offered.containsFace && (
-        <SwitchRow
-          label="包含人脸"
-          checked={config.seedanceContainsFace}
-          onChange={seedanceContainsFace => choose({ seedanceContainsFace })}
-        />
-      )}
+      {offered.containsFace && <SwitchRow label="包含人脸" {...field('seedanceContainsFace')} />}
       {offered.voices && (
         <div className={styles.voices}>
           音色

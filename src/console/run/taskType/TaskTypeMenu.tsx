@@ -1,14 +1,12 @@
-import { ChevronDown, Lock, LockOpen } from 'lucide-react';
-import { useState } from 'react';
+import { Lock, LockOpen } from 'lucide-react';
 import { modelIcon } from '@/generation/catalogue/icons';
 import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
 import { taskTypeTable } from '@/generation/catalogue/taskTypeTable';
 import { getModelTaskTypeLabel } from '@/generation/rules/taskTypeLabels';
-import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { ChoiceChip } from '../../model/menu/MenuChip';
 import type { ByKind } from '../../references/records';
-import { ControlChip } from '../../shell/ControlChip';
 import { type TaskTypeContext, taskTypeContext } from './context';
 import styles from './taskTypeMenu.module.css';
 import { getTaskTypeUnmetText } from './unmetText';
@@ -51,7 +49,6 @@ const subLine = (text: string) =>
 /** The tasks that a model can do, each with whether the references fit it. */
 export function TaskTypeMenu(props: TaskTypeMenuProps) {
   const { model, taskType, tabLocked = false, onToggleTabLock, open, onOpenChange } = props;
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   if (model.capabilities.length === 0) return null;
   const context = taskTypeContext(model, props.counts, props.currentResolution);
 
@@ -77,39 +74,22 @@ export function TaskTypeMenu(props: TaskTypeMenuProps) {
     selected: tabLocked,
     onSelect: onToggleTabLock,
   };
-  const items: MenuItem[] = [
-    { key: 'title', header: true, label: title },
-    ...rows,
-    ...(onToggleTabLock ? [{ key: 'line', separator: true }, lock] : []),
-  ];
   return (
-    <>
-      <ControlChip
-        ref={setAnchor}
-        title={title}
-        className={styles.chip}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={() => onOpenChange(!open)}
-      >
-        {taskType && <TaskIcon type={taskType} />}
-        <span>{taskType ? getModelTaskTypeLabel(taskType, context) : title}</span>
-        {taskType && <CountBadge type={taskType} context={context} />}
-        {tabLocked && <Lock className={styles.lock} aria-label="已锁定" />}
-        <ChevronDown data-chevron aria-hidden />
-      </ControlChip>
-      <DropdownMenu
-        open={open}
-        onClose={() => onOpenChange(false)}
-        anchorEl={anchor}
-        placement="top"
-        gap={10}
-        minWidth={240}
-        className={styles.menu}
-        aria-label={title}
-        items={items}
-        startKey={taskType ?? undefined}
-      />
-    </>
+    <ChoiceChip
+      open={open}
+      onOpenChange={onOpenChange}
+      className={styles.chip}
+      minWidth={240}
+      heading={title}
+      icon={taskType && <TaskIcon type={taskType} />}
+      label={taskType ? getModelTaskTypeLabel(taskType, context) : title}
+      marks={
+        <>
+          {taskType && <CountBadge type={taskType} context={context} />}
+          {tabLocked && <Lock className={styles.lock} aria-label="已锁定" />}
+        </>
+      }
+      items={onToggleTabLock ? [...rows, { key: 'line', separator: true }, lock] : rows}
+    />
   );
 }

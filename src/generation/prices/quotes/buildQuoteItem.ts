@@ -13,6 +13,7 @@ import { neverSent } from '@/models/transport/paidOrder';
 import { type ActiveModel, resolveModelParams } from '../../catalogue/settings/resolveModelParams';
 import { buildImageProviderRequest } from '../../families/imageRequests';
 import { buildVideoTaskRequest } from '../../families/video/taskRequest';
+import { videoResolutionOf } from '../../launch/modeParams';
 import { getSnapshotParamFlags } from '../../rules/modelParams';
 import type { QuoteItem } from './records';
 
@@ -100,7 +101,7 @@ export function buildConsoleQuoteRequest(input: ConsoleQuoteInput): QuoteItem | 
   };
 
   if (mode === 'VIDEO') {
-    const videoSize = input.videoResolution || params.videoSize;
+    const videoSize = input.videoResolution || videoResolutionOf(modelId, params);
     return toItem({ modelId, multiplier: isLipSync ? 1 : params.count, unit: '条' }, () => ({
       ...buildVideoTaskRequest({
         ...base,
