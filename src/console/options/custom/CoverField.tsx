@@ -1,14 +1,12 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ImagePlus } from 'lucide-react';
 import { useState } from 'react';
-import { openDocument } from '@/canvas/model/openDocument';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { Spinner } from '@/kit/status/Loading';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
-import { buildReferenceItem } from '../../references/selection/items';
-import { ofKind } from '../../references/selection/kinds';
 import { MediaFace } from '../../references/strip/MediaFace';
+import { useCanvasMedia } from '../../shell/mediaStrip/canvasMedia';
 import panel from '../panels/panel.module.css';
 import styles from './custom.module.css';
 import type { Cover } from './useCover';
@@ -62,19 +60,12 @@ function CoverFace({ url }: { url: string }) {
   );
 }
 
-/** The newest first. */
-const getCanvasImages = () =>
-  ofKind(
-    openDocument.nodes.flatMap(node => buildReferenceItem(node) ?? []),
-    'image',
-  ).reverse();
-
 const tilesPerRow = 6;
 const rowHeight = 66;
 
 /** Draws the rows in view only: a canvas may hold thousands of pictures. */
 function CanvasPictures({ onPick }: { onPick(url: string): void }) {
-  const [pictures] = useState(getCanvasImages);
+  const [pictures] = useState(() => useCanvasMedia.getState().image);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const rows = useVirtualizer({
     count: Math.ceil(pictures.length / tilesPerRow),

@@ -38,10 +38,12 @@ const storeOrder = (
     }),
 });
 
-async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
-  const { resultId, routedProvider } = request;
-  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
-  const special = request.isToolRun ? undefined : specialPriceModelOf(request.data.apiModel);
+async function runImage(
+  deps: DispatchDeps,
+  { resultId, routedProvider, isToolRun, data }: DispatchRequest,
+  params: GenerationParams,
+): Promise<RunResult> {
+  const special = isToolRun ? undefined : specialPriceModelOf(data.apiModel);
   const route = special && {
     specialModelName: special.name,
     specialApiModelId: getApiModelId(special, routedProvider),
@@ -55,25 +57,6 @@ async function runImage(deps: DispatchDeps, request: DispatchRequest): Promise<R
       })
     : generateImage(params));
   return { media: { mediaUrl: result.url, mediaType: 'image', midjourney: result.midjourneyData } };
-}
-
-async function runImageBatch(
-  deps: DispatchDeps,
-  request: DispatchRequest,
-  count: number,
-): Promise<RunResult> {
-  const { resultId } = request;
-  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
-  return { images: (await generateImageBatch(params, count)).urls };
-}
-
-async function runVideo(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
-  const { url } = await generateVideo({
-    ...requestParams(request),
-    ...progressCallbacks(request.resultId),
-    ...storeOrder(deps, request),
-  });
-  return { media: { mediaUrl: url, mediaType: 'video' } };
 }
 
 async function runText(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
@@ -100,19 +83,16 @@ async function runText(deps: DispatchDeps, request: DispatchRequest): Promise<Ru
   }
 }
 
-async function runAudio(deps: DispatchDeps, request: DispatchRequest): Promise<RunResult> {
-  const { resultId } = request;
-  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
-  return { sound: await generateAudio(params) };
-}
-
 export const dispatchGenerationByMode: DispatchGeneration = async (deps, request) => {
-  const { mode, batchImageCount } = request;
-  deps.beginLoadingState(request.resultId);
+  const { mode, batchImageCount, resultId } = request;
+  deps.beginLoadingState(resultId);
   if (mode === 'IMAGE' || mode === 'VIDEO') trackProgress(request, mode === 'IMAGE' ? 'image' : 'video');
 
-  if (mode === 'VIDEO') return runVideo(deps, request);
   if (mode === 'TEXT') return runText(deps, request);
-  if (mode === 'AUDIO') return runAudio(deps, request);
-  return batchImageCount ? runImageBatch(deps, request, batchImageCount) : runImage(deps, request);
+  const params = { ...requestParams(request), ...progressCallbacks(resultId), ...storeOrder(deps, request) };
+  if (mode === 'VIDEO') return { media: { mediaUrl: (await generateVideo(params)).url, mediaType: 'video' } };
+  if (mode === 'AUDIO') return { sound: await generateAudio(params) };
+  return batchImageCount
+    ? { images: (await generateImageBatch(params, batchImageCount)).urls }
+    : runImage(deps, request, params);
 };
