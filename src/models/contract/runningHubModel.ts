@@ -23,7 +23,6 @@ export function makeRunningHubVideoModelConfig({
     videoSupplier: 'runninghub',
     capabilities: ['TXT2VID', 'IMG2VID', 'MOTION_CONTROL'],
     supportedRatios: ['16:9', '9:16', '1:1'],
-    defaultRatio: '16:9',
     ratioDisplayFormat: 'ratio_colon',
     ratioApiFormat: 'aspect_ratio',
     ...length,

@@ -21,7 +21,6 @@ export function imageOptionsOf(upstreamModel: RunningHubImageModel): Partial<Mod
     : Object.keys(aspectRatioPixelMap ?? {});
   return {
     supportedRatios: ratios,
-    defaultRatio: ratios[0],
     ...(resolution && {
       supportedSizes: resolution.accepted.map(size => size.toUpperCase()),
       defaultSize: resolution.default.toUpperCase(),

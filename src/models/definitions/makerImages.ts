@@ -63,7 +63,6 @@ const seedream = (id: string, name: string, apiModelId: string, supportedSizes: 
   image(id, name, {
     apiModelId,
     supportedRatios: ['1:1', '16:9', '9:16', '4:3', '3:4', '3:2', '2:3', '21:9'],
-    defaultRatio: '1:1',
     ratioApiFormat: 'resolution',
     supportedSizes,
     defaultSize: '2K',

@@ -15,9 +15,7 @@ const image = (model: Omit<ModelConfig, 'mode'>): ModelConfig => ({
   ...model,
 });
 
-const ratios = ['1:1', '16:9', '9:16', '4:3', '3:4', '3:2', '2:3', '21:9'];
-const squareFirst = { supportedRatios: ratios, defaultRatio: '1:1' };
-const sizes = (...supportedSizes: string[]) => ({ supportedSizes, defaultSize: supportedSizes[0] });
+const supportedRatios = ['1:1', '16:9', '9:16', '4:3', '3:4', '3:2', '2:3', '21:9'];
 
 /** The options of the same model on the maker's task API. */
 const nanoBanana = (sibling: RunningHubImageModel) => ({
@@ -38,10 +36,10 @@ const shared = (id: string, name: string, options: Partial<ModelConfig>) =>
   image({ id, name, providers: { parlo: {}, tavrel: {} }, ...options, fitsAnyCount: false, hidden: true });
 
 const seedream = (id: string, name: string, more: Partial<ModelConfig> = {}) =>
-  image({ id, name, ...squareFirst, ratioApiFormat: 'resolution', ...sizes('2K', '4K'), ...more });
+  image({ id, name, supportedRatios, ratioApiFormat: 'resolution', supportedSizes: ['2K', '4K'], ...more });
 
 const midjourney = (id: string, name: string) =>
-  image({ id, name, providers: { midjourney: {} }, ...squareFirst, maxReferenceImages: 5 });
+  image({ id, name, providers: { midjourney: {} }, supportedRatios, maxReferenceImages: 5 });
 
 /** The images of the product's own gateway, where internal ids are upstream names. */
 export const productImages = modelTable(
@@ -64,10 +62,15 @@ export const productImages = modelTable(
   seedream('doubao-seedream-3-0-t2i-250415', 'Seedream 3.0', {
     capabilities: ['TXT2IMG'],
     referenceImageType: 'none',
-    ...sizes('1K', '2K'),
+    supportedSizes: ['1K', '2K'],
   }),
   ...['4.5', '4.1', '4.0'].map(version =>
-    image({ id: `jimeng-${version}`, name: `即梦 ${version}`, ...squareFirst, ...sizes('1K', '2K', '4K') }),
+    image({
+      id: `jimeng-${version}`,
+      name: `即梦 ${version}`,
+      supportedRatios,
+      supportedSizes: ['1K', '2K', '4K'],
+    }),
   ),
   image({
     id: 'qwen-image-edit-2509',
@@ -81,9 +84,9 @@ export const productImages = modelTable(
     name: 'Z-Image Turbo',
     capabilities: ['TXT2IMG'],
     referenceImageType: 'none',
-    ...squareFirst,
+    supportedRatios,
     ratioApiFormat: 'resolution',
-    ...sizes('1K', '2K'),
+    supportedSizes: ['1K', '2K'],
   }),
   midjourney('midjourney-v6', 'Midjourney V6'),
   midjourney('midjourney-v6-raw', 'Midjourney V6 Raw'),

@@ -17,12 +17,6 @@ const video = (model: Omit<VideoModelConfig, 'mode' | 'providers' | 'promptMax' 
 /** For models whose adapters choose among all fields. */
 const ownRequest = undefined;
 
-const landscapeOrPortrait = { supportedRatios: ['16:9', '9:16'], defaultRatio: '16:9' };
-const lengths = (supportedDurations: number[], defaultDuration = supportedDurations[0]) => ({
-  supportedDurations,
-  defaultDuration,
-});
-
 /** Offers 4K and the upstream's own size, which the request can't name. */
 const veo = (id: string, name: string, capabilities: readonly TaskType[]) =>
   video({
@@ -31,10 +25,9 @@ const veo = (id: string, name: string, capabilities: readonly TaskType[]) =>
     id,
     name,
     capabilities,
-    ...landscapeOrPortrait,
+    supportedRatios: ['16:9', '9:16'],
     supportedSizes: ['720P', '4K'],
-    defaultSize: '720P',
-    ...lengths([8]),
+    supportedDurations: [8],
     isDurationFixed: true,
     referenceImageType: 'multiRefOrFirstLast',
     ...(capabilities.includes('IMG2VID')
@@ -49,8 +42,8 @@ const sora = (id: string, name: string) =>
     id,
     name,
     capabilities: ['TXT2VID', 'IMG2VID'],
-    ...landscapeOrPortrait,
-    ...lengths([4, 8]),
+    supportedRatios: ['16:9', '9:16'],
+    supportedDurations: [4, 8],
     referenceImageType: 'single',
     maxReferenceImages: 1,
   });
@@ -66,10 +59,10 @@ const kling = (
     ...model,
     capabilities: ['TXT2VID', 'IMG2VID', 'FIRST_LAST_FRAME'],
     supportedRatios: ['16:9', '9:16', '1:1'],
-    defaultRatio: '16:9',
     supportedSizes: ['720P', '1080P'],
     defaultSize: '1080P',
-    ...lengths(durations, 5),
+    supportedDurations: durations,
+    defaultDuration: 5,
     supportedModes: ['std', 'pro'],
     defaultMode: 'pro',
     referenceImageType: 'singleOrFirstLast',
@@ -84,8 +77,8 @@ const klingOmni = (id: string, name: string, longest: number, supportsSound: boo
     name,
     capabilities: ['IMG2VID'],
     supportedRatios: ['16:9', '9:16', '1:1'],
-    defaultRatio: '16:9',
-    ...lengths(secondsBetween(3, longest), 5),
+    supportedDurations: secondsBetween(3, longest),
+    defaultDuration: 5,
     supportedModes: ['std', 'pro'],
     defaultMode: 'pro',
     referenceImageType: 'multiRef',
@@ -107,10 +100,9 @@ const hailuo = (id: string, name: string, supportedSizes: string[], hasFrames: b
     name,
     capabilities: ['TXT2VID', 'IMG2VID', ...(hasFrames ? (['FIRST_LAST_FRAME'] as const) : [])],
     supportedRatios: ['auto', '16:9', '9:16', '1:1'],
-    defaultRatio: 'auto',
     supportedSizes,
     defaultSize: '768P',
-    ...lengths([6, 10]),
+    supportedDurations: [6, 10],
     referenceImageType: hasFrames ? 'singleOrFirstLast' : 'single',
     ...(hasFrames && { taskTypeOverrides: { FIRST_LAST_FRAME: { supportedSizes: ['768P', '1080P'] } } }),
   });
@@ -130,10 +122,9 @@ const seedance = (
     name,
     capabilities,
     supportedRatios: videoRatios,
-    defaultRatio: 'auto',
     supportedSizes: ['480p', '720p', '1080p'],
     defaultSize: '720p',
-    ...lengths([5, 10]),
+    supportedDurations: [5, 10],
     referenceImageType: capabilities.includes('FIRST_LAST_FRAME') ? 'singleOrFirstLast' : 'single',
     ...(capabilities.includes('IMG2VID') && { taskTypeOverrides: { IMG2VID: fromFirstFrame } }),
     ...more,
@@ -147,10 +138,9 @@ const vidu = (id: string, name: string, longest: number) =>
     name,
     capabilities: ['TXT2VID', 'FIRST_FRAME', 'FIRST_LAST_FRAME', 'MULTI_REF'],
     supportedRatios: ['auto', '16:9', '9:16', '1:1', '4:3', '3:4'],
-    defaultRatio: 'auto',
     supportedSizes: ['720p', '1080p'],
-    defaultSize: '720p',
-    ...lengths(secondsBetween(1, longest), 5),
+    supportedDurations: secondsBetween(1, longest),
+    defaultDuration: 5,
     referenceImageType: 'multiRefOrFirstLast',
     maxReferenceImages: 7,
     taskTypeOverrides: { FIRST_FRAME: fromFirstFrame, MULTI_REF: { label: '参考图(1-7)', minImages: 0 } },
@@ -176,10 +166,9 @@ export const productVideos = videoTable(
     name: 'Grok Video 3',
     capabilities: ['TXT2VID', 'IMG2VID'],
     supportedRatios: ['auto', '3:2', '2:3', '1:1', '16:9', '9:16'],
-    defaultRatio: 'auto',
     supportedSizes: ['480P', '720P'],
     defaultSize: '720P',
-    ...lengths([6, 10]),
+    supportedDurations: [6, 10],
     referenceImageType: 'single',
     maxReferenceImages: 1,
   }),
@@ -191,7 +180,8 @@ export const productVideos = videoTable(
     ['TXT2VID', 'FIRST_LAST_FRAME', 'MULTIMODAL'],
     {
       onePictureTask: 'MULTIMODAL',
-      ...lengths(secondsBetween(4, 15), 5),
+      supportedDurations: secondsBetween(4, 15),
+      defaultDuration: 5,
       referenceImageType: 'multiRefOrFirstLast',
       maxReferenceImages: 9,
       maxReferenceVideos: 3,

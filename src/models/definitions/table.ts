@@ -3,8 +3,16 @@ import type { ModelConfig, ProviderId, VideoModelConfig } from '../contract/mode
 /** Definitions by their ids, in the order in which pickers list them. */
 export type ModelTable = Readonly<Record<string, ModelConfig>>;
 
+/** Where a definition doesn't name the usual choice, it is the first of its list. */
+const withUsualChoices = (model: ModelConfig): ModelConfig => ({
+  defaultRatio: model.supportedRatios?.[0],
+  defaultSize: model.supportedSizes?.[0],
+  defaultDuration: model.supportedDurations?.[0],
+  ...model,
+});
+
 export function modelTable(...models: readonly ModelConfig[]): ModelTable {
-  return Object.fromEntries(models.map(model => [model.id, model]));
+  return Object.fromEntries(models.map(model => [model.id, withUsualChoices(model)]));
 }
 
 /** Video models of one provider, which knows them by their internal ids. */
