@@ -23,8 +23,6 @@ export function makeRunningHubVideoModelConfig({
     videoSupplier: 'runninghub',
     capabilities: ['TXT2VID', 'IMG2VID', 'MOTION_CONTROL'],
     supportedRatios: ['16:9', '9:16', '1:1'],
-    ratioDisplayFormat: 'ratio_colon',
-    ratioApiFormat: 'aspect_ratio',
     ...length,
     taskTypeOverrides: {
       TXT2VID: length,
@@ -32,7 +30,6 @@ export function makeRunningHubVideoModelConfig({
       MOTION_CONTROL: { supportedDurations: [5], defaultDuration: 5, supportedRatios: [] },
     },
     referenceImageType: 'single',
-    supportsReferenceVideo: true,
     maxReferenceVideos: 1,
     supportsSound: true,
     supportsKeepOriginalSound: true,

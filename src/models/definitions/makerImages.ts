@@ -14,8 +14,6 @@ const image = (id: string, name: string, { apiModelId, ...more }: Entry): ModelC
   mode: 'IMAGE',
   providers: { parlo: { apiModelId } },
   capabilities: ['TXT2IMG', 'IMG2IMG'],
-  ratioDisplayFormat: 'ratio_colon',
-  ratioApiFormat: 'aspect_ratio',
   ...more,
 });
 

@@ -23,7 +23,6 @@ const taskVideo = (model: Omit<VideoModelConfig, 'mode' | 'providers' | 'videoSu
 
 const everyReference = {
   referenceImageType: 'multiRefOrFirstLast',
-  supportsReferenceVideo: true,
   supportsReferenceAudio: true,
   supportsMixedReference: true,
 } as const;
@@ -264,7 +263,6 @@ export const makerVideos = videoTable(
     pricedInput: { maxClips: 1, requireAll: true },
     capabilities: ['LIP_SYNC'],
     referenceImageType: 'none',
-    supportsReferenceVideo: true,
     supportsReferenceAudio: true,
     ...atMost(0, 1),
   }),
@@ -298,7 +296,6 @@ export const makerVideos = videoTable(
     referenceImageType: 'multiRefOrFirstLast',
     ...atMost(3),
     maxReferenceVideos: 1,
-    supportsReferenceVideo: true,
     supportsSound: true,
   }),
   taskVideo({
@@ -321,7 +318,6 @@ export const makerVideos = videoTable(
     referenceImageType: 'multiRef',
     ...atMost(7),
     maxReferenceVideos: 1,
-    supportsReferenceVideo: true,
   }),
   taskVideo({
     id: 'parlo-omni-flash',
@@ -358,7 +354,6 @@ export const makerVideos = videoTable(
     referenceImageType: 'multiRef',
     ...atMost(9),
     maxReferenceVideos: 1,
-    supportsReferenceVideo: true,
   }),
   taskVideo({
     id: 'parlo-rh-video-tools',
@@ -371,7 +366,6 @@ export const makerVideos = videoTable(
     supportedSizes: ['1080p'],
     referenceImageType: 'none',
     maxReferenceVideos: 1,
-    supportsReferenceVideo: true,
     hidden: true,
     toolOnly: true,
   }),

@@ -7,8 +7,6 @@ const image = (model: Omit<ModelConfig, 'mode'>): ModelConfig => ({
   mode: 'IMAGE',
   providers: { tavrel: {} },
   capabilities: ['TXT2IMG', 'IMG2IMG'],
-  ratioDisplayFormat: 'ratio_colon',
-  ratioApiFormat: 'aspect_ratio',
   referenceImageType: 'multiRef',
   maxReferenceImages: 10,
   fitsAnyCount: true,

@@ -86,7 +86,6 @@ const klingOmni = (id: string, name: string, longest: number, supportsSound: boo
     maxReferenceVideos: 1,
     maxImagesPlusVideos: 5,
     mixesInImageTask: true,
-    supportsReferenceVideo: true,
     supportsKeepOriginalSound: true,
     supportsSound,
   });
@@ -186,7 +185,6 @@ export const productVideos = videoTable(
       maxReferenceImages: 9,
       maxReferenceVideos: 3,
       maxReferenceAudios: 3,
-      supportsReferenceVideo: true,
       supportsReferenceAudio: true,
       supportsMixedReference: true,
       supportsSound: true,

@@ -3,8 +3,13 @@ import type { ModelConfig, ProviderId, VideoModelConfig } from '../contract/mode
 /** Definitions by their ids, in the order in which pickers list them. */
 export type ModelTable = Readonly<Record<string, ModelConfig>>;
 
-/** Where a definition doesn't name the usual choice, it is the first of its list. */
-const withUsualChoices = (model: ModelConfig): ModelConfig => ({
+/** What most models have in common. Where a definition doesn't name the usual choice, it is the first of its list. */
+const withUsualFields = (model: ModelConfig): ModelConfig => ({
+  ...((model.mode === 'IMAGE' || model.mode === 'VIDEO') && {
+    ratioDisplayFormat: 'ratio_colon',
+    ratioApiFormat: 'aspect_ratio',
+  }),
+  supportsReferenceVideo: Number(model.maxReferenceVideos) > 0 || undefined,
   defaultRatio: model.supportedRatios?.[0],
   defaultSize: model.supportedSizes?.[0],
   defaultDuration: model.supportedDurations?.[0],
@@ -12,7 +17,7 @@ const withUsualChoices = (model: ModelConfig): ModelConfig => ({
 });
 
 export function modelTable(...models: readonly ModelConfig[]): ModelTable {
-  return Object.fromEntries(models.map(model => [model.id, withUsualChoices(model)]));
+  return Object.fromEntries(models.map(model => [model.id, withUsualFields(model)]));
 }
 
 /** Video models of one provider, which knows them by their internal ids. */
@@ -21,8 +26,6 @@ export const videosOf =
   (model: Omit<VideoModelConfig, 'mode' | 'providers'>): VideoModelConfig => ({
     mode: 'VIDEO',
     providers: { [providerId]: {} },
-    ratioDisplayFormat: 'ratio_colon',
-    ratioApiFormat: 'aspect_ratio',
     ...model,
   });
 
