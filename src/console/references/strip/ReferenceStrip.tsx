@@ -11,7 +11,7 @@ import { PromptSourceThumb } from './PromptSourceThumb';
 import { ReferenceOverflow } from './ReferenceOverflow';
 import { ReferenceThumb } from './ReferenceThumb';
 import styles from './strip.module.css';
-import { numberItems, takesFramePair, visibleReferenceCount } from './stripRules';
+import { numberItems, visibleReferenceCount } from './stripRules';
 import thumbStyles from './thumb.module.css';
 
 interface ReferenceStripProps {
@@ -28,7 +28,8 @@ export function ReferenceStrip({ items, promptSourceItems, scrollRow }: Referenc
   const [measure, { width }] = useElementSize();
   const firstFrameIndex = useConsole(state => state.firstFrameIndex);
   const [first, last, ...others] = ofKind(items, 'image');
-  const isFramePair = useConsole(takesFramePair) && last !== undefined && others.length === 0;
+  const takesFrames = useConsole(state => state.taskType === 'FIRST_LAST_FRAME');
+  const isFramePair = takesFrames && last !== undefined && others.length === 0;
   const textPictures = useReferences(references => references.textPictures);
   const isSound = useConsole(state => state.mode === 'AUDIO');
   const isMultimodal = useConsole(state => state.taskType === 'MULTIMODAL');

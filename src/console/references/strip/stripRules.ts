@@ -1,18 +1,7 @@
-import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { placesWhenSent } from '@/generation/prompt/referenceTokens';
-import type { ConsoleState } from '../../records';
 import type { ByKind, ConsoleReferenceItem } from '../records';
 import { byKind } from '../selection/kinds';
 import type { NumberedItem } from './ReferenceThumb';
-
-const frameReferenceTypes: readonly unknown[] = ['singleOrFirstLast', 'firstLast', 'multiRefOrFirstLast'];
-
-/** Whether two reference images would be the video's first and last frame. */
-export function takesFramePair(state: Pick<ConsoleState, 'modelId' | 'taskType'>): boolean {
-  const { modelId, taskType } = state;
-  const referenceType = getCatalogModel(modelId)?.config.referenceImageType;
-  return taskType === 'FIRST_LAST_FRAME' && frameReferenceTypes.includes(referenceType);
-}
 
 /**
  * Numbers each kind apart, as the model will count them: only a sound's sources are sent as often as they were chosen.
