@@ -42,10 +42,9 @@ export async function timeHealing(count: number, times: number): Promise<number>
   for (let time = 0; time < times; time++) {
     const ids = listProjects(count);
     const stored = { listAllProjectIds: async () => ids, listAllProjectMetas: async () => [] };
-    const index = { persistProjectsIndex: storeProjectsList };
     // A start finds them in its settings, and nothing of them in its memory.
     localStorage.setItem(settingsKeys.projectsIndex, ` ${localStorage.getItem(settingsKeys.projectsIndex)}`);
-    passed += await timeOf(() => healProjectList({ stored, index }));
+    passed += await timeOf(() => healProjectList(stored));
   }
   return passed;
 }

@@ -287,7 +287,7 @@ test('a project that could not be created does not turn up later', async () => {
 test('a project that is found in the storage while it is still being created is listed once', async () => {
   const { saveProjectFile } = platformHost.media;
   vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementationOnce(async file => {
-    await healProjectList({ stored: storedProjects, index: indexMirror });
+    await healProjectList(storedProjects);
     return saveProjectFile(file);
   });
   await projectActions.handleCreateProject('雨夜');
@@ -298,7 +298,7 @@ test('a project that is found in the storage while it is still being created is 
 test('a project that is found in the storage and then can’t be created is not listed', async () => {
   const { saveProjectFile } = platformHost.media;
   vi.spyOn(platformHost.media, 'saveProjectFile').mockImplementationOnce(async file => {
-    await healProjectList({ stored: storedProjects, index: indexMirror });
+    await healProjectList(storedProjects);
     cloud.failure = 'Failed to fetch';
     return saveProjectFile(file);
   });

@@ -423,7 +423,7 @@ test('a page that has lost its settings finds the names, covers and deletions ag
   const { projects, trashed } = useProjectLists.getState();
   localStorage.clear();
   refreshProjectLists();
-  await healProjectList({ stored: storedProjects, index: indexMirror });
+  await healProjectList(storedProjects);
   const { lastModified: _saved, ...listed } = projects[0] as ProjectListEntry;
   expect(listed).toMatchObject({ name: '新名', thumbnail: 'asset:///cover.png' });
   expect(useProjectLists.getState()).toMatchObject({ projects: [listed], trashed });
@@ -440,7 +440,7 @@ test('a page that has forgotten everything finds the projects on the disk and fo
   const created = await createProject('新');
   await flushProjects();
   expect(disk.json('/root/index.json').projects).toMatchObject([{ id: created }, { id: kept }]);
-  await healProjectList({ stored: storedProjects, index: indexMirror });
+  await healProjectList(storedProjects);
   expect(readProjectsList().map(({ name }) => name)).toEqual(['新', '留', '旧']);
   expect(useProjectLists.getState().trashed).toMatchObject([{ id: trashed }]);
 });
@@ -473,6 +473,6 @@ test('a project that another computer has made in the storage folder shows while
 test('all projects aren’t read each minute for one that can’t be', async () => {
   const listAllProjectMetas = vi.fn(async () => []);
   const stored = { listAllProjectIds: async () => ['damaged'], listAllProjectMetas };
-  for (let minute = 0; minute < 9; minute++) await healProjectList({ stored, index: indexMirror }, false);
+  for (let minute = 0; minute < 9; minute++) await healProjectList(stored, false);
   expect(listAllProjectMetas).toHaveBeenCalledTimes(3);
 });

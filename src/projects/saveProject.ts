@@ -13,7 +13,7 @@ import {
 import type { LocalBodies } from './bodies/localBodies';
 import type { ProjectMirror } from './bodies/projectMirror';
 import { bodyVersion, isNewerBody } from './bodies/storedBody';
-import { readProjectsList } from './lists/projectLists';
+import { listedProject } from './lists/projectLists';
 import type { ProjectContent, StudioProject } from './records';
 import type { PersistEmbeddedMedia, PersistedMedia } from './saving/embeddedMedia';
 import { prepareProjectForSave } from './saving/prepareProject';
@@ -54,7 +54,7 @@ export function createProjectSaver({ bodies, mirror, persistMedia, onStored }: P
   async function mirrorOnDisk(projectId: string, record: StudioProject) {
     mirror.schedule(projectId, record);
     // The index on the disk is about to name a new project, and must not name one whose file isn't there.
-    if (!readProjectsList().some(({ id }) => id === projectId)) await mirror.flushProjectMirrorNow();
+    if (!listedProject(projectId)) await mirror.flushProjectMirrorNow();
   }
 
   /**

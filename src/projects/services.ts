@@ -8,7 +8,6 @@ import { createNewProjects } from './actions/newProjects';
 import { createBodyWriter } from './bodies/bodyWriter';
 import { createLocalBodies } from './bodies/localBodies';
 import { createProjectMirror } from './bodies/projectMirror';
-import { indexMirror as index } from './lists/indexMirror';
 import { createStoredProjects } from './lists/storedProjects';
 import { createProjectOpener } from './open/projectOpener';
 import { createProjectPackages } from './packages/projectPackages';
@@ -32,9 +31,9 @@ const manager = createProjectManager({
     (await import('./cloud/pull/keepLocalVersion')).keepLocalVersion(projectId),
   onStored: (projectId, nodes) => nodeWork.confirmSaved(projectId, nodes),
 });
-const stored = createStoredProjects({ bodies, mirror, index });
+const stored = createStoredProjects({ bodies, mirror });
 const packages = createProjectPackages({ ...manager, assets: assetManager });
-const save = createSaveCurrentProject({ document: openDocument, manager, index });
+const save = createSaveCurrentProject(manager);
 
 const { saveSoon, saveDue } = createSaveSoon(save);
 
@@ -71,9 +70,9 @@ export {
 
 /** What the home and the editor do with projects. Each tells the user itself when it fails. */
 export const projectActions = {
-  ...createProjectOpener({ document: openDocument, manager, index, saveDue }),
-  ...createNewProjects({ manager, packages, index }),
-  ...createListActions({ index, manager, persistMedia, forgetWork: nodeWork.forgetProject }),
+  ...createProjectOpener({ manager, saveDue }),
+  ...createNewProjects({ manager, packages }),
+  ...createListActions({ manager, persistMedia, forgetWork: nodeWork.forgetProject }),
   handleExportProject: createJsonExport({ manager, save }),
   handleExportProjectPackage: createPackageExport({ packages, save }),
 };

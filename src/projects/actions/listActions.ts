@@ -9,8 +9,9 @@ import { drafts } from '@/kit/drafts';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { projectCloudSync } from '../cloudSync';
 import { lieInFormerRoot, sweepDeletedMedia } from '../collection/mediaGc';
-import type { IndexMirror } from '../lists/indexMirror';
+import { indexMirror } from '../lists/indexMirror';
 import {
+  listedProject,
   readProjectsList,
   readProjectTombstones,
   readTrashedProjects,
@@ -26,12 +27,10 @@ import type { PersistEmbeddedMedia } from '../saving/embeddedMedia';
 const log = createLog('projects');
 
 interface Collaborators {
-  index: Pick<IndexMirror, 'persistProjectsIndex' | 'readProjectsIndexMirror'>;
   manager: Pick<ProjectManager, 'readLocalCopy' | 'deleteProject'>;
   persistMedia: PersistEmbeddedMedia;
   /** Paid results that wait for the project. */
   forgetWork(projectId: string): Promise<void>;
-  now?(): number;
 }
 
 const without = <Item extends { id: string }>(items: readonly Item[], id: string) =>
@@ -59,22 +58,13 @@ async function removeMedia(media: readonly string[], deletedProjects: number) {
  * which copies of the lists find out which is the newer one. The trash and the deletions are stored first, since the
  * index is written with what is stored of them.
  */
-export function createListActions({
-  index,
-  manager,
-  persistMedia,
-  forgetWork,
-  now = Date.now,
-}: Collaborators) {
+export function createListActions({ manager, persistMedia, forgetWork }: Collaborators) {
   /** Newer than what it changes, also when a clock was wrong. */
-  const laterThan = ({ metaAt = 0 }: Pick<ProjectListEntry, 'metaAt'>) => Math.max(now(), metaAt + 1);
+  const laterThan = ({ metaAt = 0 }: Pick<ProjectListEntry, 'metaAt'>) => Math.max(Date.now(), metaAt + 1);
 
   function change(projectId: string, patch: Partial<ProjectListEntry>) {
-    const projects = readProjectsList().map(entry =>
-      entry.id === projectId ? { ...entry, ...patch, metaAt: laterThan(entry) } : entry,
-    );
-    index.persistProjectsIndex(projects);
-    patchOpenProject(projectId, { ...patch, metaAt: projects.find(({ id }) => id === projectId)?.metaAt });
+    indexMirror.changeEntry(projectId, entry => ({ ...entry, ...patch, metaAt: laterThan(entry) }));
+    patchOpenProject(projectId, { ...patch, metaAt: listedProject(projectId)?.metaAt });
     projectCloudSync.onLocalSaved(projectId);
   }
 
@@ -95,10 +85,10 @@ export function createListActions({
     // The project's cloud copy stays, and can be downloaded again.
     await projectCloudSync.unlink(project.id).catch(error => log.warn('解绑失败', project.id, error));
     // The deletion is newer than everything that it is to hide, also when a clock was wrong.
-    const deletedAt = Math.max(now(), project.deletedAt, project.lastModified + 1);
+    const deletedAt = Math.max(Date.now(), project.deletedAt, project.lastModified + 1);
     saveTrashedProjects(without(readTrashedProjects(), project.id));
     saveProjectTombstones([...without(readProjectTombstones(), project.id), { id: project.id, deletedAt }]);
-    index.persistProjectsIndex(readProjectsList());
+    indexMirror.persistProjectsIndex(readProjectsList());
     removeSetting(settingsPrefixes.canvasViewport + project.id);
     removeSetting(settingsPrefixes.consoleDraft + project.id);
     drafts.removeOf(project.id);
@@ -112,7 +102,7 @@ export function createListActions({
     const media: string[] = [];
     let deleted = 0;
     // Another device may have taken some projects out of the bin long ago.
-    await index.readProjectsIndexMirror();
+    await indexMirror.readProjectsIndexMirror();
     for (const project of projects) {
       try {
         const own = await unlessOpen(project, () => purge(project));
@@ -140,17 +130,16 @@ export function createListActions({
 
     /** Into the recycle bin. */
     async handleDeleteProject(projectId: string) {
-      const find = () => readProjectsList().find(({ id }) => id === projectId);
-      const listed = find();
+      const listed = listedProject(projectId);
       if (!listed) return;
       await unlessOpen(listed, async () => {
-        const latest = find() ?? listed;
+        const latest = listedProject(projectId) ?? listed;
         const deletedAt = laterThan(latest);
         saveTrashedProjects([
           { ...latest, metaAt: deletedAt, deletedAt },
           ...without(readTrashedProjects(), projectId),
         ]);
-        index.persistProjectsIndex(without(readProjectsList(), projectId));
+        indexMirror.persistProjectsIndex(without(readProjectsList(), projectId));
       });
     },
 
@@ -160,9 +149,9 @@ export function createListActions({
       if (!found) return;
       const { deletedAt, ...project } = found;
       saveTrashedProjects(without(trashed, projectId));
-      index.persistProjectsIndex([
+      indexMirror.persistProjectsIndex([
         { ...project, metaAt: laterThan({ metaAt: deletedAt }) },
-        ...without(readProjectsList(), projectId),
+        ...readProjectsList(),
       ]);
     },
 

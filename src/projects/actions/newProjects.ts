@@ -6,7 +6,7 @@ import { callAdminApi } from '@/platform/adminApi';
 import { readIdentitySource } from '@/platform/identity';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { resolveStorageRoot } from '@/storage/storageRoot';
-import type { IndexMirror } from '../lists/indexMirror';
+import { indexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
 import { readProjectsList, readProjectTombstones, saveProjectTombstones } from '../lists/projectLists';
 import { defaultProjectName, newProjectId } from '../names';
@@ -23,7 +23,6 @@ const originalityLog = createLog('originality');
 interface Collaborators {
   manager: Pick<ProjectManager, 'saveProject' | 'deleteProject'>;
   packages: Pick<ProjectPackages, 'importProjectPackage'>;
-  index: Pick<IndexMirror, 'persistProjectsIndex'>;
 }
 
 function newEntry(name: string, nodeCount = 0): ProjectListEntry {
@@ -49,7 +48,7 @@ async function registerProject({ systemId, name, lastModified }: ProjectListEntr
   );
 }
 
-export function createNewProjects({ manager, packages, index }: Collaborators) {
+export function createNewProjects({ manager, packages }: Collaborators) {
   /** All or nothing: what the user has read to have failed must not turn up in the list later. */
   async function store(projectId: string, content: ProjectContent): Promise<StudioProject> {
     try {
@@ -61,7 +60,7 @@ export function createNewProjects({ manager, packages, index }: Collaborators) {
       const others = projects.filter(({ id }) => id !== projectId);
       if (others.length < projects.length) {
         saveProjectTombstones([...readProjectTombstones(), { id: projectId, deletedAt: Date.now() + 1 }]);
-        index.persistProjectsIndex(others);
+        indexMirror.persistProjectsIndex(others);
       }
       throw error;
     }
@@ -69,7 +68,7 @@ export function createNewProjects({ manager, packages, index }: Collaborators) {
 
   function list(entry: ProjectListEntry) {
     const projects = [entry, ...readProjectsList()];
-    index.persistProjectsIndex(projects);
+    indexMirror.persistProjectsIndex(projects);
     log.info(`项目列表已更新，共${projects.length}个项目`);
   }
 

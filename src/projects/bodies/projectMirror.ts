@@ -13,7 +13,7 @@ import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { resolveStorageRoot } from '@/storage/storageRoot';
 import { noteDiskFailure, noteDiskWrite } from '../lists/diskNotice';
 import { coverOf } from '../lists/projectCover';
-import { readProjectsList } from '../lists/projectLists';
+import { listedProject } from '../lists/projectLists';
 import { currentProject } from '../open/openProject';
 import type { StudioProject } from '../records';
 import type { BodyWriter } from './bodyWriter';
@@ -56,7 +56,7 @@ function noteFile(projectId: string, savedAt: number, version?: string): void {
 
 /** The cover of a version that is about to be saved: the list of projects learns of it afterwards. */
 function coverHashOf(projectId: string, { nodes }: StudioProject): string | null {
-  const listed = readProjectsList().find(({ id }) => id === projectId);
+  const listed = listedProject(projectId);
   const cover = (!listed?.coverPinned && coverOf(nodes)) || listed?.thumbnail;
   return assetHashOf(cover ?? '') ?? null;
 }

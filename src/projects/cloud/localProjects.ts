@@ -3,7 +3,7 @@ import { projectReadonlyReason } from '@/canvas/model/readonlyState';
 import { savesInBoth } from '@/common/projectVersions';
 import { databaseManager } from '@/storage/services';
 import { indexMirror } from '../lists/indexMirror';
-import { readProjectsList, readTrashedProjects } from '../lists/projectLists';
+import { listedProject, readProjectsList, readTrashedProjects } from '../lists/projectLists';
 import { currentProject, patchOpenProject, useOpenProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
 import { projectActions, projectManager } from '../services';
@@ -13,15 +13,13 @@ import type { EditorHooks, LocalProjects } from './session';
 /** Below this, reading a body takes the page less than starting a worker. */
 const manyNodes = 500;
 
-const entry = (id: string) => readProjectsList().find(project => project.id === id);
-
 export const localProjects: LocalProjects = {
   list: readProjectsList,
-  entry,
+  entry: listedProject,
   isTrashed: id => readTrashedProjects().some(project => project.id === id),
 
   async load(id) {
-    const isLarge = (entry(id)?.nodeCount ?? 0) > manyNodes && !databaseManager.isFallbackMode();
+    const isLarge = (listedProject(id)?.nodeCount ?? 0) > manyNodes && !databaseManager.isFallbackMode();
     const stored = await (isLarge ? readInSlices(id) : projectManager.readLocalCopy(id));
     return stored ?? projectManager.loadProject(id);
   },
@@ -36,8 +34,8 @@ export const localProjects: LocalProjects = {
 
   upsert(fields) {
     const blank = { name: '', lastModified: Date.now(), nodeCount: 0, systemId: '' };
-    const updated = { ...blank, ...entry(fields.id), ...fields };
-    indexMirror.persistProjectsIndex([updated, ...readProjectsList().filter(({ id }) => id !== fields.id)]);
+    const updated = { ...blank, ...listedProject(fields.id), ...fields };
+    indexMirror.persistProjectsIndex([updated, ...readProjectsList()]);
     patchOpenProject(fields.id, fields);
     return updated;
   },

@@ -20,7 +20,7 @@ import { projectCloudSync } from '../cloudSync';
 import { sweepDeletedMedia } from '../collection/mediaGc';
 import { saveWorkbenches } from '../leaving/leaveGuards';
 import { indexMirror } from '../lists/indexMirror';
-import { readProjectsList } from '../lists/projectLists';
+import { listedProject, readProjectsList } from '../lists/projectLists';
 import { newProjectId } from '../names';
 import { currentProject, useOpenProject } from '../open/openProject';
 import { borrowProjectLock } from '../open/tabLock';
@@ -136,11 +136,7 @@ const attachToClosed = (projectId: string, cut: ProjectCut, known: ProjectCut | 
     if (!record || isNewerBody(record) || record.cut?.hash !== known?.hash) return;
     if (!isSuccessorOf(known, projectId)) return;
     const { timestamp } = (await projectManager.saveProject(projectId, { ...record, cut })).projectData;
-    indexMirror.persistProjectsIndex(
-      readProjectsList().map(entry =>
-        entry.id === projectId ? { ...entry, lastModified: timestamp } : entry,
-      ),
-    );
+    indexMirror.changeEntry(projectId, entry => ({ ...entry, lastModified: timestamp }));
     projectCloudSync.onLocalSaved(projectId);
   });
 
@@ -160,7 +156,7 @@ async function readCuts(projectId: string): Promise<Record<'known' | 'latest', P
 
 async function keepAsCopy(projectId: string, cut: ProjectCut) {
   const record = await projectManager.loadProject(projectId);
-  const entry = readProjectsList().find(({ id }) => id === projectId);
+  const entry = listedProject(projectId);
   if (!record || !entry) return;
   const id = newProjectId();
   const systemId = crypto.randomUUID();

@@ -130,11 +130,18 @@ function createIndexMirror() {
     else timer ??= setTimeout(flush, filePause);
   }
 
+  /** Stores the list of projects and has the index written with it. */
+  function persistProjectsIndex(projects: readonly ProjectListEntry[], isShown?: boolean) {
+    storeProjectsList(projects, isShown);
+    writeSoon();
+  }
+
   return {
-    /** Stores the list of projects and has the index written with it. */
-    persistProjectsIndex(projects: readonly ProjectListEntry[], isShown?: boolean) {
-      storeProjectsList(projects, isShown);
-      writeSoon();
+    persistProjectsIndex,
+    /** Changes the project's entry, if the list has one. */
+    changeEntry(projectId: string, change: (entry: ProjectListEntry) => ProjectListEntry, isShown?: boolean) {
+      const projects = readProjectsList().map(entry => (entry.id === projectId ? change(entry) : entry));
+      persistProjectsIndex(projects, isShown);
     },
     flushProjectsIndexNow: flush,
     hasPendingWrite: () => pending !== undefined || running !== undefined,

@@ -46,7 +46,7 @@ export const refreshProjectLists = (): void => useProjectLists.setState(readList
 export function adoptStoredLists(): void {
   refreshProjectLists();
   const open = currentProject();
-  const listed = readProjectsList().find(({ id }) => id === open?.id);
+  const listed = listedProject(open?.id);
   if (!listed) return;
   const { name, thumbnail, coverPinned, metaAt } = listed;
   patchOpenProject(listed.id, { name, thumbnail, coverPinned, metaAt });
@@ -62,7 +62,10 @@ export function followProjectLists(): () => void {
   return () => window.removeEventListener('storage', follow);
 }
 
-/** Stores the list without mirroring it. With `isShown` false the screens hear of it with the next change. */
+/**
+ * Stores the list without mirroring it; of two entries of one project the first counts. With `isShown` false the screens
+ * hear of it with the next change.
+ */
 export function storeProjectsList(projects: readonly ProjectListEntry[], isShown = true): void {
   // A new one may have been found in the storage before whoever creates it lists it.
   const listed = new Set<string>();
@@ -70,6 +73,9 @@ export function storeProjectsList(projects: readonly ProjectListEntry[], isShown
   stored.projects.write(once.sort((a, b) => b.lastModified - a.lastModified));
   if (isShown) refreshProjectLists();
 }
+
+export const listedProject = (projectId: string | undefined): ProjectListEntry | undefined =>
+  readProjectsList().find(({ id }) => id === projectId);
 
 export function saveTrashedProjects(trashed: TrashedProject[]): void {
   stored.trashed.write(trashed);

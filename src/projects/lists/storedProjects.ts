@@ -4,7 +4,7 @@ import type { ProjectListEntry, ProjectTombstone } from '@/storage/projects/reco
 import type { LocalBodies } from '../bodies/localBodies';
 import type { ProjectMirror } from '../bodies/projectMirror';
 import { listEntryOf } from '../bodies/storedBody';
-import type { IndexMirror } from './indexMirror';
+import { indexMirror } from './indexMirror';
 import { readProjectTombstones, readTrashedProjects } from './projectLists';
 
 const metaLog = createLog('listAllProjectMetas');
@@ -19,7 +19,6 @@ export interface DiskAuthority {
 interface Collaborators {
   bodies: Pick<LocalBodies, 'listIds' | 'visitAll'>;
   mirror: Pick<ProjectMirror, 'listProjectFiles' | 'readProjectMirror'>;
-  index: Pick<IndexMirror, 'readProjectsIndexMirror'>;
 }
 
 /** The name, the cover and what else the user gave a project live in the index; its body tells of the canvas. */
@@ -36,10 +35,10 @@ function withListed(entry: ProjectListEntry, listed: ProjectListEntry | undefine
 }
 
 /** Finds the projects, wherever they are stored. Nothing here fails: the answer is what could be read. */
-export function createStoredProjects({ bodies, mirror, index }: Collaborators) {
+export function createStoredProjects({ bodies, mirror }: Collaborators) {
   async function readMirrors() {
     // Once the index was read, its deletions are in the local lists.
-    const projects = (await index.readProjectsIndexMirror())?.projects ?? [];
+    const projects = (await indexMirror.readProjectsIndexMirror())?.projects ?? [];
     const tombstones = readProjectTombstones();
     const trashedIds = readTrashedProjects().map(({ id }) => id);
     const files = dropTombstoned(await mirror.listProjectFiles(), tombstones);

@@ -1,22 +1,19 @@
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
-import type { IndexMirror } from '../lists/indexMirror';
+import { indexMirror } from '../lists/indexMirror';
 import { adoptStoredLists, readProjectsList } from '../lists/projectLists';
 import type { StoredProjects } from '../lists/storedProjects';
 
 const log = createLog('useProjectActions');
 
-interface Collaborators {
-  stored: Pick<StoredProjects, 'listAllProjectIds' | 'listAllProjectMetas'>;
-  index: Pick<IndexMirror, 'persistProjectsIndex'>;
-}
+type Stored = Pick<StoredProjects, 'listAllProjectIds' | 'listAllProjectMetas'>;
 
 /** How often there was an id with nothing behind it that could be listed. A look at the storage reads all projects. */
 const vainLooks = new Map<string, number>();
 const mostLooks = 3;
 
 /** Puts projects onto the list that are stored but not listed. Nothing is ever taken from it here. */
-export async function healProjectList({ stored, index }: Collaborators, isFirst = true): Promise<void> {
+export async function healProjectList(stored: Stored, isFirst = true): Promise<void> {
   const ids = await stored.listAllProjectIds().catch(error => {
     log.warn('heal id-scan failed:', error);
     return undefined;
@@ -35,5 +32,5 @@ export async function healProjectList({ stored, index }: Collaborators, isFirst 
   if (found.length > 0) log.info(`heal: 从存储补回 ${found.length} 个项目`);
   const projects = [...readProjectsList(), ...found];
   // The first time, this also writes the index where there is none yet.
-  if (projects.length > 0 && (found.length > 0 || isFirst)) index.persistProjectsIndex(projects);
+  if (projects.length > 0 && (found.length > 0 || isFirst)) indexMirror.persistProjectsIndex(projects);
 }

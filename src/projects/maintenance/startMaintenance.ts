@@ -2,7 +2,6 @@ import { createLog } from '@/common/log';
 import { timeBootStep } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { noteMediaPage } from '../collection/mediaGc';
-import { indexMirror } from '../lists/indexMirror';
 import { useProjectLists } from '../lists/projectLists';
 import { startUploadingWaiting } from '../saving/uploadWaiting';
 import { projectManager, projectMirror, storedProjects } from '../services';
@@ -64,8 +63,7 @@ const notePause = 5 * 60_000;
 const backfill = (options?: { isNewRoot: boolean }) =>
   backfillProjectsToDisk({ manager: projectManager, stored: storedProjects, mirror: projectMirror }, options);
 
-const heal = ({ isFirst } = { isFirst: true }) =>
-  healProjectList({ stored: storedProjects, index: indexMirror }, isFirst);
+const heal = ({ isFirst } = { isFirst: true }) => healProjectList(storedProjects, isFirst);
 
 /** For a storage root that was just chosen, and may hold projects of its own. False when some have no file there yet. */
 export async function copyProjectsToNewRoot(): Promise<boolean> {

@@ -1,7 +1,12 @@
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import type { IndexMirror } from '../lists/indexMirror';
-import { readProjectsList, readTrashedProjects, saveTrashedProjects } from '../lists/projectLists';
+import { indexMirror } from '../lists/indexMirror';
+import {
+  listedProject,
+  readProjectsList,
+  readTrashedProjects,
+  saveTrashedProjects,
+} from '../lists/projectLists';
 import type { StudioProject } from '../records';
 
 /** How the list shows an opened project. A body knows its name only as it was at its last save. */
@@ -9,7 +14,7 @@ export function entryOfOpened(
   projectId: string,
   { nodes, projectName, originality }: StudioProject,
 ): ProjectListEntry {
-  const listed = readProjectsList().find(({ id }) => id === projectId);
+  const listed = listedProject(projectId);
   const standIn = `项目 ${projectId}`;
   const name = listed && listed.name !== standIn ? listed.name : projectName || standIn;
   const originalityPctBp = ledgerPctBp(originality) ?? listed?.originalityPctBp;
@@ -27,12 +32,8 @@ export function entryOfOpened(
 const shownFields = ['name', 'nodeCount', 'originalityPctBp', 'systemId'] as const;
 
 /** Brings the list up to date with a project that was opened. */
-export function listOpened(
-  project: ProjectListEntry,
-  { persistProjectsIndex }: Pick<IndexMirror, 'persistProjectsIndex'>,
-): void {
-  const projects = readProjectsList();
-  const listed = projects.find(({ id }) => id === project.id);
+export function listOpened(project: ProjectListEntry): void {
+  const listed = listedProject(project.id);
   const trashed = readTrashedProjects();
   const inBin = trashed.find(({ id }) => id === project.id);
   // Emptying the bin would delete it under the user's hands.
@@ -40,5 +41,5 @@ export function listOpened(
     saveTrashedProjects(trashed.filter(entry => entry !== inBin));
     project = { ...project, metaAt: Math.max(Date.now(), inBin.deletedAt + 1) };
   } else if (listed && shownFields.every(field => listed[field] === project[field])) return;
-  persistProjectsIndex([project, ...projects.filter(({ id }) => id !== project.id)]);
+  indexMirror.persistProjectsIndex([project, ...readProjectsList()]);
 }

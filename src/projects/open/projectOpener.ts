@@ -1,7 +1,7 @@
-import type { DocumentStore } from '@/canvas/model/documentStore';
 import { noteLeftImports, takeLeftImports } from '@/canvas/model/leftImports';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
+import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { withStoredLines } from '@/canvas/model/places';
 import { projectReadonlyReason, readonlyWarning, setProjectReadonly } from '@/canvas/model/readonlyState';
@@ -15,7 +15,6 @@ import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { isNewerBody } from '../bodies/storedBody';
 import { projectCloudSync } from '../cloudSync';
 import { saveWorkbenches } from '../leaving/leaveGuards';
-import type { IndexMirror } from '../lists/indexMirror';
 import type { ProjectLoader } from '../loadProject';
 import { neighbours } from '../neighbours';
 import type { StudioProject } from '../records';
@@ -35,12 +34,9 @@ const notFoundTexts = {
 };
 
 interface Collaborators {
-  document: Pick<DocumentStore, 'nodes'>;
   manager: Pick<ProjectLoader, 'loadProject'>;
-  index: Pick<IndexMirror, 'persistProjectsIndex'>;
   /** Saves now what was to be saved in a moment. */
   saveDue(): void;
-  locks?: Pick<LockManager, 'request'>;
 }
 
 async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
@@ -49,7 +45,7 @@ async function warnOfMissingDisk(nodes: StudioProject['nodes']) {
   toast.warning('无法访问存储路径，部分素材暂时无法显示。请连接存储路径所在的磁盘，再重新打开项目。', 8000);
 }
 
-export function createProjectOpener({ document, manager, index, saveDue, locks }: Collaborators) {
+export function createProjectOpener({ manager, saveDue }: Collaborators) {
   /** The open project's lock; that of the next one is noted when it has opened. */
   let heldLock: ProjectTabLock | null = null;
   const opening = createSingleFlight<string, boolean>();
@@ -57,7 +53,7 @@ export function createProjectOpener({ document, manager, index, saveDue, locks }
 
   function leaveImports() {
     const project = currentProject();
-    if (project) noteLeftImports(project.id, document.nodes);
+    if (project) noteLeftImports(project.id, openDocument.nodes);
   }
 
   /** Everything in one go, so that nobody ever sees one project's canvas under the name of another. */
@@ -82,7 +78,7 @@ export function createProjectOpener({ document, manager, index, saveDue, locks }
       mustSave: mended !== record.nodes || hasUnsyncedLocalCopy(projectId) || !record.originality?.systemId,
     };
 
-    neighbours.settleStaleTaskTelemetry(document.nodes);
+    neighbours.settleStaleTaskTelemetry(openDocument.nodes);
     switchNodeCaches(projectId);
     setProjectReadonly(!isWritable, isNewer ? 'newer' : lock.acquired ? 'device' : 'tab');
     useOpenProject.setState({
@@ -100,7 +96,7 @@ export function createProjectOpener({ document, manager, index, saveDue, locks }
     if (heldLock !== lock) heldLock?.release();
     heldLock = lock;
 
-    listOpened(project, index);
+    listOpened(project);
     neighbours.resetEditor({ isSameProject });
     if (isNewer || (!lock.acquired && !isKnownReadonly)) toast.warning(readonlyWarning() ?? '', 8000);
     else if (mended !== record.nodes) toast.warning('项目文件有损坏，已尽量恢复其中的节点，请检查画布');
@@ -120,7 +116,7 @@ export function createProjectOpener({ document, manager, index, saveDue, locks }
     };
     useOpenProject.setState({ isOpening: true });
     try {
-      lock = await acquireProjectTabLock(projectId, heldLock, locks && { locks });
+      lock = await acquireProjectTabLock(projectId, heldLock);
       await projectCloudSync.beforeOpen(projectId, lock.acquired).catch(error => {
         log.warn('云端检查失败，打开本机版本', error);
       });
@@ -162,7 +158,7 @@ export function createProjectOpener({ document, manager, index, saveDue, locks }
     handleCloseProject() {
       saveDue();
       leaveImports();
-      neighbours.settleStaleTaskTelemetry(document.nodes);
+      neighbours.settleStaleTaskTelemetry(openDocument.nodes);
       useOpenProject.setState({ project: null, baseline: null, cut: undefined, isOutdated: false });
       installCanvas();
       setProjectReadonly(false);

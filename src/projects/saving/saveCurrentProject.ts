@@ -2,6 +2,7 @@ import { userService } from '@/account/userService';
 import { hasLostSession } from '@/account/webSession';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { noteOwnWrite } from '@/canvas/model/history/ownWrites';
+import { openDocument } from '@/canvas/model/openDocument';
 import { ledgerPctBp } from '@/canvas/model/originality/ledger';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
@@ -10,9 +11,8 @@ import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import type { ProjectCut, ProjectListEntry } from '@/storage/projects/records';
 import { isSaveHeld, projectCloudSync } from '../cloudSync';
-import type { IndexMirror } from '../lists/indexMirror';
+import { indexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
-import { readProjectsList } from '../lists/projectLists';
 import { currentProject, patchOpenProject, showSaveStatus, useOpenProject } from '../open/openProject';
 import type { StudioProject } from '../records';
 import type { LocalSave, ProjectSaver } from '../saveProject';
@@ -35,12 +35,6 @@ export interface SaveOptions {
  */
 export type SaveCurrentProject = (options?: SaveOptions) => Promise<boolean>;
 
-interface Collaborators {
-  document: DocumentStore;
-  manager: ProjectSaver;
-  index: Pick<IndexMirror, 'persistProjectsIndex'>;
-}
-
 /** The open project at one moment. The canvas never changes its lists in place. */
 interface Snapshot extends Pick<DocumentStore, 'nodes' | 'connections' | 'originality'> {
   project: ProjectListEntry;
@@ -54,7 +48,7 @@ interface Outcome {
   pushed?: Promise<boolean>;
 }
 
-export function createSaveCurrentProject({ document, manager, index }: Collaborators): SaveCurrentProject {
+export function createSaveCurrentProject(manager: ProjectSaver): SaveCurrentProject {
   const cloud = createCloudPush({ ...manager, untilSaved: () => running });
   const isHeld = (projectId: string) => isSaveHeld(projectId) || cloud.isGivingWay();
   /** States whose save was asked for during another save, of each project the last. */
@@ -72,17 +66,17 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
     writeback: LocalSave['mediaWriteback'],
   ) {
     if (currentProject()?.id !== projectId) return;
-    const nodes = applyMediaWriteback(document.nodes, writeback);
-    for (const [index, { id, data }] of document.nodes.entries()) {
+    const nodes = applyMediaWriteback(openDocument.nodes, writeback);
+    for (const [index, { id, data }] of openDocument.nodes.entries()) {
       const after = nodes[index]?.data;
       if (after && after !== data) noteOwnWrite(id, data, after);
     }
-    const { connections } = document;
-    const isLatest = document.nodes === saved.nodes && connections === saved.connections;
+    const { connections } = openDocument;
+    const isLatest = openDocument.nodes === saved.nodes && connections === saved.connections;
     if (isLatest && (writeback.size > 0 || platformHost.kind !== 'web')) {
       useOpenProject.setState({ baseline: { projectId, nodes, connections, mustSave: false } });
     }
-    if (nodes !== document.nodes) document.setNodes(nodes);
+    if (nodes !== openDocument.nodes) openDocument.setNodes(nodes);
   }
 
   function updateList(
@@ -102,10 +96,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
         ...(cover && { thumbnail: cover }),
       };
     };
-    index.persistProjectsIndex(
-      readProjectsList().map(entry => (entry.id === project.id ? update(entry) : entry)),
-      isShown,
-    );
+    indexMirror.changeEntry(project.id, update, isShown);
     // The project may have another name by now.
     patchOpenProject(project.id, update(currentProject() ?? project));
   }
@@ -160,7 +151,7 @@ export function createSaveCurrentProject({ document, manager, index }: Collabora
       log.error('No current project');
       return false;
     }
-    const { nodes, connections, originality } = document;
+    const { nodes, connections, originality } = openDocument;
     const { cut, savedBy } = useOpenProject.getState();
     waiting.set(project.id, { project, nodes, connections, originality, cut, savedBy });
     showsList ||= updateProjectListState;

@@ -8,7 +8,7 @@ import { clearProjectUnsynced, hasUnsyncedLocalCopy } from '@/storage/projects/u
 import { takeCutForCopy } from '../cut/projectCuts';
 import { indexMirror } from '../lists/indexMirror';
 import { coverOf } from '../lists/projectCover';
-import { readProjectsList } from '../lists/projectLists';
+import { listedProject } from '../lists/projectLists';
 import { backupCopyName } from '../names';
 import { currentProject, leftOriginProject } from '../open/openProject';
 import { deferConflict } from '../saving/cloudPush';
@@ -28,7 +28,7 @@ async function saveCanvasAsNewProject(openId: string, projectName: string): Prom
   const { cut, onCopied } = await takeCutForCopy(openId);
   const id = await projectActions.handleCreateProject(projectName);
   if (!id) return undefined;
-  const systemId = readProjectsList().find(entry => entry.id === id)?.systemId ?? crypto.randomUUID();
+  const systemId = listedProject(id)?.systemId ?? crypto.randomUUID();
   function readCanvas() {
     if (!leftOriginProject(openId)) canvas = takeCanvas();
     const originality = canvas.originality ? { ...canvas.originality, systemId } : undefined;
@@ -54,9 +54,7 @@ async function saveCanvasAsNewProject(openId: string, projectName: string): Prom
     await projectManager.saveProjectLocal(id, latest);
   onCopied();
   const filled = { nodeCount: nodes.length, thumbnail: coverOf(nodes), lastModified: Date.now() };
-  indexMirror.persistProjectsIndex(
-    readProjectsList().map(entry => (entry.id === id ? { ...entry, ...filled } : entry)),
-  );
+  indexMirror.changeEntry(id, entry => ({ ...entry, ...filled }));
   return id;
 }
 

@@ -15,7 +15,7 @@ import { platformHost } from '@/platform/platformHost';
 import { projectCloudLinks } from '@/projects/cloud/links';
 import { compareSyncState } from '@/projects/cloud/syncState';
 import { useProjectSync } from '@/projects/cloudSync';
-import { readProjectsList } from '@/projects/lists/projectLists';
+import { listedProject } from '@/projects/lists/projectLists';
 import { useOpenProject } from '@/projects/open/openProject';
 import { projectActions } from '@/projects/services';
 import { projectSyncMarks } from '@/storage/projects/syncMarks';
@@ -40,7 +40,7 @@ async function isUnsynced(projectId: string): Promise<boolean> {
   if (autosave.hasUnsavedChanges(projectId) || projectSyncMarks.isProjectSyncDeferred(projectId)) return true;
   if (platformHost.kind === 'web') return hasUnsyncedLocalCopy(projectId);
   const link = await projectCloudLinks.get(projectId);
-  const entry = readProjectsList().find(({ id }) => id === projectId);
+  const entry = listedProject(projectId);
   return link !== null && compareSyncState(link, entry, link.rev) === 'dirty';
 }
 
