@@ -23,20 +23,6 @@ const retryMs = 200;
 /** Where a body was looked for: the page's database, or the settings store that stands in for a damaged one. */
 export type LocalPlace = 'database' | 'settings';
 
-/** Project bodies on this device. Whatever lies there is answered as it is. */
-export interface LocalBodies {
-  /** Where bodies are written now. Finds out whether the database can be used. */
-  place(): Promise<LocalPlace>;
-  /** Null when there is none or it can't be read. */
-  read(projectId: string): Promise<StudioProject | null>;
-  /** `opened` is the version that the record was made from. */
-  write(projectId: string, record: StudioProject, opened?: ProjectVersion): Promise<void>;
-  remove(projectId: string): Promise<void>;
-  listIds(): Promise<string[]>;
-  /** Hands over one body after the other, so that never two are in memory. */
-  visitAll(visit: (projectId: string, body: unknown) => void): Promise<void>;
-}
-
 const projectKey = (projectId: string) => `${settingsPrefixes.project}${projectId}` as const;
 
 type Database = Pick<
@@ -44,14 +30,13 @@ type Database = Pick<
   'getDB' | 'checkFallbackMode' | 'isFallbackMode' | 'lsGet' | 'lsSet' | 'lsDelete' | 'lsKeys'
 >;
 
-export function createLocalBodies(
-  database: Database,
-  writer: Pick<BodyWriter, 'store' | 'remove'>,
-): LocalBodies {
+/** Project bodies on this device. Whatever lies there is answered as it is. */
+export function createLocalBodies(database: Database, writer: Pick<BodyWriter, 'store' | 'remove'>) {
   let hasWarned = false;
   /** Bodies that were there and couldn't be read: what opened in their place may be older. */
   const unread = new Set<string>();
 
+  /** Where bodies are written now. Finds out whether the database can be used. */
   async function place(): Promise<LocalPlace> {
     if (!database.checkFallbackMode()) {
       await database.getDB().catch(() => undefined);
@@ -109,7 +94,8 @@ export function createLocalBodies(
   return {
     place,
 
-    async read(projectId) {
+    /** Null when there is none or it can't be read. */
+    async read(projectId: string) {
       const standIn = readStoredBody(fromSettings(projectId));
       if (standIn && (await place()) === 'settings') return standIn;
       const stored = readStoredBody(await fromDatabase(projectId));
@@ -117,7 +103,8 @@ export function createLocalBodies(
       return standIn && !(stored && stored.timestamp > standIn.timestamp) ? standIn : stored;
     },
 
-    async write(projectId, record, opened) {
+    /** `opened` is the version that the record was made from. */
+    async write(projectId: string, record: StudioProject, opened?: ProjectVersion) {
       if ((await place()) === 'database') {
         await keepUnread(projectId, opened);
         await writer.store(projectId, record).catch(error => {
@@ -135,7 +122,7 @@ export function createLocalBodies(
       }
     },
 
-    async remove(projectId) {
+    async remove(projectId: string) {
       const isFallback = (await place()) === 'settings';
       database.lsDelete(projectKey(projectId));
       try {
@@ -156,7 +143,8 @@ export function createLocalBodies(
       }
     },
 
-    async visitAll(visit) {
+    /** Hands over one body after the other, so that never two are in memory. */
+    async visitAll(visit: (projectId: string, body: unknown) => void) {
       if ((await place()) === 'settings') {
         for (const id of settingsIds()) visit(id, fromSettings(id));
         return;
@@ -170,3 +158,5 @@ export function createLocalBodies(
     },
   };
 }
+
+export type LocalBodies = ReturnType<typeof createLocalBodies>;

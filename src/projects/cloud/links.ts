@@ -6,32 +6,23 @@ type Table = Record<string, ProjectCloudLink>;
 type Fields = Partial<ProjectCloudLink>;
 type Partitions = Pick<SyncDb, 'getPartition' | 'updatePartition'>;
 
-/** The links of every account that has synced on this device, by local project id. */
-export interface ProjectCloudLinks {
-  all(): Promise<Table>;
-  get(localId: string): Promise<ProjectCloudLink | null>;
-  put(localId: string, link: ProjectCloudLink): Promise<void>;
-  /** A field without a value is removed. Null when there is no link: none is made. */
-  patch(
-    localId: string,
-    fields: Fields | ((link: ProjectCloudLink) => Fields),
-  ): Promise<ProjectCloudLink | null>;
-  remove(localId: string): Promise<void>;
-}
-
 const partition = 'project-cloud-links';
 
-/** Each change is one transaction, since all windows share the table. */
-export function createProjectCloudLinks(open: () => Promise<Partitions>): ProjectCloudLinks {
+/**
+ * The links of every account that has synced on this device, by local project id. Each change is one transaction, since
+ * all windows share the table.
+ */
+export function createProjectCloudLinks(open: () => Promise<Partitions>) {
   const all = async () => (await (await open()).getPartition<Table>(partition)) ?? {};
   const change = async (make: (table: Table) => Table | null) =>
     (await open()).updatePartition<Table>(partition, table => make(table ?? {}));
 
   return {
     all,
-    get: async localId => (await all())[localId] ?? null,
-    put: (localId, link) => change(table => ({ ...table, [localId]: link })),
-    async patch(localId, fields) {
+    get: async (localId: string) => (await all())[localId] ?? null,
+    put: (localId: string, link: ProjectCloudLink) => change(table => ({ ...table, [localId]: link })),
+    /** A field without a value is removed. Null when there is no link: none is made. */
+    async patch(localId: string, fields: Fields | ((link: ProjectCloudLink) => Fields)) {
       let patched: ProjectCloudLink | null = null;
       await change(table => {
         const link = table[localId];
@@ -43,9 +34,11 @@ export function createProjectCloudLinks(open: () => Promise<Partitions>): Projec
       });
       return patched;
     },
-    remove: localId => change(({ [localId]: removed, ...rest }) => (removed ? rest : null)),
+    remove: (localId: string) => change(({ [localId]: removed, ...rest }) => (removed ? rest : null)),
   };
 }
+
+export type ProjectCloudLinks = ReturnType<typeof createProjectCloudLinks>;
 
 const nowhere: Partitions = { getPartition: async () => null, updatePartition: async () => {} };
 
