@@ -9,7 +9,9 @@ export function ErrorBox({ text }: { text: string }) {
     <Banner variant="err" className={styles.error}>
       <strong>{reason}</strong>
       {advice.map(line => (
-        <p key={line}>{line}</p>
+        <p className="cx-second" key={line}>
+          {line}
+        </p>
       ))}
     </Banner>
   );

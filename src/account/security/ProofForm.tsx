@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { CaptchaWidget } from '../login/CaptchaWidget';
 import type { Captcha } from '../login/useCaptcha';
-import styles from './security.module.css';
 
 interface ProofFormProps {
   captcha: Captcha;
@@ -15,7 +14,7 @@ interface ProofFormProps {
 export function ProofForm({ captcha, isBusy, submitLabel, onSubmit, children }: ProofFormProps) {
   return (
     <form
-      className={styles.stack}
+      className="cx-stack cx-apart"
       onSubmit={event => {
         event.preventDefault();
         if (!isBusy) onSubmit();

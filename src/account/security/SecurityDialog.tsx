@@ -120,7 +120,7 @@ export function SecurityDialog({ open, onClose }: SecurityDialogProps) {
       width={480}
       footer={footer}
     >
-      <div className={styles.stack}>
+      <div className="cx-stack cx-apart">
         {view.name === 'binding' && (
           <>
             {!onClose && <Banner variant="info">每个账号都需要绑定手机号，绑定后即可继续使用。</Banner>}

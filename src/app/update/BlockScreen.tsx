@@ -30,7 +30,7 @@ export function BlockScreen({ info, onRetry }: { info: ForceUpgradeInfo; onRetry
   return (
     <main className={styles.blockScreen}>
       <WindowControls closeMode="direct" corner />
-      <div className={styles.stack}>
+      <div className={`cx-stack cx-apart ${styles.stack}`}>
         <CircleArrowUp size={36} className={styles.emblem} aria-hidden />
         <h1>需要更新后才能继续使用</h1>
         <p>这个版本已停止服务。你的项目和素材都保留着，更新后可以接着用。</p>

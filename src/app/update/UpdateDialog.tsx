@@ -59,7 +59,7 @@ export function UpdateDialog() {
         width={520}
         footer={footer}
       >
-        <div className={styles.stack}>
+        <div className={`cx-stack cx-apart ${styles.stack}`}>
           {error && <Banner variant="err">{error}</Banner>}
           {failure && <UpdateFailureAdvice {...failure} canManualDownload={canManualDownload} />}
           {offer && (

@@ -41,7 +41,7 @@ export function DownloadProgress() {
   if (phase === 'idle') return null;
   if (phase === 'error') return <Banner variant="err">下载失败：{error}</Banner>;
   return (
-    <div className={styles.progress}>
+    <div className={`cx-stack cx-apart ${styles.progress}`}>
       <p className={styles.line}>
         {phase === 'downloaded' ? '下载完成' : '正在后台下载'}
         <span className={styles.version}>{percent}%</span>

@@ -118,7 +118,7 @@ export function TextModelPopover({
         >
           <span className={styles.label}>{modelLabel}</span>
           {options.length > 0 ? (
-            <div className={styles.model}>
+            <div className={`cx-row cx-apart ${styles.model}`}>
               <Select
                 aria-label={modelAriaLabel}
                 value={modelId}

@@ -2,8 +2,17 @@ import { Button } from '../controls/Button';
 import { Badge } from '../status/Badge';
 import { Specimen } from './Specimen';
 
-const layouts = ['cx-row', 'cx-row cx-wrap', 'cx-wrap', 'cx-ends', 'cx-column', 'cx-stack'];
-const texts = ['cx-title', 'cx-note', 'cx-fine', 'cx-cut'];
+const layouts = [
+  'cx-row',
+  'cx-row cx-near',
+  'cx-row cx-apart',
+  'cx-row cx-wrap',
+  'cx-wrap',
+  'cx-ends',
+  'cx-column',
+  'cx-stack',
+];
+const texts = ['cx-title', 'cx-second', 'cx-note', 'cx-fine', 'cx-cut'];
 const pictures = ['cx-cover', 'cx-contain'];
 
 /** What an element looks like by its class alone. */

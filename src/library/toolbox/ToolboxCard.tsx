@@ -46,7 +46,7 @@ export function ToolboxCard({
         ]}
       />
       {tags.length > 0 && (
-        <div className={styles.tags}>
+        <div className="cx-wrap cx-near">
           {tags.map(tag => (
             <Chip key={tag}>{tag}</Chip>
           ))}

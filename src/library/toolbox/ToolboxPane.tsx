@@ -101,7 +101,7 @@ export function ToolboxPane({
         onChange={text => setFilter({ ...filter, text })}
       />
       {allTags.length > 0 && (
-        <div className={styles.tags}>
+        <div className="cx-wrap cx-near">
           {allTags.map(tag => (
             <Chip key={tag} selected={tags.includes(tag)} onSelect={() => toggleTag(tag)}>
               {tag}

@@ -61,7 +61,7 @@ export function MktQrPaymentModal(props: MktQrPaymentModalProps) {
         <div className={styles.code}>
           <QrCode text={payment.qr_code} label="支付二维码" />
         </div>
-        <p className={styles.note}>
+        <p className="cx-second">
           请用手机扫码完成支付，支付完成后将自动确认（约 {minutesText(Math.floor(secondsLeft))} 内有效）。
         </p>
       </div>

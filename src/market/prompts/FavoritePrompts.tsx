@@ -86,7 +86,7 @@ function FavoriteRow({
 
   return (
     <li className={styles.row} aria-label={title}>
-      <div className={styles.line}>
+      <div className="cx-row cx-near">
         <button
           type="button"
           className={styles.insert}

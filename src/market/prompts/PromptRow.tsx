@@ -166,7 +166,7 @@ export function PromptRow({
 
   return (
     <li className={styles.row} aria-label={name}>
-      <div className={styles.line}>
+      <div className="cx-row cx-near">
         {isNaming ? (
           <input
             // biome-ignore lint/a11y/noAutofocus: the user has just asked to name it.

@@ -90,15 +90,15 @@ function RunningAuction({
         </div>
         <ul className={styles.facts}>
           {deadline && (
-            <li>
+            <li className="cx-row cx-near">
               <Clock />
               截止 {deadline}
             </li>
           )}
-          <li>
+          <li className="cx-row cx-near">
             {phase === 'running' ? `剩 ${formatRemaining(Date.parse(auction.ends_at) - now)}` : '已结束'}
           </li>
-          <li>{auction.bid_count} 笔出价</li>
+          <li className="cx-row cx-near">{auction.bid_count} 笔出价</li>
         </ul>
       </div>
       {ownBid && (

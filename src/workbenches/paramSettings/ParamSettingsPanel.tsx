@@ -92,7 +92,7 @@ export function ParamSettingsPanel({ currentParams = {}, onApply, onClose }: Par
           columns={columns}
           onChoose={toggle(key)}
         />
-        {chosen?.description && <p className={styles.description}>{chosen.description}</p>}
+        {chosen?.description && <p className="cx-second">{chosen.description}</p>}
       </>
     );
   }

@@ -35,7 +35,7 @@ export function TimeRangePicker({
     onChange(chosen);
   }
   return (
-    <div className={`cx-row cx-wrap ${styles.range}`}>
+    <div className={`cx-row cx-wrap cx-second ${styles.range}`}>
       <HubChips items={presets} value={value.preset} onChange={preset => choose(rangeForPreset(preset))} />
       从
       <TextField type="date" aria-label="起始日期" value={from} onChange={from => setTyped({ from, to })} />

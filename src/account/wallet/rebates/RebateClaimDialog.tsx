@@ -30,7 +30,7 @@ export function RebateClaimDialog({ open, sub, request, onClose }: RebateClaimDi
 
   const footer = (
     <>
-      <p className={styles.totals}>
+      <p className={`cx-second ${styles.totals}`}>
         {summary && `待领 ${formatYuan(claimableTotal)} · 已领 ${formatYuan(summary.claimed_total)}`}
         {summary && summary.frozen_total > 0 && ` · 审核中 ${formatYuan(summary.frozen_total)}`}
       </p>
@@ -45,7 +45,7 @@ export function RebateClaimDialog({ open, sub, request, onClose }: RebateClaimDi
   );
   return (
     <GlobalModal open={open} sub={sub} onClose={onClose} footer={footer} title="领取返佣" width={560}>
-      <p className={styles.hint}>
+      <p className="cx-second">
         别人用你分享的模板生成时，你会得到返佣。点一下气泡收进余额，过期未领将失效。
       </p>
       <RebateField

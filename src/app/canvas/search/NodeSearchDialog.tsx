@@ -116,7 +116,7 @@ function OpenSearch() {
         placeholder="搜索节点：名称 / 提示词…（Esc 关闭）"
       />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only leaves the caret in the field */}
-      <div className={styles.chips} onMouseDown={event => event.preventDefault()}>
+      <div className="cx-wrap cx-near" onMouseDown={event => event.preventDefault()}>
         {chips.map(chip => (
           <Chip key={chip} selected={chip === kind} onSelect={() => setSearch({ query, kind: chip, row: 0 })}>
             {chip === 'all' ? '全部' : kinds[chip].label}

@@ -71,7 +71,7 @@ export function CardShelf({ deckId, card: { width, height }, columns }: CardShel
     ...(isWrapped ? { maxHeight: spanOf(rowsInView, height) } : { maxWidth: spanOf(columns, width) }),
   };
   return (
-    <div className={styles.body}>
+    <div className={`cx-row cx-near ${styles.body}`}>
       {hasArrows && (
         <IconButton size="sm" label="往前翻" disabled={!canLeft} onClick={() => page(-1)}>
           <ChevronLeft />

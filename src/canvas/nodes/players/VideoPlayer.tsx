@@ -65,7 +65,7 @@ export function VideoPlayer({ node, src, poster, onLoad, onPosterError, onReload
         // biome-ignore lint/a11y/useMediaCaption: the user's own film has none
         <video
           ref={setVideo}
-          className="cx-cover cx-fill"
+          className="cx-fill cx-cover"
           src={effectiveSrc}
           preload="metadata"
           playsInline

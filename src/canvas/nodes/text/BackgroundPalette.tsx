@@ -36,7 +36,7 @@ export function BackgroundPalette({ value, onChange, onDone }: BackgroundPalette
         <i className={swatches.dot} style={{ background: current.value }} />
       </IconButton>
       {isOpen && (
-        <div role="menu" aria-label="背景色板" className={styles.palette}>
+        <div role="menu" aria-label="背景色板" className={`cx-row cx-near ${styles.palette}`}>
           {textBackgrounds.map(entry => (
             <button
               key={entry.key}

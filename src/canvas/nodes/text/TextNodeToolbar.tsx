@@ -55,7 +55,7 @@ export function TextNodeToolbar({ nodeId, backgroundColor, onChange, ref }: Text
 
   return (
     <FloatingBar label="文字格式">
-      <div ref={ref} className={styles.toolbar} onMouseDownCapture={keepSelection}>
+      <div ref={ref} className={`cx-row cx-near ${styles.toolbar}`} onMouseDownCapture={keepSelection}>
         <BackgroundPalette
           value={backgroundColor}
           onChange={colour => onChange({ backgroundColor: colour })}

@@ -69,7 +69,7 @@ export function VideoParamsPopover(props: ParamsProps & { onOpenVoiceManager(): 
       )}
       {offered.containsFace && <SwitchRow label="包含人脸" {...field('seedanceContainsFace')} />}
       {offered.voices && (
-        <div className={styles.voices}>
+        <div className={`cx-ends cx-second ${styles.voices}`}>
           音色
           <TogglePill active={voiceCount > 0} onClick={onOpenVoiceManager}>
             选择音色{voiceCount > 0 && <b>{voiceCount}</b>}

@@ -20,7 +20,7 @@ export function CoverField({ cover }: { cover: Cover }) {
   }
   return (
     <Field label="封面（选填）" isGroup>
-      <div className={styles.coverRow}>
+      <div className={`cx-row cx-apart ${styles.coverRow}`}>
         <button
           type="button"
           className={`${panel.add} ${styles.cover}`}

@@ -105,7 +105,7 @@ function FavoriteCard({ favorite, onSelect, isActive, onEditImport }: ItemProps)
 function FavoriteRow({ favorite, onSelect, isActive, onEditImport }: ItemProps) {
   const isUsable = isUsableFavorite(favorite);
   return (
-    <div className={styles.row}>
+    <div className="cx-row cx-near">
       <button
         type="button"
         className={styles.choose}

@@ -82,7 +82,7 @@ function BidList({ auction, phase, now, refresh, refreshError }: ShownAuction) {
       )}
       {items?.length === 0 && <EmptyState size="sm" title="还没有人出价" />}
       {items && items.length > 0 && (
-        <ul className={styles.bids}>
+        <ul className={`cx-stack cx-near ${styles.bids}`}>
           {items.map((bid, index) => (
             <AwardBidRow
               key={bid.id}

@@ -123,7 +123,7 @@ function ResubmitForm({ detail, promptText, onClose }: ResubmitFormProps) {
   );
   return (
     <Modal open sub onClose={onClose} title={`重新上传「${detail.title}」`} width={560} footer={footer}>
-      <div className={styles.form}>
+      <div className="cx-stack cx-apart">
         {detail.reject_reason && <Banner variant="warn">上次未通过：{detail.reject_reason}</Banner>}
         <Field label="标题">
           <TextField value={form.title} onChange={title => change({ title })} />

@@ -133,7 +133,7 @@ function WalletFigures() {
           </HubCard>
         )}
       </div>
-      <div className={styles.withdraw}>
+      <div className="cx-row cx-apart cx-second">
         <Button onClick={() => openWebLink(withdrawalPage())}>去站点提现</Button>
         <span>
           提现在Parlo站点完成，软件内只提供查询；<b>返佣额度永不可提现</b>

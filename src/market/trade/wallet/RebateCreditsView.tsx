@@ -112,7 +112,7 @@ function Summary({ summary, hasClaimable, claimableTotal }: SummaryProps) {
           <CreditsAmount value={claimed_total} />
         </HubCard>
       </div>
-      <div className={styles.withdraw}>
+      <div className="cx-row cx-apart cx-second">
         <Button disabled={!hasClaimable} onClick={() => sendWindowEvent('orvex_open_rebates')}>
           收取返佣额度{hasClaimable && ` · ${formatCount(claimableTotal)}`}
         </Button>

@@ -33,7 +33,7 @@ export function CoverImagePicker({ from, image, bridge, onChange }: CoverImagePi
   }
 
   return (
-    <div className={styles.imagePicker}>
+    <div className="cx-row cx-apart">
       <div className={styles.preview}>{image ? <BlobPicture blob={image.blob} /> : '未选择'}</div>
       <div className={styles.choice}>
         {from === 'local' ? (

@@ -68,7 +68,7 @@ function DraftOffer({
           </Button>
         </div>
         {root ? (
-          <p className={styles.root} title={root}>
+          <p className="cx-cut cx-second" title={root}>
             {root}
           </p>
         ) : (

@@ -127,7 +127,7 @@ export function AudioConcat({
   );
   return (
     <Modal open={open} title="拼接音频" width={560} footer={footer} onClose={onClose}>
-      <header className={styles.head}>
+      <header className={`cx-row cx-apart cx-note ${styles.head}`}>
         <span>按列表顺序首尾相接，生成一个新的音频节点。</span>
         <span>
           已选 {clips.length} / {concatLimits.maxClips}
@@ -150,7 +150,7 @@ export function AudioConcat({
           ))}
         </ol>
       </Sortable>
-      <div className={styles.adding}>
+      <div className="cx-row cx-apart cx-note">
         <Button
           {...button}
           variant="secondary"

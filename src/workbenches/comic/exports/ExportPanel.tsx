@@ -23,7 +23,7 @@ const Export = ({ Icon, title, facts, disabled, onOpen }: ExportProps) => (
     <Icon aria-hidden />
     <span>
       <strong>{title}</strong>
-      <small>{facts}</small>
+      <small className="cx-note">{facts}</small>
     </span>
     <Button variant="secondary" size="sm" disabled={disabled} onClick={onOpen}>
       导出{title}

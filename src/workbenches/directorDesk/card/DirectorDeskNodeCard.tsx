@@ -29,7 +29,7 @@ function DeskInfo({ summary }: { summary: DirectorDeskSummary }) {
     <FloatingBox side="right">
       <section aria-label="节点信息" className={`cx-panel ${styles.info}`}>
         <h3>节点信息</h3>
-        <dl>
+        <dl className="cx-stack cx-near">
           {rows.map(([label, value]) => (
             <div key={label}>
               <dt>{label}</dt>

@@ -150,7 +150,7 @@ export function VideoEditor({
       closeHint="关闭 Esc"
       onClose={onClose}
       subject={
-        <span className={styles.subject}>
+        <span className="cx-row cx-apart">
           <FilmName nodeId={nodeId} videoUrl={videoUrl} />
           {size && `${size.width} × ${size.height}`}
         </span>

@@ -171,7 +171,7 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
         data-dragged-over={isDraggedOver || undefined}
         {...dropping}
       >
-        <div className={styles.bar}>
+        <div className={`cx-row cx-ends cx-apart ${styles.bar}`}>
           <SegmentedControl
             aria-label="图片来源"
             value={source}

@@ -63,7 +63,7 @@ export function ExportSizePanel({ session }: { session: EditorSession }) {
   return (
     <>
       <Field title={`导出分辨率 源 ${source.width}×${source.height}`}>
-        <div className={styles.sides}>
+        <div className="cx-row cx-near">
           <SideField label="宽" value={current.width} onChange={width => resize({ width })} />
           <IconButton
             label={lock ? '取消锁定等比' : '锁定等比'}

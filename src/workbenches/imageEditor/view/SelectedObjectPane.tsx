@@ -37,7 +37,7 @@ export function SelectedObjectPane({ session }: { session: EditorSession }) {
   return (
     <>
       <Field title="对象属性">
-        <dl className={styles.properties}>
+        <dl className={`cx-stack cx-near ${styles.properties}`}>
           {Object.entries(rows).map(([name, value]) => (
             <div key={name}>
               <dt>{name}</dt>

@@ -22,7 +22,7 @@ export function ShortcutHelp({ show, onClose }: { show: boolean; onClose(): void
       {Object.entries(groups).map(([title, rows]) => (
         <section key={title} className={styles.help}>
           <h3>{title}</h3>
-          <dl className={styles.properties}>
+          <dl className={`cx-stack cx-near ${styles.properties}`}>
             {Object.entries(rows).map(([action, keys]) => (
               <div key={action}>
                 <dt>{action}</dt>

@@ -14,7 +14,7 @@ export function LayerSplitMenu({ node, anchor, takesFocus, onClose }: ToolbarMen
     key,
     onSelect,
     label: (
-      <span className={styles.row}>
+      <span className="cx-row cx-ends cx-apart">
         {key}
         <PriceTag modelId={pricedSplitModelId()} taskType="IMG2IMG" resolution={resolution} />
       </span>
@@ -28,7 +28,7 @@ export function LayerSplitMenu({ node, anchor, takesFocus, onClose }: ToolbarMen
   return (
     <Popover open anchorEl={anchor} className="cx-panel" onClose={onClose}>
       <MenuList items={items} autoFocusFirst={takesFocus} onRequestCloseAll={onClose} />
-      <div className={`${styles.row} ${styles.foot}`}>
+      <div className={`cx-row cx-ends cx-apart ${styles.foot}`}>
         清晰度
         <SegmentedControl
           size="sm"

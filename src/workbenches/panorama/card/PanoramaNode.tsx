@@ -29,7 +29,7 @@ function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) 
   const upstream = useOpenGraphValue(() => panoramaRequest({ nodeId: id }, openDocument)?.source);
   return (
     <div className={styles.empty}>
-      <p>
+      <p className="cx-row cx-second">
         <Globe size={16} aria-hidden />
         {emptyTitle}
       </p>

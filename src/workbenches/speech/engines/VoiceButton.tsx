@@ -14,7 +14,7 @@ export function VoiceButton({ voice, onPick }: VoiceButtonProps) {
   const preview = useVoiceSample(() => voice?.previewUrl);
   const isPlaying = preview.playingId !== undefined && preview.playingId === voice?.id;
   return (
-    <div className={styles.voice}>
+    <div className="cx-row cx-near">
       <button type="button" className={styles.voiceButton} onClick={onPick}>
         {voice && <VoiceOrb id={voice.id} avatar={voice.avatar} />}
         <span className="cx-cut">{voice?.name ?? '未选择音色'}</span>

@@ -37,7 +37,7 @@ export function HistoryItem({ entry, voiceName, playing, onTogglePlay, onApplied
         >
           <span className={styles.sign}>{playing ? <Pause size={14} /> : <Play size={14} />}</span>
           <span className={`cx-cut ${styles.text}`}>{body}</span>
-          <small className="cx-fine cx-cut">
+          <small className="cx-cut cx-fine">
             {formatClockTime(createdAt)}
             {voiceName && ` · ${voiceName}`}
           </small>

@@ -84,7 +84,7 @@ function SideColumn({ ref, page, onApplied }: SpeechPanelProps & { ref: Ref<HTML
       hidden={tabs.length === 0}
       aria-label="配音工具侧栏"
     >
-      <div className={styles.tabs}>
+      <div className={`cx-wrap cx-near ${styles.tabs}`}>
         {tabs.map(({ id, label, icon: Icon }) => (
           <TogglePill key={id} active={id === open} onClick={() => show(id === open ? undefined : id)}>
             <Icon size={14} aria-hidden />

@@ -49,7 +49,7 @@ export function AssetPopover() {
         </IconButton>
       }
     >
-      <div className={styles.categories}>
+      <div className="cx-wrap cx-near">
         {[everything, ...builtInLibraryCategories].map(name => (
           <Chip key={name} selected={name === category} onSelect={() => setCategory(name)}>
             {name}

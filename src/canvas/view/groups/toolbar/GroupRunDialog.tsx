@@ -76,9 +76,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
           </b>
           ，是否继续？
         </div>
-        <div className={styles.note}>
-          {groupRunScopeLabels[scope].describe(nodeIds.length - pendingCount)}
-        </div>
+        <div className="cx-second">{groupRunScopeLabels[scope].describe(nodeIds.length - pendingCount)}</div>
         {manual.length > 0 && <ManualNodes entries={manual} />}
       </div>
     </Modal>
@@ -87,7 +85,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
 
 function ManualNodes({ entries }: { entries: ManualEntry[] }) {
   return (
-    <div className={styles.manual}>
+    <div className={`cx-second ${styles.manual}`}>
       以下 {entries.length} 个节点需手动执行：
       <ul>
         {entries.slice(0, mostListed).map(({ nodeId, name, reason }) => (

@@ -57,7 +57,7 @@ function OpenPicker(props: Omit<ImageReferencePickerProps, 'open'>) {
 
   const footer = multiple && (
     <>
-      <span className={styles.tally}>
+      <span className={`cx-second ${styles.tally}`}>
         已选 {selected.length} 张{room <= 0 ? '，已达上限' : room < Infinity && `，还可再选 ${room} 张`}
       </span>
       <Button variant="secondary" onClick={onClose}>

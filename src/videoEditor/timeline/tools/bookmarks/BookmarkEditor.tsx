@@ -61,7 +61,7 @@ export function BookmarkEditor({ bookmark }: { bookmark: Bookmark }) {
         }}
       />
       <span>颜色</span>
-      <div className={styles.color}>
+      <div className={`cx-row cx-near ${styles.color}`}>
         <ColorField
           value={pickedColor ?? digits}
           side="right"

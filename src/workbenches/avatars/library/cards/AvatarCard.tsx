@@ -65,7 +65,7 @@ export function AvatarCard({
       renameLabel="数字人名字"
     >
       {(onImport || onUse || onRestyle) && (
-        <span className={styles.actions}>
+        <span className={`cx-row cx-near ${styles.actions}`}>
           {onImport && (
             <Tooltip content="导入画布">
               <IconButton size="sm" label="导入画布" onClick={onImport}>

@@ -161,7 +161,7 @@ function VideoJobCard({ job, studio, avatars, onOpenDetail }: ResultProps) {
   const { id, status, clip, request } = job;
   const made = avatars.find(({ videoUrl }) => videoUrl && videoUrl === clip?.videoUrl);
   return (
-    <figure className={styles.job}>
+    <figure className={`cx-stack cx-near ${styles.job}`}>
       {status === 'done' && clip ? (
         <VideoClipCard
           name={request.name}

@@ -24,7 +24,7 @@ export function RestyleKinds({ avatar, kinds, onChange }: RestyleKindsProps) {
       <span className={styles.portrait}>
         <MediaTile isPublic type="image" url={avatar.imageUrl} />
       </span>
-      <div className={styles.kinds}>
+      <div className={`cx-stack cx-apart ${styles.kinds}`}>
         {restyleKinds.map(kind => (
           <div key={kind} className={styles.kind}>
             <Checkbox

@@ -63,7 +63,7 @@ export function SavePortraitDialog({ url, onSave, onClose }: SavePortraitDialogP
         <span className={styles.thumbnail}>
           <MediaTile isPublic type="image" url={url} />
         </span>
-        <div>
+        <div className="cx-stack cx-second">
           名字（必填）
           <TextField
             aria-label="人像图名字"

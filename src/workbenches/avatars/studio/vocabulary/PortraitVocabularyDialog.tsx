@@ -99,7 +99,7 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
         <TagGroups groups={tab.groups} chosen={chosen} onChange={setChosen} />
       </div>
       <div className={styles.text}>
-        <div>
+        <div className="cx-stack cx-near">
           <span>
             补充描述
             <CharCounter count={extra.length} max={maxDescriptionLength} />
@@ -114,7 +114,7 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
           />
         </div>
         {valid ? (
-          <div>
+          <div className="cx-stack cx-near">
             将加入（已润色）：
             <TextArea
               rows={3}

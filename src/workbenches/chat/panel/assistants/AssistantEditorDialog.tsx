@@ -106,7 +106,7 @@ export function AssistantEditorDialog({ assistant, isNew, onSave, onClose }: Ass
   );
   return (
     <Modal open width={460} title={isNew ? '新建助手' : '编辑助手'} footer={footer} onClose={onClose}>
-      <div className={styles.fields}>
+      <div className="cx-stack cx-apart">
         <IconField icon={draft.icon} onChange={icon => setDraft(now => ({ ...now, icon }))} />
         <Field label="名称">
           <TextField {...bind('name')} placeholder="助手名称" />

@@ -1,6 +1,5 @@
 import { Hourglass } from 'lucide-react';
 import { useSecondsSince } from '@/kit/useSecondsSince';
-import styles from './pieces.module.css';
 import { RecordingBadge } from './RecordingBadge';
 
 const isSlow = (model: string) => model.toLowerCase().includes('gemini');
@@ -9,7 +8,7 @@ const slowAfter = 30;
 function SlowLine({ model, since }: { model: string; since: number }) {
   if (useSecondsSince(since) <= slowAfter) return null;
   return (
-    <p className={styles.slow}>
+    <p className="cx-row cx-near cx-note">
       <Hourglass size={12} aria-hidden /> {model} 响应较慢，请耐心等待…
     </p>
   );

@@ -57,7 +57,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
 
   return (
     <section className={styles.strip} aria-label={`第 ${pageNo} 页配音`}>
-      <div className={styles.line}>
+      <div className={`cx-row cx-near cx-second ${styles.line}`}>
         {run ? (
           <span className={styles.speaking}>{note ?? '配音生成中…'}</span>
         ) : (

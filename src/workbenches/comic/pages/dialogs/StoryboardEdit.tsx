@@ -43,7 +43,12 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
       <p className={styles.note}>改动后该页标「待重新生成」（成图缩略保留）</p>
       <div className={styles.fields}>
         {fields.map(({ name, label, rows }) => (
-          <label key={name} htmlFor={`${id}-${name}`} data-wide={rows > 2 || undefined}>
+          <label
+            className="cx-stack cx-near cx-second"
+            key={name}
+            htmlFor={`${id}-${name}`}
+            data-wide={rows > 2 || undefined}
+          >
             {label}
             <TextArea
               id={`${id}-${name}`}

@@ -62,7 +62,7 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
       <h2 className="cx-title">图层分离</h2>
       <div className={`cx-stack ${styles.input}`}>
         {regions.length > 0 && (
-          <ul>
+          <ul className="cx-wrap cx-near">
             {regions.map((region, index) => (
               <li key={index}>
                 <span className={styles.crop}>

@@ -121,9 +121,9 @@ export function ReferencePicker({ songs, selected, isBusy, onClose, onConfirm }:
         </>
       }
     >
-      <div className={styles.picker}>
+      <div className={`cx-stack cx-apart ${styles.picker}`}>
         <p>从我的音乐、当前画布或资产库中选择一首作为改编的参考</p>
-        <div className={styles.bar}>
+        <div className={`cx-row cx-ends cx-apart ${styles.bar}`}>
           <SegmentedControl
             aria-label="参考音乐来源"
             value={origin}

@@ -87,7 +87,7 @@ function Failure({ record, stems }: { record: MusicWork; stems: MusicStems }) {
   }
   return (
     <>
-      <p role="alert" className={`cx-note cx-row ${styles.error}`}>
+      <p role="alert" className={`cx-row cx-note ${styles.error}`}>
         <CircleAlert size={14} aria-hidden />
         音轨分离未成功：{stems.failReason || '请稍后重试'}
       </p>
@@ -224,7 +224,7 @@ interface BrokenArchiveProps {
 function BrokenArchive({ stems: { archive }, title, message }: BrokenArchiveProps) {
   return (
     <>
-      <p role="alert" className={`cx-note cx-row ${styles.error}`}>
+      <p role="alert" className={`cx-row cx-note ${styles.error}`}>
         <CircleAlert size={14} aria-hidden />
         无法读取分轨压缩包：{message}
       </p>

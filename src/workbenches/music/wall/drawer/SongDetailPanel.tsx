@@ -76,7 +76,7 @@ function Title({ song, state, actions }: Omit<PanelProps, 'nodeId'>) {
   if (state.renamingId === song.id) return <SongTitleEditor song={song} actions={actions} />;
   const rename = () => actions.startRename(song.id);
   return (
-    <div className={styles.title}>
+    <div className={`cx-row cx-near ${styles.title}`}>
       <Tooltip content="点击修改歌名">
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button beside it takes keys. */}
         <h4 onClick={rename}>{songTitle(song)}</h4>

@@ -49,7 +49,7 @@ export function SongTitleEditor({ song, actions }: SongTitleEditorProps) {
   }
 
   return (
-    <div className={styles.titleEditor}>
+    <div className={`cx-row cx-near ${styles.titleEditor}`}>
       <TextField
         ref={field}
         aria-label="歌名"

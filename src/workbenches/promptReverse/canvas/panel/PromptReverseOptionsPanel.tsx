@@ -76,7 +76,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
         </header>
         <GoalFields mediaKind={mediaKind} goal={options} onChange={change} />
         <div className={styles.field}>
-          <span className={styles.name}>分析模型{hint('model', '分析模型')}</span>
+          <span className="cx-row cx-near">分析模型{hint('model', '分析模型')}</span>
           <Select
             aria-label="分析模型"
             value={options.analysisModel ?? ''}
@@ -90,7 +90,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
         </div>
         {mediaKind === 'video' && (
           <div className={styles.switches}>
-            <span className={styles.name}>
+            <span className="cx-row cx-near">
               <Switch
                 label="分析 BGM"
                 checked={options.bgmEnabled === true}
@@ -98,7 +98,7 @@ export function PromptReverseOptionsPanel({ node, anchor, onClose }: ToolbarMenu
               />
               {hint('bgm', '分析 BGM')}
             </span>
-            <span className={styles.name}>
+            <span className="cx-row cx-near">
               <Switch
                 label="分析字幕"
                 checked={options.subtitlesEnabled}

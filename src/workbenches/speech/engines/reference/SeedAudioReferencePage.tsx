@@ -73,7 +73,7 @@ function removeReference(id: string) {
 function ReferencePicture({ item, disabled }: { item: ReferenceItem; disabled: boolean }) {
   const src = useDisplayMediaUrl(item.url ?? '');
   return (
-    <div className={styles.picture}>
+    <div className={`cx-row cx-apart ${styles.picture}`}>
       <img src={src} alt={item.name} />
       <span className={styles.name}>{item.name}</span>
       <IconButton size="sm" label="移除参考图" disabled={disabled} onClick={() => removeReference(item.id)}>

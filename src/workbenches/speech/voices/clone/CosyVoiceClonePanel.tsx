@@ -118,7 +118,7 @@ export function CosyVoiceClonePanel(props: CosyVoiceClonePanelProps) {
         {own.length === 0 && !listFailure && (
           <EmptyState size="sm" title="还没有克隆任何音色" hint="使用上方表单创建您的第一个音色" />
         )}
-        <div className={styles.rows}>
+        <div className="cx-stack cx-apart">
           {own.map(voice => (
             <ClonedRow
               key={voice.voice}

@@ -70,7 +70,7 @@ function Recording({ elapsed, onStop, onCancel }: RecordingProps) {
         正在录制，<em>请朗读下面的文本</em>
       </h3>
       <div className={styles.box}>
-        <span className={styles.label}>{label}示范文本</span>
+        <span className="cx-second">{label}示范文本</span>
         <p className={own.script}>{script}</p>
       </div>
       <div className="cx-row cx-wrap">

@@ -56,8 +56,8 @@ export function CropDialog({ base, crop }: { base: MusicWork; crop: ReferenceCro
         </>
       }
     >
-      <div className={styles.dialog}>
-        <div className={styles.song}>
+      <div className="cx-stack cx-apart">
+        <div className={`cx-row cx-apart ${styles.song}`}>
           <MusicCoverArt cover={base.cover} className={styles.cover} />
           <strong className="cx-grow cx-cut">{songTitle(base)}</strong>
           <small>整首 {formatSongTime(total)}</small>
