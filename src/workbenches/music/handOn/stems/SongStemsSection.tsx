@@ -112,7 +112,7 @@ async function saveAs(fileName: string, content: Parameters<typeof saveFileAs>[1
 function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStems; nodeId: string }) {
   const { items, archive } = useStemItems(stems);
   const saveAudio = useLibraryAudioSave();
-  const [active, setActive] = useState<{ key: string; isPlaying: boolean }>();
+  const [activeKey, setActiveKey] = useState<string>();
   const [chosen, setChosen] = useState<ReadonlySet<string>>();
   const [isSaving, setSaving] = useState(false);
   const title = songTitle(record);
@@ -186,30 +186,23 @@ function Tracks({ record, stems, nodeId }: { record: MusicWork; stems: MusicStem
         />
       )}
       <ul className={styles.list}>
-        {items.map(item => {
-          const { key } = item;
-          const isActive = active?.key === key;
-          const isPlaying = isActive && active.isPlaying;
-          return (
-            <StemRow
-              key={key}
-              item={item}
-              actions={actions}
-              isActive={isActive}
-              isPlaying={isPlaying}
-              onToggle={() => setActive({ key, isPlaying: !isPlaying })}
-              onStop={() =>
-                setActive(current => (current?.key === key ? { key, isPlaying: false } : current))
+        {items.map(item => (
+          <StemRow
+            key={item.key}
+            item={item}
+            actions={actions}
+            isActive={item.key === activeKey}
+            onActive={isActive =>
+              setActiveKey(current => (isActive ? item.key : current === item.key ? undefined : current))
+            }
+            selection={
+              chosen && {
+                isChosen: chosen.has(item.key),
+                choose: isChosen => choose(item.key, isChosen),
               }
-              onEnd={() => setActive(undefined)}
-              onFailure={() => {
-                setActive(undefined);
-                toast.error('试听失败：音轨文件无法读取，请重新分离');
-              }}
-              selection={chosen && { isChosen: chosen.has(key), choose: isChosen => choose(key, isChosen) }}
-            />
-          );
-        })}
+            }
+          />
+        ))}
       </ul>
     </section>
   );

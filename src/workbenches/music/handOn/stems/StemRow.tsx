@@ -1,11 +1,12 @@
 import { AudioLines, Music2, Pause, Piano, Play } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { usePlayback, useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { Checkbox } from '@/kit/controls/Checkbox';
 import { IconButton } from '@/kit/controls/IconButton';
+import { toast } from '@/kit/dialogs/toast';
 import type { MenuItem } from '@/kit/overlays/MenuList';
 import { MoreMenu } from '@/kit/overlays/MoreMenu';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { claimActiveAudio, releaseActiveAudio } from '@/storage/media/playback/activeAudio';
 import { formatSongTime } from '../../model/labels';
 import { ProgressSlider } from '../../player/ProgressSlider';
 import type { StemItem } from './stemItems';
@@ -23,56 +24,35 @@ interface StemRowProps {
   actions: StemActions;
   /** Whether this track was the last one to be heard. */
   isActive: boolean;
-  isPlaying: boolean;
-  onToggle(): void;
-  /** The track fell silent by itself, or because something else sounds. */
-  onStop(): void;
-  /** The track has played to its end. */
-  onEnd(): void;
-  onFailure(): void;
+  onActive(isActive: boolean): void;
   /** Given while the user chooses tracks. */
   selection?: { isChosen: boolean; choose(isChosen: boolean): void };
 }
 
-function useStemSound({ item, isPlaying, onStop, onFailure }: StemRowProps) {
-  const audio = useRef<HTMLAudioElement>(null);
+export function StemRow({ item, actions, isActive, onActive, selection }: StemRowProps) {
+  const [audio, setAudio] = useState<HTMLAudioElement | null>(null);
   const [url, setUrl] = useState(item.url);
-  const stop = useEffectEvent(onStop);
-  const fail = useEffectEvent(onFailure);
-
-  useEffect(() => {
-    if (!isPlaying) return;
-    let isWanted = true;
-    const silence = () => stop();
-    async function play() {
-      if (!url) {
-        const file = await item.read();
-        if (isWanted) setUrl(URL.createObjectURL(file));
-        return;
-      }
-      claimActiveAudio(silence);
-      await audio.current?.play();
-    }
-    play().catch(error => isWanted && error?.name !== 'AbortError' && fail());
-    const element = audio.current;
-    return () => {
-      isWanted = false;
-      releaseActiveAudio(silence);
-      element?.pause();
-    };
-  }, [isPlaying, url, item]);
-
   useEffect(() => {
     if (url?.startsWith('blob:')) return () => URL.revokeObjectURL(url);
   }, [url]);
-  return { audio, url };
-}
+  const { isPlaying, time, duration, seek } = usePlayback(audio);
+  useSoleSound(audio);
 
-export function StemRow(props: StemRowProps) {
-  const { item, isActive, isPlaying, onToggle, onEnd, onFailure, selection } = props;
-  const { audio, url } = useStemSound(props);
-  const [time, setTime] = useState(0);
-  const [duration, setDuration] = useState(0);
+  function fail() {
+    onActive(false);
+    toast.error('试听失败：音轨文件无法读取，请重新分离', { id: item.key });
+  }
+  async function listen() {
+    if (isPlaying) return audio?.pause();
+    onActive(true);
+    try {
+      if (url) await audio?.play();
+      else setUrl(URL.createObjectURL(await item.read()));
+    } catch (error) {
+      // Paused before it began.
+      if (!(error instanceof DOMException && error.name === 'AbortError')) fail();
+    }
+  }
   const Icon = item.isMidi ? Piano : isPlaying ? AudioLines : Music2;
   const [elapsed, total] = [formatSongTime(time), formatSongTime(duration || undefined)];
   const listenLabel = isPlaying ? '暂停试听' : '试听';
@@ -89,12 +69,12 @@ export function StemRow(props: StemRowProps) {
         {duration > 0 && <span className={styles.time}>{total}</span>}
         {!item.isMidi && (
           <Tooltip content={listenLabel}>
-            <IconButton size="sm" label={listenLabel} onClick={onToggle}>
+            <IconButton size="sm" label={listenLabel} onClick={listen}>
               {isPlaying ? <Pause /> : <Play />}
             </IconButton>
           </Tooltip>
         )}
-        <StemMenu {...props} />
+        <StemMenu item={item} actions={actions} />
       </div>
       {!item.isMidi && isActive && !selection && (
         <div className={`cx-row ${styles.progress}`}>
@@ -105,10 +85,7 @@ export function StemRow(props: StemRowProps) {
             disabled={duration === 0}
             label={`${item.name}试听进度`}
             valueText={`${elapsed} / ${total}`}
-            onSeek={value => {
-              if (audio.current) audio.current.currentTime = value;
-              setTime(value);
-            }}
+            onSeek={seek}
           />
           <span>{total}</span>
         </div>
@@ -116,18 +93,13 @@ export function StemRow(props: StemRowProps) {
       {!item.isMidi && (
         // biome-ignore lint/a11y/useMediaCaption: a track of a song.
         <audio
-          ref={audio}
+          ref={setAudio}
           src={url}
           preload="metadata"
-          onLoadedMetadata={({ currentTarget: { duration: length } }) =>
-            Number.isFinite(length) && length > 0 && setDuration(length)
-          }
-          onTimeUpdate={({ currentTarget }) => setTime(currentTarget.currentTime)}
-          onEnded={() => {
-            setTime(0);
-            onEnd();
-          }}
-          onError={() => isPlaying && onFailure()}
+          // An unpacked track is there only now, and the user may have turned to another.
+          autoPlay={!item.url && isActive}
+          onEnded={() => onActive(false)}
+          onError={() => isActive && fail()}
         />
       )}
     </li>

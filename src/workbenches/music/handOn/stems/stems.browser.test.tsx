@@ -1,7 +1,8 @@
-import { BlobWriter, TextReader, ZipWriter } from '@zip.js/zip.js';
+import { BlobReader, BlobWriter, TextReader, ZipWriter } from '@zip.js/zip.js';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { wavFile } from '@/common/wav';
 import type { MusicStems, MusicWork } from '../../model/musicWork';
 import { SongStemsSection } from './SongStemsSection';
 
@@ -22,4 +23,22 @@ test('the tracks of an earlier split stay at hand when the next one fails, also 
   await expect.element(page.getByText('音轨分离未成功：服务繁忙')).toBeVisible();
   await expect.element(page.getByRole('button', { name: /更多操作/ })).toBeVisible();
   expect(page.getByText('服务繁忙').elements()).toHaveLength(1);
+});
+
+test('one track is heard at a time, also out of an archive', async () => {
+  const zip = new ZipWriter(new BlobWriter('application/zip'));
+  for (const name of ['vocals.wav', 'drums.wav'])
+    await zip.add(name, new BlobReader(wavFile([new Int16Array(60 * 4000)], 4000)));
+  const archive = { assetUrl: URL.createObjectURL(await zip.close()) };
+  const stems: MusicStems = { mode: '5', status: 'done', tracks: [], archive };
+  await render(<SongStemsSection record={{ id: 'a', title: '夜', stems } as MusicWork} nodeId="n" />);
+  const heard = () => [...document.querySelectorAll('audio')].map(audio => !audio.paused);
+  const listen = page.getByRole('button', { name: '试听', exact: true });
+  await listen.first().click();
+  await expect.poll(heard).toEqual([true, false]);
+  await listen.click();
+  await expect.poll(heard).toEqual([false, true]);
+  await expect.element(page.getByRole('slider', { name: '鼓试听进度' })).toBeVisible();
+  await page.getByRole('button', { name: '暂停试听' }).click();
+  await expect.poll(heard).toEqual([false, false]);
 });
