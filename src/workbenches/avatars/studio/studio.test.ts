@@ -192,6 +192,7 @@ test('pictures that one window draws can not be deleted in another', async () =>
   finish[0]?.();
   await vi.waitFor(() => expect(drawing.store.isRunning(id)).toBe(false));
   expect(batches.items.get(id)?.images).toEqual([{ url: 'https://stored.test/0.png' }]);
+  await vi.waitFor(() => expect(looking.store.batch(id)?.images[0]).toHaveProperty('url'));
   await looking.store.removeBatch(id);
   expect(batches.items.size).toBe(0);
 });

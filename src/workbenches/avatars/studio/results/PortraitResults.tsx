@@ -1,7 +1,6 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { ImagePlus } from 'lucide-react';
-import { useRef } from 'react';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
+import { CardGrid } from '@/kit/lists/CardGrid';
 import { EmptyState } from '@/kit/status/EmptyState';
 import type { StudioModel } from '../portraits/options';
 import { usePortraitBatchIds, usePortraitsAvailable } from '../services';
@@ -23,8 +22,6 @@ const views: { value: ResultsView; label: string }[] = [
   { value: 'history', label: '历史记录' },
 ];
 
-const estimatedBatchHeight = 380;
-
 /** The portraits, the newest first. Each batch follows its own pictures; only those in view are in the page. */
 export function PortraitResults({
   view,
@@ -33,17 +30,9 @@ export function PortraitResults({
   actions,
   onViewChange,
 }: PortraitResultsProps) {
-  const scroller = useRef<HTMLDivElement>(null);
   const allIds = usePortraitBatchIds();
   const isAvailable = usePortraitsAvailable();
   const ids = view === 'history' ? allIds : allIds.filter(id => sessionBatchIds.includes(id));
-  const list = useVirtualizer({
-    count: ids.length,
-    getScrollElement: () => scroller.current,
-    getItemKey: index => ids[index] ?? index,
-    estimateSize: () => estimatedBatchHeight,
-    overscan: 1,
-  });
 
   return (
     <section aria-label="生成结果" className={styles.results}>
@@ -51,6 +40,17 @@ export function PortraitResults({
         <SegmentedControl size="sm" aria-label="显示" value={view} options={views} onChange={onViewChange} />
         {view === 'history' && <span className="cx-note">共 {allIds.length} 条记录</span>}
       </header>
+      {ids.length > 0 && (
+        <CardGrid
+          className={styles.batches}
+          items={ids}
+          keyOf={id => id}
+          leastWidth={Infinity}
+          gap={24}
+          heightOf={() => 356}
+          renderCard={id => <PortraitBatchView id={id} models={models} actions={actions} />}
+        />
+      )}
       {ids.length === 0 &&
         (view === 'session' ? (
           <EmptyState
@@ -67,21 +67,6 @@ export function PortraitResults({
             hint={!isAvailable && '暂时无法读取生成记录，请重启 Tavrel 后重试'}
           />
         ))}
-      <div ref={scroller} className={styles.scroller} hidden={ids.length === 0}>
-        <div className={styles.list} style={{ height: list.getTotalSize() }}>
-          {list.getVirtualItems().map(({ key, index, start }) => (
-            <div
-              key={key}
-              ref={list.measureElement}
-              data-index={index}
-              className={styles.place}
-              style={{ transform: `translateY(${start}px)` }}
-            >
-              <PortraitBatchView id={String(key)} models={models} actions={actions} />
-            </div>
-          ))}
-        </div>
-      </div>
     </section>
   );
 }

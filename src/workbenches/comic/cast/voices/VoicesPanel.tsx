@@ -1,6 +1,6 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { AudioLines } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
+import { CardGrid } from '@/kit/lists/CardGrid';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { useComic, useScopedComic } from '../../editor/comicState';
@@ -24,29 +24,33 @@ function speakersOf(pages: readonly ComicPage[]): string[] {
   return [...lines].sort(([, a], [, b]) => b - a).map(([name]) => name);
 }
 
-/** 配音: who speaks with which voice, and the sound of each page. */
-export function VoicesPanel() {
-  const pages = useScopedComic(comic => comic.pages);
-  const ordered = useMemo(() => inPageOrder(pages), [pages]);
+/** Who speaks on these pages, each with his voice. */
+function Roles({ pages }: { pages: readonly ComicPage[] }) {
   const speakers = useMemo(() => speakersOf(pages), [pages]);
   const assets = useComic(comic => comic.assets);
-  const spoken = useScopedComic(comic => comic.pages.filter(page => !lacksVoice(page, comic)).length);
   const faces = new Map(
     assets.flatMap(({ type, name, image }) => (type === 'character' ? [[name, image]] : [])),
   );
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const [list, setList] = useState<HTMLElement | null>(null);
-  const scrollMargin = list?.offsetTop ?? 0;
-  const rows = useVirtualizer({
-    scrollMargin,
-    count: ordered.length,
-    getScrollElement: () => scroller,
-    estimateSize: index => (ordered[index]?.voiceoverAudio ? 200 : 76),
-    getItemKey: index => ordered[index]?.id ?? index,
-    gap: 8,
-    overscan: 2,
-  });
-  if (ordered.length === 0) {
+  return (
+    <div className={styles.cast}>
+      {[undefined, ...speakers].map(speaker => (
+        <div key={speaker ?? ''} className={styles.role}>
+          {speaker && <ReferenceAvatar name={speaker} image={faces.get(speaker)} />}
+          <span className={styles.name} title={speaker}>
+            {speaker ?? '旁白'}
+          </span>
+          <VoiceField speaker={speaker} />
+        </div>
+      ))}
+    </div>
+  );
+}
+
+/** 配音: who speaks with which voice, and the sound of each page. */
+export function VoicesPanel() {
+  const pages = useScopedComic(comic => comic.pages);
+  const spoken = useScopedComic(comic => comic.pages.filter(page => !lacksVoice(page, comic)).length);
+  if (pages.length === 0) {
     return (
       <div className={styles.empty}>
         <EmptyState icon={<AudioLines />} title="还没有可以配音的页面" hint="先在「创作设置」生成方案" />
@@ -59,43 +63,29 @@ export function VoicesPanel() {
         <VoiceBatchButton />
         <span className={styles.progress}>
           <span>
-            已配音 {spoken} / {ordered.length} 页
+            已配音 {spoken} / {pages.length} 页
           </span>
-          <ProgressBar size="sm" value={(100 * spoken) / ordered.length} />
+          <ProgressBar size="sm" value={(100 * spoken) / pages.length} />
         </span>
       </header>
-      <div ref={setScroller} className={styles.scroller}>
-        <div className={styles.cast}>
-          {[undefined, ...speakers].map(speaker => (
-            <div key={speaker ?? ''} className={styles.role}>
-              {speaker && <ReferenceAvatar name={speaker} image={faces.get(speaker)} />}
-              <span className={styles.name} title={speaker}>
-                {speaker ?? '旁白'}
-              </span>
-              <VoiceField speaker={speaker} />
+      <CardGrid
+        className={styles.scroller}
+        items={[undefined, ...inPageOrder(pages)]}
+        keyOf={page => page?.id ?? 'roles'}
+        leastWidth={Infinity}
+        gap={8}
+        heightOf={() => 200}
+        renderCard={page =>
+          page ? (
+            <div className={styles.row}>
+              <strong>第 {page.pageNo} 页</strong>
+              <VoiceStrip page={page} />
             </div>
-          ))}
-        </div>
-        <div ref={setList} className={styles.rows} style={{ height: rows.getTotalSize() }}>
-          {rows.getVirtualItems().map(({ key, index, start }) => {
-            const page = ordered[index];
-            return (
-              page && (
-                <div
-                  key={key}
-                  ref={rows.measureElement}
-                  data-index={index}
-                  className={styles.row}
-                  style={{ transform: `translateY(${start - scrollMargin}px)` }}
-                >
-                  <strong>第 {page.pageNo} 页</strong>
-                  <VoiceStrip page={page} />
-                </div>
-              )
-            );
-          })}
-        </div>
-      </div>
+          ) : (
+            <Roles pages={pages} />
+          )
+        }
+      />
     </div>
   );
 }
