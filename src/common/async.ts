@@ -1,3 +1,5 @@
+import type { LruMap } from './lruMap';
+
 /**
  * One run per key: a caller that comes while a run of the same key is under way shares its outcome.
  * A finished run is forgotten, whatever its outcome.
@@ -16,6 +18,22 @@ export function createSingleFlight<Key, Result>() {
     },
     isRunning: (key: Key) => running.has(key),
   };
+}
+
+/** What is kept under the key, or else is loaded now. A failure isn't kept, so the next call tries again. */
+export function loadOnce<Key, Result>(
+  kept: Pick<LruMap<Key, Promise<Result>>, 'get' | 'set' | 'delete'>,
+  key: Key,
+  load: () => Promise<Result>,
+): Promise<Result> {
+  const known = kept.get(key);
+  if (known) return known;
+  const loading = load();
+  kept.set(key, loading);
+  loading.catch(() => {
+    if (kept.get(key) === loading) kept.delete(key);
+  });
+  return loading;
 }
 
 /** Runs pieces of work of the same key one after the other; a failure reaches its caller and stops nobody else. */

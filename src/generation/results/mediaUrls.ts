@@ -1,9 +1,9 @@
 import { isAssetReference } from '@/common/assetUrl';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
+import { loadImageElement } from '@/common/loadImageElement';
 import { loadMediaBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
-import { loadImageElement } from '@/storage/media/images';
 
 /** Empty when the medium can't be read. */
 export async function mediaUrlToDataUrl(url: string): Promise<string> {

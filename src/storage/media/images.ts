@@ -1,3 +1,4 @@
+import { loadImageElement } from '@/common/loadImageElement';
 import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { type LoanedUrl, lendObjectUrl, readAddressBlob, resolveAssetObjectUrl } from './assetBytes';
 
@@ -12,16 +13,6 @@ export interface DecodedImage {
   width: number;
   height: number;
   release(): void;
-}
-
-export function loadImageElement(url: string, crossOrigin?: 'anonymous' | 'use-credentials') {
-  return new Promise<HTMLImageElement>((resolve, reject) => {
-    const image = new Image();
-    if (crossOrigin) image.crossOrigin = crossOrigin;
-    image.onload = () => resolve(image);
-    image.onerror = () => reject(new Error('图片加载失败'));
-    image.src = url;
-  });
 }
 
 export async function decodeImageBlob(blob: Blob, failureMessage = '图片解码失败'): Promise<DecodedImage> {

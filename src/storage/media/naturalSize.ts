@@ -1,8 +1,8 @@
+import { loadImageElement } from '@/common/loadImageElement';
 import { LruMap } from '@/common/lruMap';
 import { toBitmap } from '@/common/vectorPictures/toBitmap';
 import { lendObjectUrl } from './assetBytes';
 import { mediaUrlKey, resolveAssetDisplayUrl, toDisplayMediaUrl } from './displayUrl';
-import { loadImageElement } from './images';
 import { needsResolving } from './sync/syncState';
 
 export interface PixelSize {

@@ -1,6 +1,6 @@
 import { enterDesktopWithDisk } from '@tests/builders/desktopDisk';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { loadImageElement } from './images';
+import { loadImageElement } from '@/common/loadImageElement';
 import { createSmallPictures, smallWebPictures } from './smallPictures';
 
 test('a small picture is kept from start to start, until its file changes', async () => {

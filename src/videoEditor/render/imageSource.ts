@@ -1,3 +1,4 @@
+import { loadImageElement } from '@/common/loadImageElement';
 import { LruMap } from '@/common/lruMap';
 import type { CanvasSize } from '../model/project';
 
@@ -17,12 +18,7 @@ const MIN_IMAGES = 8;
 const images = new LruMap<string, { loading: Promise<LoadedPicture>; pixels: number }>(MAX_IMAGES);
 
 async function decodeImage(url: string, maxSourceSize = Number.POSITIVE_INFINITY): Promise<LoadedPicture> {
-  const image = new Image();
-  await new Promise((resolve, reject) => {
-    image.onload = resolve;
-    image.onerror = () => reject(new Error('图片加载失败'));
-    image.src = url;
-  });
+  const image = await loadImageElement(url);
   const natural = { source: image, width: image.naturalWidth, height: image.naturalHeight };
   const scale = maxSourceSize / Math.max(natural.width, natural.height);
   if (scale >= 1) return natural;

@@ -1,3 +1,5 @@
+import { loadOnce } from '@/common/async';
+import { loadImageElement } from '@/common/loadImageElement';
 import { DEFAULT_STICKER_SIZE } from '../geometry/elementBounds';
 import type { CanvasSize } from '../model/project';
 import type { LoadedPicture } from '../render/imageSource';
@@ -11,13 +13,9 @@ export function normalizeStickerSize({ width, height }: Partial<CanvasSize>): Ca
 }
 
 /** Null when the address holds no picture. */
-function openPicture(url: string): Promise<LoadedPicture | null> {
-  return new Promise(resolve => {
-    const source = new Image();
-    source.onload = () => resolve({ source, width: source.naturalWidth, height: source.naturalHeight });
-    source.onerror = () => resolve(null);
-    source.src = url;
-  });
+async function openPicture(url: string): Promise<LoadedPicture | null> {
+  const source = await loadImageElement(url).catch(() => null);
+  return source && { source, width: source.naturalWidth, height: source.naturalHeight };
 }
 
 /** Null when the address holds no picture. */
@@ -48,10 +46,5 @@ async function openSticker(stickerId: string): Promise<LoadedPicture> {
 
 /** Kept until the sticker is deleted. A failure and a blank aren't kept, so the next call tries again. */
 export function loadStickerImage({ stickerId }: { stickerId: string }): Promise<LoadedPicture> {
-  const kept = images.get(stickerId);
-  if (kept) return kept;
-  const loading = openSticker(stickerId);
-  images.set(stickerId, loading);
-  loading.catch(() => images.delete(stickerId));
-  return loading;
+  return loadOnce(images, stickerId, () => openSticker(stickerId));
 }

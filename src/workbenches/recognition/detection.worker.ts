@@ -1,3 +1,4 @@
+import { loadOnce } from '@/common/async';
 import { answerWorkerJobs } from '@/common/workerJob';
 import type { FractionRect } from '@/storage/media/pixels/geometry';
 import { takePicture } from '@/storage/media/pixels/lentPicture';
@@ -104,17 +105,7 @@ const configs: Record<DetectionRequest['find'], Partial<HumanConfig>> = {
   },
 };
 
-const detectors = new Map<string, Promise<Human>>();
-
-function detectorOf(find: DetectionRequest['find']): Promise<Human> {
-  const known = detectors.get(find);
-  if (known) return known;
-  const loaded = load(find);
-  detectors.set(find, loaded);
-  // After a failure the next request tries again.
-  loaded.catch(() => detectors.delete(find));
-  return loaded;
-}
+const detectors = new Map<DetectionRequest['find'], Promise<Human>>();
 
 async function load(find: DetectionRequest['find']): Promise<Human> {
   const human = new Human(configs[find]);
@@ -167,7 +158,7 @@ async function findIn(human: Human, find: DetectedKind, picture: ImageBitmap, wi
 answerWorkerJobs<DetectionRequest, DetectionResult>(async ({ find, search }) => {
   const picture = search && (await takePicture(search.picture));
   try {
-    const human = await detectorOf(find);
+    const human = await loadOnce(detectors, find, () => load(find));
     return { result: picture ? await findIn(human, find, picture, search.windows) : [] };
   } finally {
     picture?.close();

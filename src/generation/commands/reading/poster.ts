@@ -1,8 +1,8 @@
 import { isAssetReference, toAssetUrl } from '@/common/assetUrl';
 import { createSingleFlight, withTimeout } from '@/common/async';
+import { loadImageElement } from '@/common/loadImageElement';
 import { fileStorageService } from '@/storage/fileStorage';
 import { createVideoFrameGrabber, type VideoFrameGrabber } from '@/storage/media/frameGrabber';
-import { loadImageElement } from '@/storage/media/images';
 
 const posterWindowMs = 8000;
 const frameOptions = { mime: 'image/jpeg', quality: 0.8, maxEdge: 768 };

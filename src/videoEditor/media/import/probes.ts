@@ -1,4 +1,5 @@
 import type { Input, InputVideoTrack } from 'mediabunny';
+import { loadImageElement } from '@/common/loadImageElement';
 import { mediaKindForExtension } from '@/common/mediaTypes';
 import { nearestFrameRate } from '../../model/frames';
 import type { MediaType } from '../../model/media';
@@ -40,13 +41,10 @@ export function renderThumbnail({ width, height, draw }: ThumbnailSource): strin
 }
 
 export async function probeImageFile({ imageFile }: { imageFile: Blob }) {
-  const image = new Image();
   const url = URL.createObjectURL(imageFile);
   try {
-    await new Promise((resolve, reject) => {
-      image.onload = resolve;
-      image.onerror = () => reject(new Error('无法加载图片'));
-      image.src = url;
+    const image = await loadImageElement(url).catch(cause => {
+      throw new Error('无法加载图片', { cause });
     });
     const size = { width: image.naturalWidth, height: image.naturalHeight };
     const thumbnailUrl = renderThumbnail({

@@ -1,4 +1,4 @@
-import { createLimiter } from '@/common/async';
+import { createLimiter, loadOnce } from '@/common/async';
 import { openOrigin } from '../sound/SoundSources';
 import { buildWaveformSummary, type WaveformSummary } from './waveformSummary';
 
@@ -33,15 +33,7 @@ export class WaveformSummaryCache {
   private readonly inTurn = createLimiter(3);
 
   getSourceSummary(request: SummaryRequest): Promise<WaveformSummary> {
-    const { sourceKey } = request;
-    const known = this.summaries.get(sourceKey);
-    if (known) return known;
-    const summary = this.inTurn(() => summarise(request));
-    this.summaries.set(sourceKey, summary);
-    summary.catch(() => {
-      if (this.summaries.get(sourceKey) === summary) this.summaries.delete(sourceKey);
-    });
-    return summary;
+    return loadOnce(this.summaries, request.sourceKey, () => this.inTurn(() => summarise(request)));
   }
 
   clearSource({ sourceKey }: { sourceKey: string }): void {

@@ -1,3 +1,4 @@
+import { loadOnce } from '@/common/async';
 import { acquireDownscaledImage } from '@/storage/media/decoding/downscaledImages';
 import { type LoadedImage, loadCanvasSafeImage } from '@/storage/media/images';
 import type { CollagePicture } from '../records';
@@ -30,11 +31,7 @@ export function createPreviews() {
 
   return {
     load({ sourceUrl }: CollagePicture): Promise<Preview> {
-      const loading = known.get(sourceUrl) ?? read(sourceUrl);
-      known.set(sourceUrl, loading);
-      // After a failure the next call tries again.
-      loading.catch(() => known.delete(sourceUrl));
-      return loading;
+      return loadOnce(known, sourceUrl, () => read(sourceUrl));
     },
     release() {
       for (const release of releases) release();

@@ -1,9 +1,9 @@
 import { createSerialQueue } from '@/common/async';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { errorMessage } from '@/common/errors';
+import { loadImageElement } from '@/common/loadImageElement';
 import { platformHost } from '@/platform/platformHost';
 import { askMediaJob, explainMediaFailure, MediaJobError } from '@/storage/media/hostJobs';
-import { loadImageElement } from '@/storage/media/images';
 import { checkCancelled, PromptReverseError, type ReverseErrorCode } from '../asking/reverseError';
 import type { CreateMediaBridge } from './bridge';
 import { parseProbe, unreadableFilm } from './parseProbe';

@@ -1,4 +1,5 @@
 import type { FabricImage } from 'fabric';
+import { loadOnce } from '@/common/async';
 import { createLog } from '@/common/log';
 import { fitOutputSize, type ImagePlanInfo, type PixelRect } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
@@ -63,11 +64,7 @@ export function createPicturePool() {
   return {
     /** Loads a picture; with a box, only that part of it. */
     load(address: string | Blob, box?: PixelRect): Promise<HTMLImageElement> {
-      if (box) return read(address, box);
-      const known = whole.get(address) ?? read(address);
-      whole.set(address, known);
-      known.catch(() => whole.delete(address));
-      return known;
+      return box ? read(address, box) : loadOnce(whole, address, () => read(address));
     },
     element: (src: string) => elements.get(src),
     sourceOf,

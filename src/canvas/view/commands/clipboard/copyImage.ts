@@ -1,10 +1,10 @@
+import { loadImageElement } from '@/common/loadImageElement';
 import { createLog } from '@/common/log';
 import { isWebAddress } from '@/common/webAddress';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { resolveAssetUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
-import { loadImageElement } from '@/storage/media/images';
 import { drawImagePlan } from '@/storage/media/output/imagePlan';
 import { renderImagePlan } from '@/storage/media/output/renderImagePlan';
 import { noteExternalCopy } from './nodeClipboard';
