@@ -6,12 +6,7 @@ export interface MaskRef extends ElementRef {
   maskId: string;
 }
 
-interface MaskOfElement {
-  element: TimelineElement;
-  maskId: string;
-}
-
-export function findElementMask({ element, maskId }: MaskOfElement): ElementMask | undefined {
+export function findElementMask(element: TimelineElement, maskId: string): ElementMask | undefined {
   return isMaskableElement(element) ? element.masks?.find(({ id }) => id === maskId) : undefined;
 }
 
@@ -25,33 +20,15 @@ export function replaceMask(masks: readonly ElementMask[], mask: ElementMask): E
   return masks.map(other => (other.id === mask.id ? mask : other));
 }
 
-/** Answers the element itself when it has no such mask. */
-function editMasks(
-  { element, maskId }: MaskOfElement,
-  edit: (masks: ElementMask[], mask: ElementMask) => ElementMask[],
+/** The element with another mask in the place of this one, or without it. The element itself when it has no such mask. */
+export function editElementMask(
+  element: TimelineElement,
+  maskId: string,
+  edit: (mask: ElementMask) => ElementMask | [],
 ): TimelineElement {
-  const mask = findElementMask({ element, maskId });
-  return mask && isMaskableElement(element)
-    ? { ...element, masks: edit(element.masks ?? [], mask) }
+  return findElementMask(element, maskId) && isMaskableElement(element)
+    ? { ...element, masks: element.masks?.flatMap(mask => (mask.id === maskId ? edit(mask) : mask)) }
     : element;
-}
-
-export function removeElementMask(target: MaskOfElement): TimelineElement {
-  return editMasks(target, (masks, mask) => masks.filter(other => other !== mask));
-}
-
-export function updateElementMaskParams({
-  params,
-  ...target
-}: MaskOfElement & { params: Partial<MaskParams> }): TimelineElement {
-  return editMasks(target, (masks, mask) => replaceMask(masks, withMaskParams(mask, params)));
-}
-
-export function toggleElementMaskInverted(target: MaskOfElement): TimelineElement {
-  return updateElementMaskParams({
-    ...target,
-    params: { inverted: !findElementMask(target)?.params.inverted },
-  });
 }
 
 export function isSelectionOfMask({

@@ -4,19 +4,13 @@ import type { Point } from '../geometry/points';
 import type { TimelineElement } from '../model/elements';
 import type { FreeformMaskParams } from '../model/masks';
 import { findElement, type SceneTracks, updateElementInTracks } from '../model/tracks';
-import {
-  findElementMask,
-  type MaskRef,
-  removeElementMask,
-  toggleElementMaskInverted,
-  updateElementMaskParams,
-} from './elementMasks';
+import { editElementMask, findElementMask, type MaskRef, withMaskParams } from './elementMasks';
 import { insertFreeformPointAt, removeFreeformPoints } from './freeform/editPath';
 import type { MaskBounds } from './records';
 
 export class RemoveMaskCommand extends ElementCommand<MaskRef> {
   protected editElement(element: TimelineElement): TimelineElement {
-    return removeElementMask({ element, maskId: this.input.maskId });
+    return editElementMask(element, this.input.maskId, () => []);
   }
 
   protected override edit(tracks: SceneTracks): TracksEdit | undefined {
@@ -29,7 +23,9 @@ export class RemoveMaskCommand extends ElementCommand<MaskRef> {
 
 export class ToggleMaskInvertedCommand extends ElementCommand<MaskRef> {
   protected editElement(element: TimelineElement): TimelineElement {
-    return toggleElementMaskInverted({ element, maskId: this.input.maskId });
+    return editElementMask(element, this.input.maskId, mask =>
+      withMaskParams(mask, { inverted: !mask.params.inverted }),
+    );
   }
 }
 
@@ -45,8 +41,8 @@ abstract class FreeformPathCommand<Input extends MaskRef> extends TracksCommand<
 
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
     const { trackId, elementId, maskId } = this.input;
-    const element = findElement({ tracks, trackId, elementId });
-    const mask = element && findElementMask({ element, maskId });
+    const element = findElement(tracks, { trackId, elementId });
+    const mask = element && findElementMask(element, maskId);
     const edit = mask?.type === 'freeform' && this.editPath(mask.params);
     if (!edit) return undefined;
 
@@ -56,7 +52,7 @@ abstract class FreeformPathCommand<Input extends MaskRef> extends TracksCommand<
         tracks,
         trackId,
         elementId,
-        update: element => updateElementMaskParams({ element, maskId, params }),
+        update: element => editElementMask(element, maskId, mask => withMaskParams(mask, params)),
       }),
       selection: { selectedMaskPoints: pointIds ? { trackId, elementId, maskId, pointIds } : null },
     };

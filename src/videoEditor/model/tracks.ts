@@ -85,11 +85,10 @@ export function findTrack(tracks: SceneTracks, trackId: string): TimelineTrack |
   return [tracks.main, ...tracks.overlay, ...tracks.audio].find(track => track.id === trackId);
 }
 
-export function findElement({
-  tracks,
-  trackId,
-  elementId,
-}: { tracks: SceneTracks } & ElementRef): TimelineElement | undefined {
+export function findElement(
+  tracks: SceneTracks,
+  { trackId, elementId }: ElementRef,
+): TimelineElement | undefined {
   return findTrack(tracks, trackId)?.elements.find(element => element.id === elementId);
 }
 

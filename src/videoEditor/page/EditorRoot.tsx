@@ -5,18 +5,13 @@ import { ToastStack } from '../ui/ToastStack';
 import { EditorBootstrap } from './EditorBootstrap';
 import { EditorLayout } from './EditorLayout';
 import { MigrationProgressDialog } from './MigrationProgressDialog';
+import type { HostProject } from './openHostProject';
 import styles from './page.module.css';
 
-interface EditorRootProps {
-  projectId: string;
-  projectName: string;
-  bridge?: WorkbenchBridge;
-}
-
-export function EditorRoot({ projectId, projectName, bridge }: EditorRootProps) {
+export function EditorRoot({ bridge, ...project }: HostProject & { bridge?: WorkbenchBridge }) {
   return (
     <>
-      <EditorBootstrap projectId={projectId} projectName={projectName}>
+      <EditorBootstrap {...project}>
         <main className={styles.page}>
           <EditorLayout bridge={bridge} />
         </main>

@@ -1,10 +1,10 @@
-import { useEffect, useEffectEvent } from 'react';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { useKeyPress } from '@/kit/useKeyPress';
 
 /** Takes these keys from the shortcuts, but not from a field, a menu or a dialog. */
 export function useWindowKeys(effects: Record<string, () => void>): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useKeyPress(event => {
     const effect = effects[event.key];
     if (
       !effect ||
@@ -17,9 +17,4 @@ export function useWindowKeys(effects: Record<string, () => void>): void {
     event.preventDefault();
     effect();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
-  }, []);
 }

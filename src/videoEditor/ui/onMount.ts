@@ -4,11 +4,6 @@ export function focusOnMount(element: HTMLElement | null): void {
   element?.focus({ preventScroll: true });
 }
 
-export function focusAndSelect(field: HTMLInputElement | HTMLTextAreaElement | null): void {
-  focusOnMount(field);
-  field?.select();
-}
-
 export function bringIntoView(element: HTMLElement | null): void {
   element?.scrollIntoView({ block: 'nearest' });
 }

@@ -10,7 +10,7 @@ export abstract class ElementCommand<Input extends ElementRef = ElementRef> exte
 
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
     const { trackId, elementId } = this.input;
-    if (!findElement({ tracks, trackId, elementId })) {
+    if (!findElement(tracks, { trackId, elementId })) {
       editorLog.warn('Element not found:', elementId);
       return undefined;
     }

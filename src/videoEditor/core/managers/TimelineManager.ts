@@ -128,7 +128,7 @@ export class TimelineManager extends Notifier {
   /** References that name nothing are left out. */
   getElementsWithTracks({ elements }: Elements): ElementWithTrack[] {
     const tracks = this.getTracks();
-    return tracks ? resolveElementRefs({ tracks, elements }) : [];
+    return tracks ? resolveElementRefs(tracks, elements) : [];
   }
 
   /** The transition as it plays; none as soon as its clips no longer touch. */

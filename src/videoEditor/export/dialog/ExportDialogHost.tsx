@@ -1,6 +1,6 @@
-import { useEffect } from 'react';
 import { isComposingKey } from '@/kit/keys';
 import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { useKeyPress } from '@/kit/useKeyPress';
 import type { WorkbenchBridge } from '../../bridge/bridgeClient';
 import { useEditor } from '../../core/hooks/useEditor';
 import { useExportDialogStore } from '../exportDialogStore';
@@ -12,19 +12,14 @@ export function ExportDialogHost({ bridge }: { bridge?: WorkbenchBridge }) {
   const hasProject = useEditor(({ project }) => project.getActiveOrNull() !== null);
   const isShown = useExportDialogStore(state => state.open) && hasProject;
 
-  useEffect(() => {
-    if (!isShown) return;
-    function closeOnEscape(event: KeyboardEvent) {
-      if (event.key !== 'Escape' || isComposingKey(event)) return;
-      // The editor stays in use behind the dialog: giving up a drag or closing a menu must not cancel a long export.
-      const { childDialogOpen, stage } = useExportDialogStore.getState();
-      if (childDialogOpen || stage === 'exporting' || isAnyOverlayOpen()) return;
-      event.preventDefault();
-      closeExportDialog(editor);
-    }
-    window.addEventListener('keydown', closeOnEscape, true);
-    return () => window.removeEventListener('keydown', closeOnEscape, true);
-  }, [editor, isShown]);
+  useKeyPress(event => {
+    if (!isShown || event.key !== 'Escape' || isComposingKey(event)) return;
+    // The editor stays in use behind the dialog: giving up a drag or closing a menu must not cancel a long export.
+    const { childDialogOpen, stage } = useExportDialogStore.getState();
+    if (childDialogOpen || stage === 'exporting' || isAnyOverlayOpen()) return;
+    event.preventDefault();
+    closeExportDialog(editor);
+  }, true);
 
   return isShown && <ExportDialog bridge={bridge} onClose={() => closeExportDialog(editor)} />;
 }

@@ -19,7 +19,7 @@ function useMaskTarget(): ElementRef | undefined {
   const selected = useEditor(({ selection }) => selection.getSelectedElements());
   const tracks = useEditor(({ timeline }) => timeline.getTracks());
   const only = selected.length === 1 ? selected[0] : undefined;
-  const element = useMemo(() => only && tracks && findElement({ tracks, ...only }), [only, tracks]);
+  const element = useMemo(() => only && tracks && findElement(tracks, only), [only, tracks]);
   const type = element && 'masks' in element && element.masks?.length ? element.type : undefined;
   return usePropertiesTabStore(({ activeTabPerType }) =>
     type && activeTabPerType[type] === 'masks' ? only : undefined,

@@ -1,9 +1,8 @@
 import { type KeyboardEvent, useState } from 'react';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takeFocus } from '@/kit/keys';
 import type { FrameRate } from '../../model/frames';
 import type { MediaTime } from '../../model/time';
 import { formatTimecode, parseTimecode } from '../../model/timecode';
-import { focusAndSelect } from '../../ui/onMount';
 import styles from './toolbar.module.css';
 
 interface TimecodeFieldProps {
@@ -66,7 +65,7 @@ export function TimecodeField({ time, duration, fps, onTimeChange }: TimecodeFie
 
   return (
     <input
-      ref={focusAndSelect}
+      ref={takeFocus}
       className={styles.timecode}
       style={{ width: `${shown.length + 1}ch` }}
       aria-label="当前时间"

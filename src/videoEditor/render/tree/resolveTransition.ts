@@ -1,11 +1,10 @@
 import { clamp } from '../../model/numbers';
 import type { CanvasSize } from '../../model/project';
-import { clipTimeToSourceTime } from '../../model/retime';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import { transitionRegistry, type WipeDirection } from '../../timeline/transitions/transitionRegistry';
 import { transitionTextureKey } from './decoderKeys';
 import type { ResolvedTransition, TransitionNode, Wipe } from './nodes';
-import { inBackground, type Pictures } from './pictures';
+import { inBackground, type Pictures, sourceTimeAt } from './pictures';
 import { type RenderContext, resolvePicture } from './resolveVisual';
 
 export const TRANSITION_PREWARM_LEAD: MediaTime = 2 * TICKS_PER_SECOND;
@@ -31,12 +30,11 @@ function fetchOverlay(transition: Transition, time: MediaTime, pictures: Picture
   const side = time < transition.seamTime ? 'right' : 'left';
   const clip = transition[side];
   if (clip.kind === 'image') return pictures.image(clip.params);
-  const { mediaId, file, trimStart, retime, timeOffset } = clip.params;
-  const sourceTime = trimStart + clipTimeToSourceTime({ clipTime: time - timeOffset, retime });
+  const { mediaId, file } = clip.params;
   return pictures.frame({
     key: transitionTextureKey({ mediaId, transitionId: transition.id, side }),
     file,
-    sourceTime: clamp(sourceTime, 0, clip.sourceDuration ?? Number.POSITIVE_INFINITY),
+    sourceTime: clamp(sourceTimeAt(clip.params, time), 0, clip.sourceDuration ?? Number.POSITIVE_INFINITY),
   });
 }
 

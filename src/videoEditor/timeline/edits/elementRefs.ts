@@ -6,18 +6,13 @@ import { generateUUID } from '../../model/ids';
 import type { MediaTime } from '../../model/time';
 import { type ElementWithTrack, listElements, mapTracks, type SceneTracks } from '../../model/tracks';
 
-interface ListedElements {
-  tracks: SceneTracks;
-  elements: readonly ElementRef[];
-}
-
 /** Views look their elements up after every notice. */
 export const elementsById = oncePer(
   (tracks: SceneTracks) => new Map(listElements(tracks).map(found => [found.elementId, found])),
 );
 
 /** The elements in the order of their references, each once. References that name nothing are left out. */
-export function resolveElementRefs({ tracks, elements }: ListedElements): ElementWithTrack[] {
+export function resolveElementRefs(tracks: SceneTracks, elements: readonly ElementRef[]): ElementWithTrack[] {
   const index = elementsById(tracks);
   const resolved = elements.flatMap(({ trackId, elementId }) => {
     const found = index.get(elementId);
@@ -26,8 +21,8 @@ export function resolveElementRefs({ tracks, elements }: ListedElements): Elemen
   return [...new Set(resolved)];
 }
 
-export function removeElements({ tracks, elements }: ListedElements): SceneTracks {
-  const removed = new Set(resolveElementRefs({ tracks, elements }).map(({ element }) => element));
+export function removeElements(tracks: SceneTracks, elements: readonly ElementRef[]): SceneTracks {
+  const removed = new Set(resolveElementRefs(tracks, elements).map(({ element }) => element));
   return mapTracks(tracks, track => {
     const kept = track.elements.filter(element => !removed.has(element));
     return kept.length === track.elements.length ? track : { ...track, elements: kept };

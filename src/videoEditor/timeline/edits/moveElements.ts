@@ -46,10 +46,10 @@ export class MoveElementsCommand extends TracksCommand<MoveRequest> {
       return { trackId: targetTrackId, elementId, element: { ...source.element, startTime: newStartTime } };
     });
 
-    tracks = removeElements({
+    tracks = removeElements(
       tracks,
-      elements: moves.map(({ sourceTrackId, elementId }) => ({ trackId: sourceTrackId, elementId })),
-    });
+      moves.map(({ sourceTrackId, elementId }) => ({ trackId: sourceTrackId, elementId })),
+    );
     if (this.editor.command.magnetOptions.mainTrackMagnetEnabled) {
       const block = additions
         .filter(({ trackId }) => trackId === before.main.id)

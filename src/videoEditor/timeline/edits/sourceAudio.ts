@@ -105,7 +105,7 @@ export function removeExtractedAudioElement({
 export class ToggleSourceAudioCommand extends TracksCommand<ElementRef> {
   protected edit(tracks: SceneTracks): TracksEdit | undefined {
     const { trackId, elementId } = this.input;
-    const element = findElement({ tracks, trackId, elementId });
+    const element = findElement(tracks, { trackId, elementId });
     if (element?.type !== 'video') return undefined;
     const isSourceAudioEnabled = isSourceAudioExtracted(element);
     // The sound was taken from the film as it played before it was reversed.

@@ -76,7 +76,7 @@ export class SplitElementsCommand extends TracksCommand<SplitRequest> {
       return { tracks: this.closeWithMain(next), selection: selectOnly(this.rightSide) };
     // A cut on an element's edge may have dropped all of it.
     const selected = this.editor.selection.getSelectedElements();
-    const kept = selected.filter(ref => findElement({ tracks: next, ...ref }));
+    const kept = selected.filter(ref => findElement(next, ref));
     return { tracks: next, selection: kept.length < selected.length ? selectOnly(kept) : undefined };
   }
 

@@ -6,6 +6,7 @@ import { Button } from '@/kit/controls/Button';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
+import { useKeyPress } from '@/kit/useKeyPress';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { takePicture } from '../film/takePicture';
@@ -78,18 +79,13 @@ export function FrameExtractor({ videoUrl, initialTime = 0, onClose, onExtractFr
 
   const step = (delta: number) => setWanted(clamp(index + delta, 0, last));
   const held = useHeldPress(step);
-  const stepByKey = useEffectEvent((event: KeyboardEvent) => {
+  useKeyPress(event => {
     const delta = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
     // The slider moves by its own keys.
     if (!delta || isComposingKey(event) || event.target instanceof HTMLInputElement) return;
     event.preventDefault();
     step(delta);
   });
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => stepByKey(event);
-    window.addEventListener('keydown', press);
-    return () => window.removeEventListener('keydown', press);
-  }, []);
 
   async function take() {
     if (!video?.videoWidth || !clock) return;

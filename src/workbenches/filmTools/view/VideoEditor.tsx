@@ -6,6 +6,7 @@ import type { WindowEvents } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
+import { useKeyPress } from '@/kit/useKeyPress';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { isLongEnough } from '../../clips/clipWindow';
@@ -44,7 +45,7 @@ interface KeyTargets {
 
 /** Space plays, the arrows step frames, I and O cut where the player stands. */
 function useEditorKeys({ video, clock, onMark }: KeyTargets) {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyPress(event => {
     const { key, target } = event;
     // The seek bar moves by its own arrows, and takes no other key.
     const isBar = target instanceof Element && target.matches('input[type=range]');
@@ -63,11 +64,6 @@ function useEditorKeys({ video, clock, onMark }: KeyTargets) {
     } else return;
     event.preventDefault();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    window.addEventListener('keydown', listener);
-    return () => window.removeEventListener('keydown', listener);
-  }, []);
 }
 
 /** The selection and its history. It starts as the whole film. */

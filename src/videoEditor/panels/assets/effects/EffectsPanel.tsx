@@ -44,10 +44,10 @@ interface EffectSectionProps {
   scope: EffectScope;
   title: string;
   hint: string;
-  effects: readonly EffectDefinition[];
 }
 
-function EffectSection({ scope, title, hint, effects }: EffectSectionProps) {
+function EffectSection({ scope, title, hint }: EffectSectionProps) {
+  const effects = effectRegistry.getAll().filter(effect => effect.scope.includes(scope));
   if (effects.length === 0) return null;
   return (
     <section aria-label={title} className={styles.section}>
@@ -62,24 +62,11 @@ function EffectSection({ scope, title, hint, effects }: EffectSectionProps) {
   );
 }
 
-const effectsFor = (scope: EffectScope) =>
-  effectRegistry.getAll().filter(effect => effect.scope.includes(scope));
-
 export function EffectsPanel() {
   return (
     <PanelView title="特效">
-      <EffectSection
-        scope="track"
-        title="画面特效"
-        hint="放在特效轨上，作用于它下方的所有画面"
-        effects={effectsFor('track')}
-      />
-      <EffectSection
-        scope="element"
-        title="元素特效"
-        hint="挂在单个元素上，只作用于选中的那一个"
-        effects={effectsFor('element')}
-      />
+      <EffectSection scope="track" title="画面特效" hint="放在特效轨上，作用于它下方的所有画面" />
+      <EffectSection scope="element" title="元素特效" hint="挂在单个元素上，只作用于选中的那一个" />
     </PanelView>
   );
 }

@@ -13,7 +13,7 @@ export interface ElementProps<Element extends TimelineElement = TimelineElement>
 /** The element with whatever a running gesture previews. */
 export function displayedElement(editor: EditorCore, ref: ElementRef): TimelineElement | undefined {
   const tracks = editor.timeline.getShownTracks();
-  return tracks && findElement({ tracks, ...ref });
+  return tracks && findElement(tracks, ref);
 }
 
 /** The element without what is only previewed. */

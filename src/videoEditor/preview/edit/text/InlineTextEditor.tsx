@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isComposingKey } from '@/kit/keys';
+import { isComposingKey, takeFocus } from '@/kit/keys';
 import type { Command } from '../../../core/commands/Command';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { usePlayheadTime } from '../../../core/hooks/usePlayheadTime';
@@ -10,7 +10,6 @@ import { getTextMeasureContext, layoutTextElement } from '../../../text/measureT
 import { readTextParams } from '../../../text/readText';
 import { textBackgroundRect, textBlockRect } from '../../../text/textRects';
 import { UpdateElementsCommand } from '../../../timeline/edits/updateElements';
-import { focusAndSelect } from '../../../ui/onMount';
 import { usePreviewViewport } from '../../viewport/usePreviewViewport';
 import styles from '../edit.module.css';
 import { transformAt } from '../shownElements';
@@ -57,7 +56,7 @@ export function InlineTextEditor({ trackId, elementId, element, onEnd }: EditedT
     caret.current = undefined;
   });
 
-  useEffect(() => focusAndSelect(field.current), []);
+  useEffect(() => takeFocus(field.current), []);
 
   const endOnPlay = useEffectEvent(onEnd);
   useEffect(() => {

@@ -105,7 +105,7 @@ export function resolveCurveEditorState({
   const [first] = selectedKeyframes;
   if (!first) return refuse('no-keyframe-selected');
   const { trackId, elementId } = first;
-  const element = tracks && findElement({ tracks, trackId, elementId });
+  const element = tracks && findElement(tracks, { trackId, elementId });
   if (!element) return refuse('selected-element-missing');
   if (findTrack(tracks, trackId)?.locked) return refuse('selected-track-is-locked');
   if (selectedKeyframes.some(ref => ref.trackId !== trackId || ref.elementId !== elementId))

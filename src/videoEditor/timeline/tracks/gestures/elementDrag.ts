@@ -28,7 +28,7 @@ function beginDrag(
   const others = group.members.map(({ element }) => element).filter(element => element !== anchor);
   const edges = [anchor, ...others].flatMap(element => [element.startTime, elementEnd(element)]);
   const snap = createEdgeSnapper(view, { tracks, excludeElementIds: group.ids, edges });
-  const staying = removeElements({ tracks, elements: group.members });
+  const staying = removeElements(tracks, group.members);
   let result: GroupMoveResult | null = null;
   let yByElementId = new Map<string, number>();
 

@@ -52,7 +52,7 @@ export function buildMoveGroup({
   anchorRef: ElementRef;
   selectedElements: readonly ElementRef[];
 }): MoveGroup | null {
-  const found = resolveElementRefs({ tracks, elements: [anchorRef, ...selectedElements] }).filter(
+  const found = resolveElementRefs(tracks, [anchorRef, ...selectedElements]).filter(
     ({ track }) => !track.locked,
   );
   const indexes = new Map(listTracks(tracks).map((track, index) => [track, index]));

@@ -27,7 +27,7 @@ export function collectTrimMembers({
   elements: readonly ElementRef[];
   mainTrackMagnet: boolean;
 }): TrimMember[] {
-  const found = resolveElementRefs({ tracks, elements }).filter(({ track }) => !track.locked);
+  const found = resolveElementRefs(tracks, elements).filter(({ track }) => !track.locked);
   const sorted = new Map(
     [...new Set(found.map(({ track }) => track))].map(track => [track, sortElements(track.elements)]),
   );
