@@ -6,7 +6,7 @@ import { withWayToGoOn } from '@/models/tasks/schedule';
 import { planCreate, planRemix } from '../model/chains';
 import { randomCover } from '../model/covers';
 import { referenceProblem } from '../model/engines';
-import { stepLabel } from '../model/labels';
+import { remixTitle, stepLabel } from '../model/labels';
 import type {
   CreateSongInput,
   MusicJobStep,
@@ -208,7 +208,7 @@ export function createMusicJobRunner(collaborators: JobCollaborators) {
       const sourceSnapshot = snapshotOf(source);
       const facts: SongFacts = {
         kind: 'remix',
-        title: input.title.trim() || `${source.title}（改编版）`,
+        title: input.title.trim() || remixTitle(source),
         instrumental: source.instrumental,
         engine,
         prompt,

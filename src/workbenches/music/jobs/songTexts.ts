@@ -2,6 +2,7 @@ import { firstCharacters } from '@/common/characters';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import type { PaidOrder } from '@/models/transport/paidOrder';
+import { longestTitle } from '../model/labels';
 import { highestTempo, lowestTempo } from '../model/tempoRules';
 
 interface Question {
@@ -55,8 +56,6 @@ export const genLyrics = async (
       answerLength: 1000,
     }),
   );
-
-const longestTitle = 40;
 
 /** Models like to put a title in quotes, or to say that it is one. */
 export function plainTitle(answer: string): string {

@@ -1,8 +1,21 @@
+import { firstCharacters } from '@/common/characters';
 import { clockText, dayText, twoDigits } from '@/common/timeTexts';
 import type { MusicAudioRef, MusicStepName, MusicWork } from './musicWork';
 
 /** The title as it shows. */
 export const songTitle = ({ title }: Pick<MusicWork, 'title'>): string => title.trim() || '未命名作品';
+
+/** In characters. */
+export const longestTitle = 40;
+
+const remixMark = '（改编版）';
+
+/** A remix of a remix says so once. */
+export function remixTitle(source: Pick<MusicWork, 'title'>): string {
+  const title = songTitle(source);
+  const plain = title.endsWith(remixMark) ? title.slice(0, -remixMark.length) : title;
+  return firstCharacters(plain, longestTitle - remixMark.length) + remixMark;
+}
 
 export const kindLabel = (kind: MusicWork['kind']): string => (kind === 'remix' ? '改编' : '创作');
 

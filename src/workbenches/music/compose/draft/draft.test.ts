@@ -1,8 +1,9 @@
 import { describe, expect, test, vi } from 'vitest';
 import { fitEdit } from '@/kit/controls/limitedText';
+import { remixTitle } from '../../model/labels';
 import { externalSong, externalSongId } from '../../model/sources';
 import { openComposerDraft } from './composerDraft';
-import { draftFromRecord, missingPart, remixTitle } from './prefill';
+import { draftFromRecord, missingPart } from './prefill';
 import { deriveRemixView, tempoHint } from './remixView';
 import { findErrors } from './requests';
 import { parseStoredDraft } from './songDraft';

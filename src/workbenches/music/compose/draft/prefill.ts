@@ -1,17 +1,7 @@
-import { firstCharacters } from '@/common/characters';
 import { isCreateEngine } from '../../model/engines';
-import { songTitle } from '../../model/labels';
+import { remixTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
-import { draftLimits, type SongDraft, textFields } from './songDraft';
-
-const remixMark = '（改编版）';
-
-/** A remix of a remix says so once. */
-export function remixTitle(source: Pick<MusicWork, 'title'>): string {
-  const title = songTitle(source);
-  const plain = title.endsWith(remixMark) ? title.slice(0, -remixMark.length) : title;
-  return firstCharacters(plain, draftLimits.title - remixMark.length) + remixMark;
-}
+import { type SongDraft, textFields } from './songDraft';
 
 const textsOf = (source: MusicWork): SongDraft['ofReference'] => ({
   prompt: source.prompt,

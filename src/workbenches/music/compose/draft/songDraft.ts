@@ -2,6 +2,7 @@ import { isRecord } from '@/common/isRecord';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { isText } from '@/common/texts';
 import { isCreateEngine } from '../../model/engines';
+import { longestTitle } from '../../model/labels';
 import type { CreateEngine, RemixMode, TempoChoice } from '../../model/musicWork';
 import { isRemixMode } from '../../model/remixRules';
 import { isExternalSongId } from '../../model/sources';
@@ -31,7 +32,7 @@ export interface SongDraft {
 }
 
 /** In characters. */
-export const draftLimits = { prompt: 500, style: 200, title: 40 } as const;
+export const draftLimits = { prompt: 500, style: 200, title: longestTitle } as const;
 
 const emptyDraft: SongDraft = {
   model: 'minimax-2.6',

@@ -7,12 +7,11 @@ import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
 import { isComposingKey } from '@/kit/keys';
 import { Tooltip } from '@/kit/overlays/Tooltip';
+import { longestTitle } from '../../model/labels';
 import type { MusicWork } from '../../model/musicWork';
 import { musicSongStore } from '../../model/songs';
 import type { MusicWorkbenchActions } from '../../state/musicWorkbench';
 import styles from './drawer.module.css';
-
-const longestTitle = 40;
 
 export const songTitleDraft = (songId: string) => `song-title/${songId}`;
 
