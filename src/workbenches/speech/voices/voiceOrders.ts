@@ -1,16 +1,17 @@
 import type { OrderKind } from '@/orders/records';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 
-interface MadeVoice {
+export interface MadeVoice {
   voiceId: string;
-  audioUrl: string;
+  /** How it sounds, where that is known. */
+  audioUrl?: string;
 }
 
 /** A voice that its service lists from now on: there is nothing to fetch. */
 export const madeVoice: OrderKind<never, MadeVoice> = { name: 'voices.made' };
 
 /** A few words of a voice. */
-export const voiceTrial: OrderKind<never, MadeVoice> = {
+export const voiceTrial: OrderKind<never, Required<MadeVoice>> = {
   name: 'voices.trial',
   keep: async ({ voiceId, audioUrl }) => ({
     voiceId,

@@ -27,8 +27,6 @@ const enrollmentModel = 'qwen-voice-enrollment';
 
 interface ClonedVoice {
   voiceId: string;
-  /** The sample as it was sent; empty when it could not be stored. */
-  audioUrl: string;
   /** The recording that the voice was made of. */
   sample: Blob;
 }
@@ -91,7 +89,7 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
   const sample = await prepareSample(source, denoise);
   const { voiceId } = await orders.order(madeVoice, {
     wish: wishOf([await sha256Hex(source.blob), denoise, language]),
-    send: async ({ order }) => ({ voiceId: await enroll(source, sample, apiKey, order), audioUrl: '' }),
+    send: async ({ order }) => ({ voiceId: await enroll(source, sample, apiKey, order) }),
   });
   // The account that has ordered the voice gets it from the book, for the same sample.
   if (readAccountId() !== accountId) throw new Error('账号已变，请重新登录');
@@ -122,7 +120,7 @@ async function make(source: CloneSource, apiKey: string, orders: OrderRun): Prom
     cloneDocument.change({ agreed: false, shownVoice: voiceId });
   }
   toast.success(`音色复刻成功\n音色ID: ${voiceId}`, 5000);
-  return { voiceId, audioUrl: audioUrl ?? '', sample: source.blob };
+  return { voiceId, sample: source.blob };
 }
 
 /** Answers the new voice; nothing when it failed, which the run tells. */

@@ -9,7 +9,7 @@ import { wishOf } from '@/orders/wishOf';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
-import { madeVoice } from '../voiceOrders';
+import { type MadeVoice, madeVoice } from '../voiceOrders';
 
 export type CosyVoiceModel = 'cosyvoice-v3-flash' | 'cosyvoice-v3-plus';
 
@@ -45,12 +45,7 @@ export const cosyCloneDocument = createSpeechDocument({
   fields: {},
 });
 
-interface CosyClone {
-  voiceId: string;
-  audioUrl: string;
-}
-
-export const cosyCloneRun = createSpeechRun<CosyClone>('cosy-clone');
+export const cosyCloneRun = createSpeechRun<MadeVoice>('cosy-clone');
 
 const mostBytes = 10 * 1024 * 1024;
 const leastBytes = 1024;
@@ -89,20 +84,14 @@ function checkOrder(apiKey: string, file: File | null, prefix: string): string |
   return checkCosySample(file);
 }
 
-async function enroll(
-  model: CosyVoiceModel,
-  apiKey: string,
-  file: File,
-  order: PaidOrder,
-): Promise<CosyClone> {
+async function enroll(model: CosyVoiceModel, apiKey: string, file: File, order: PaidOrder): Promise<string> {
   const { prefix, language } = cosyCloneDocument.read();
   const known = new Set((await listCosyClones(apiKey)).map(cosyVoiceId));
   cosyCloneDocument.change({ step: 'uploading' });
   const { url } = await cosUploadService.uploadFile(file);
   cosyCloneDocument.change({ step: 'cloning' });
   try {
-    const voiceId = await cosyVoiceProvider.cloneVoice(prefix, url, apiKey, model, [language], order);
-    return { voiceId, audioUrl: '' };
+    return await cosyVoiceProvider.cloneVoice(prefix, url, apiKey, model, [language], order);
   } catch (error) {
     if (!mayBeCharged(error)) throw error;
     // The voice may have been made all the same. Asking is free; making it again is not.
@@ -111,7 +100,7 @@ async function enroll(
       .map(cosyVoiceId)
       .find(id => id.startsWith(`${model}-${prefix}-`) && !known.has(id));
     if (!voiceId) throw error;
-    return { voiceId, audioUrl: '' };
+    return voiceId;
   }
 }
 
@@ -131,7 +120,7 @@ export async function cloneCosyVoice(
     async orders => {
       const made = await orders.order(madeVoice, {
         wish: wishOf([model, prefix, file.name, file.size, file.lastModified]),
-        send: ({ order }) => enroll(model, apiKey, file, order),
+        send: async ({ order }) => ({ voiceId: await enroll(model, apiKey, file, order) }),
       });
       const underReview = { voiceId: made.voiceId, insteadOf: selectedVoice };
       cosyCloneDocument.change({ file: null, prefix: '', underReview });

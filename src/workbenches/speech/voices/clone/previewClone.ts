@@ -4,17 +4,12 @@ import { keyProblem } from '../../engines/dashScopeOrder';
 import { describeSpeechFailure } from '../../failure/describeSpeechFailure';
 import { createSpeechRun } from '../../stores/speechRun';
 import { voiceLanguage } from '../languages';
-import { voiceTrial } from '../voiceOrders';
+import { type MadeVoice, voiceTrial } from '../voiceOrders';
 
 export const mostPreviewCharacters = 500;
 
-interface ClonePreview {
-  audioUrl: string;
-  voiceId: string;
-}
-
 /** Cloned voices trying out a few words. */
-export const previewRun = createSpeechRun<ClonePreview>('voice-preview');
+export const previewRun = createSpeechRun<Required<MadeVoice>>('voice-preview');
 
 /** Lets a cloned voice say the text. */
 export function previewClone(voiceId: string, text: string, language: string, apiKey: string): void {

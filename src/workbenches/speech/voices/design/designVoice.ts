@@ -16,7 +16,7 @@ import { createSpeechDocument } from '../../stores/speechDocument';
 import { createSpeechRun } from '../../stores/speechRun';
 import { runTrackedSpeechTask } from '../../trackedTask';
 import { newVoiceName } from '../names';
-import { madeVoice } from '../voiceOrders';
+import { type MadeVoice, madeVoice } from '../voiceOrders';
 import {
   checkVoiceDesign,
   defaultPreviewText,
@@ -44,10 +44,7 @@ export const designDocument = createSpeechDocument({
   },
 });
 
-interface DesignedVoice {
-  voiceId: string;
-  /** How it sounds; empty when there is nothing to hear yet. */
-  audioUrl: string;
+interface DesignedVoice extends MadeVoice {
   /** Whether the voice is paid for, and can't speak yet. */
   isTraining?: boolean;
 }
@@ -101,7 +98,7 @@ export const seedVoiceOrder: OrderKind<never, VoiceDesignResult, DesignedVoice> 
       const rest = left === undefined ? '' : `（该音色位剩余 ${left} 次）`;
       toast.success(`音色设计成功，已存入「我的音色」${rest}`, 5000);
     }
-    return { voiceId: speakerId, audioUrl: previewUrl || '', isTraining };
+    return { voiceId: speakerId, audioUrl: previewUrl, isTraining };
   },
 };
 
@@ -155,7 +152,7 @@ async function makeQwenVoice(
       language,
       order,
     });
-    return { voiceId: voice, audioUrl: (await storeDemo(previewAudio)) ?? '' };
+    return { voiceId: voice, audioUrl: await storeDemo(previewAudio) };
   } catch (error) {
     // An earlier voice of the same name would be taken for the new one.
     if (!mayBeCharged(error) || !knownIds) throw error;
@@ -163,7 +160,7 @@ async function makeQwenVoice(
     const listed = await qwenTTSProvider.listVoices('qwen-voice-design', apiKey).catch(() => []);
     const made = listed.find(({ voice }) => voice.includes(preferredName) && !knownIds.includes(voice));
     if (!made) throw error;
-    return { voiceId: made.voice, audioUrl: '' };
+    return { voiceId: made.voice };
   }
 }
 
