@@ -10,11 +10,6 @@ import type { PersistEmbeddedMedia, PersistedMedia } from './embeddedMedia';
 
 const log = createLog('projectPersistence');
 
-export interface SizeEstimate {
-  totalBytes: number;
-  largestFields: LargeField[];
-}
-
 export interface PreparedProject {
   nodes: CanvasNode[];
   connections: CanvasConnection[];
@@ -24,7 +19,7 @@ export interface PreparedProject {
   migratedMediaCount: number;
   /** The migrated media by their data URLs. */
   base64ToPersistedMedia: ReadonlyMap<string, PersistedMedia>;
-  getSizeEstimate(): SizeEstimate;
+  getSizeEstimate(): { totalBytes: number; largestFields: LargeField[] };
 }
 
 /** What the canvas, the node-graph kit and running generations keep in a node while it is on screen. */
@@ -142,7 +137,6 @@ export async function prepareProjectForSave(
     if (files.size > 0) prepared = await prepare();
   }
   const { nodes, connections } = prepared;
-  let estimate: SizeEstimate | undefined;
   return {
     nodes,
     connections,
@@ -152,12 +146,9 @@ export async function prepareProjectForSave(
     migratedMediaCount: files.size,
     base64ToPersistedMedia: files,
     getSizeEstimate() {
-      if (!estimate) {
-        const largestFields: LargeField[] = [];
-        const totalBytes = estimateProjectSize({ nodes, connections }, '$', largestFields, new Set());
-        estimate = { totalBytes, largestFields };
-      }
-      return estimate;
+      const largestFields: LargeField[] = [];
+      const totalBytes = estimateProjectSize({ nodes, connections }, '$', largestFields, new Set());
+      return { totalBytes, largestFields };
     },
   };
 }

@@ -8,7 +8,8 @@ export interface CutLines {
   vertical: number[];
 }
 
-export function sliceItemsOf(rects: PixelRect[], now = Date.now()): SliceItem[] {
+export function sliceItemsOf(rects: PixelRect[]): SliceItem[] {
+  const now = Date.now();
   return rects.map((rect, index) => ({ id: `slice-${now}-${index}`, rect }));
 }
 

@@ -1,15 +1,15 @@
 import type { MouseEvent as ReactMouseEvent } from 'react';
 
 const dragPixels = 6;
+const holdMs = 300;
 
 interface PressOrDrag {
   onPress(): void;
   onDragStart(press: ReactMouseEvent): void;
-  holdMs?: number;
 }
 
 /** A mouse-down handler for a button that is also a grip: holding it or moving it drags. */
-export function pressOrDrag({ onPress, onDragStart, holdMs = 300 }: PressOrDrag) {
+export function pressOrDrag({ onPress, onDragStart }: PressOrDrag) {
   return (press: ReactMouseEvent) => {
     if (press.button !== 0) return;
     press.preventDefault();
