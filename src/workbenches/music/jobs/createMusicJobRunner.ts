@@ -117,7 +117,8 @@ export function createMusicJobRunner(collaborators: JobCollaborators) {
           return reject(error);
         }
         const { signal } = controller;
-        await runChain({ ...collaborators, id, chain, signal, isResumed, publicUrls: new Map() });
+        const own = { publicUrls: new Map(), unstored: new Set<string>() };
+        await runChain({ ...collaborators, ...own, id, chain, signal, isResumed });
       })
         .catch(reject)
         .finally(() => {

@@ -148,6 +148,27 @@ test('the second song of an order that brings two is kept as well, once, and nev
   );
 });
 
+test('both songs of an order reach a disk that was full when they came', async () => {
+  const disk = openDisk();
+  const makeRoom = async () => {
+    disk.isFull = false;
+  };
+  onTestFinished(replacePause(makeRoom));
+  const results = ['1.mp3', '2.mp3'].map(name => ({ url: `https://maker.test/${name}` }));
+  const { runner } = openPage(disk, {
+    async wait() {
+      disk.isFull = true;
+      return { ...done, results };
+    },
+  });
+  const id = await runner.startCreate({ ...wish, model: 'suno-v5', title: '夜', lyrics: '词' });
+  await runner.settled(id);
+  expect([...disk.records.values()].map(({ status, audio }) => [status, audio?.assetUrl]).sort()).toEqual([
+    ['done', 'asset://1.mp3'],
+    ['done', 'asset://2.mp3'],
+  ]);
+});
+
 test('nothing is ordered for a song that the disk doesn’t take, at the start or later', async () => {
   const disk = openDisk();
   disk.isFull = true;

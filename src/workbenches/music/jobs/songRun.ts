@@ -55,6 +55,8 @@ export interface SongRun extends JobCollaborators {
   orders: OrderRun;
   /** The uploads of this run, by the sound's address. */
   publicUrls: Map<string, Promise<string>>;
+  /** Further songs of this run that the disk hasn't taken yet. */
+  unstored: Set<string>;
 }
 
 /** The song is gone, or no longer this chain's: nothing is to be written, and nobody to be told. */
@@ -93,16 +95,21 @@ export async function save(
   await store.patch(id, changes).catch(error => jobLog.warn('进度未能写入磁盘', error));
 }
 
-/** The last word of a chain. Until the disk has it, the book keeps what was ordered. */
-export async function saveResult(run: SongRun, changes: Partial<MusicWork>): Promise<void> {
-  await save(run, changes);
-  for (let song = run.store.get(run.id); song; song = run.store.get(run.id)) {
+/** Goes on until the disk has the song, or the user has removed it. */
+async function untilStored({ store }: Pick<SongRun, 'store'>, id: string): Promise<void> {
+  for (let song = store.get(id); song; song = store.get(id)) {
     try {
-      return await run.store.put(song);
+      return await store.put(song);
     } catch {
       await pause(outagePauseMs);
     }
   }
+}
+
+/** The last word of a chain. Until the disk has all that was made, the book keeps what was ordered. */
+export async function saveResult(run: SongRun, changes: Partial<MusicWork>): Promise<void> {
+  await save(run, changes);
+  for (const id of [...run.unstored, run.id]) await untilStored(run, id);
 }
 
 export const withStep = (job: MusicJob, index: number, changes: Partial<MusicJobStep>): MusicJob => ({

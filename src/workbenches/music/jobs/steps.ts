@@ -138,9 +138,10 @@ async function addSecond(run: SongRun, audio: MusicAudioRef): Promise<void> {
   const { job, phase, ...song } = checkpoint(run);
   const { durationSec, bpm } = await run.media.analyzeAudio(audio).catch((): SoundAnalysis => ({}));
   const own = { id, createdAt: run.now(), cover: randomCover(run.rand) };
-  await run.store
-    .put({ ...song, ...own, status: 'done', audio, durationSec, bpm })
-    .catch(error => jobLog.warn('第二首歌未能写入磁盘', error));
+  await run.store.put({ ...song, ...own, status: 'done', audio, durationSec, bpm }).catch(error => {
+    jobLog.warn('第二首歌未能写入磁盘', error);
+    run.unstored.add(id);
+  });
 }
 
 async function generate(run: SongRun, index: number): Promise<StepOutcome> {
