@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { Button } from '../controls/Button';
 import './emptyState.css';
 
 export interface EmptyStateProps {
@@ -6,11 +7,13 @@ export interface EmptyStateProps {
   title: ReactNode;
   hint?: ReactNode;
   actions?: ReactNode;
+  /** For what couldn't be read. */
+  onRetry?: () => void;
   size?: 'sm' | 'md';
   className?: string;
 }
 
-export function EmptyState({ icon, title, hint, actions, size = 'md', className }: EmptyStateProps) {
+export function EmptyState({ icon, title, hint, actions, onRetry, size = 'md', className }: EmptyStateProps) {
   return (
     <div className={`cx-empty ${size === 'sm' ? 'sm' : ''} ${className ?? ''}`}>
       {icon && (
@@ -20,7 +23,16 @@ export function EmptyState({ icon, title, hint, actions, size = 'md', className 
       )}
       <div className="cx-empty-title">{title}</div>
       {hint && <div className="cx-empty-hint">{hint}</div>}
-      {actions && <div className="cx-empty-actions">{actions}</div>}
+      {(actions || onRetry) && (
+        <div className="cx-empty-actions">
+          {actions}
+          {onRetry && (
+            <Button size={size} onClick={onRetry}>
+              重试
+            </Button>
+          )}
+        </div>
+      )}
     </div>
   );
 }

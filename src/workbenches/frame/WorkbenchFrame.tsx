@@ -1,6 +1,5 @@
 import { CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useLayoutEffect } from 'react';
-import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { OverlayContext } from '@/kit/overlays/overlayContext';
@@ -105,7 +104,7 @@ export function WorkbenchFrame({
                 icon={<CircleAlert />}
                 title={failure.title}
                 hint={failure.hint}
-                actions={<Button onClick={failure.onRetry}>重试</Button>}
+                onRetry={failure.onRetry}
               />
             </div>
           )}

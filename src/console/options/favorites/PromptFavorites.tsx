@@ -41,18 +41,12 @@ export function PromptFavorites(props: ListProps) {
 }
 
 function FavoriteList({ view: { module, items, error }, ...actions }: ListProps) {
-  if (error) {
-    const retry = (
-      <Button size="sm" onClick={reloadPlazaFavorites}>
-        重试
-      </Button>
-    );
+  if (error)
     return (
-      <Banner variant="err" action={retry}>
+      <Banner variant="err" onRetry={reloadPlazaFavorites}>
         收藏列表没能取到：{error}
       </Banner>
     );
-  }
   if (!items) return <p className="cx-note">加载中…</p>;
   if (items.length === 0) {
     return (

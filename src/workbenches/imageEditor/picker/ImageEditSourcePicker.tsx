@@ -111,12 +111,7 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
   function body() {
     if (!isOnCanvas && library.error !== undefined)
       return (
-        <EmptyState
-          icon={<ImageOff />}
-          title="读取资产库失败"
-          hint={library.error}
-          actions={<Button onClick={library.retry}>重试</Button>}
-        />
+        <EmptyState icon={<ImageOff />} title="读取资产库失败" hint={library.error} onRetry={library.retry} />
       );
     if (!isOnCanvas && !library.items)
       return <EmptyState icon={<Spinner size={24} />} title="正在读取资产库…" />;
