@@ -1,3 +1,5 @@
+import { daysBetween } from './dayLabel';
+
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
@@ -9,8 +11,8 @@ export function formatRelativeTime(time: number, now: number): string {
   if (minutes < 60) return `${minutes} 分钟前`;
   const hours = Math.floor(minutes / 60);
   if (hours < 24) return `${hours} 小时前`;
-  // Yesterday ends at midnight. A day on which the clocks change is no whole one.
-  const days = Math.round((new Date(now).setHours(0, 0, 0, 0) - new Date(time).setHours(0, 0, 0, 0)) / day);
+  // Yesterday ends at midnight.
+  const days = daysBetween(time, now);
   if (days === 1) return '昨天';
   if (days < 7) return `${days} 天前`;
   if (days < 14) return '上周';

@@ -14,11 +14,15 @@ const hostPrefix = '[adminApi] ';
 
 const failure = (message: string, code?: string) => Object.assign(new Error(message), { code });
 
-/** A call to the marketplace's back end in the account's name. Fails with a text for the user, and a `code`. */
+/**
+ * A call to the marketplace's back end in the account's name. Fails with a text for the user, and a `code`: `unnamedCode`
+ * for a refusal without one.
+ */
 export async function callMarketplaceApi<Data = unknown>(
   method: AdminApiRequest['method'],
   path: string,
   body: unknown = null,
+  unnamedCode = 'MKT_BUSINESS_ERROR',
 ): Promise<Data> {
   const { identitySource, authToken, apiId } = readIdentity();
   const reply = await callAdminApi<Envelope<Data> | null>(method, path, body, identitySource, {
@@ -35,5 +39,5 @@ export async function callMarketplaceApi<Data = unknown>(
   });
   if (reply?.success === true) return reply.data;
   const { error, code } = reply ?? {};
-  throw failure(error || `请求失败${code ? `（${code}）` : ''}`, code || 'MKT_BUSINESS_ERROR');
+  throw failure(error || `请求失败${code ? `（${code}）` : ''}`, code || unnamedCode);
 }

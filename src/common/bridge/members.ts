@@ -257,7 +257,6 @@ const specialKinds: Partial<Record<string, MemberKind>> = {
   isOwnJpegOnClipboard: 'blocking',
   platform: 'value',
   getPathForFile: 'local',
-  'frame.setBounds': 'message',
   'qel.claimCanvas': 'message',
   aiModels: 'group',
   depthVideo: 'group',
@@ -323,20 +322,6 @@ export const allMembers: readonly string[] = [
 
 /** Channels that don't follow from the member's name. */
 const ownChannels: Record<string, string> = {
-  jianyingDetectRoot: 'jianying:detect-root',
-  jianyingPickRoot: 'jianying:pick-root',
-  jianyingBegin: 'jianying:begin',
-  jianyingPutFile: 'jianying:put-file',
-  jianyingCommit: 'jianying:commit',
-  jianyingAbort: 'jianying:abort',
-  promptReverseProbe: 'prompt-reverse:probe',
-  promptReverseSceneScores: 'prompt-reverse:scene-scores',
-  promptReverseExtractFrames: 'prompt-reverse:extract-frames',
-  promptReverseReadFrames: 'prompt-reverse:read-frames',
-  promptReverseExtractAudio: 'prompt-reverse:extract-audio',
-  promptReverseCancel: 'prompt-reverse:cancel',
-  promptReverseCleanup: 'prompt-reverse:cleanup',
-  promptReverseMuxSourceAudio: 'prompt-reverse:mux-source-audio',
   comicExportProject: 'comic:exportProject',
   comicExportPageImage: 'comic:exportPageImage',
   comicExportPageImages: 'comic:exportPageImages',
@@ -380,22 +365,8 @@ const ownChannels: Record<string, string> = {
   setAccountId: 'app:set-account-id',
   clearAccountId: 'app:clear-account-id',
   quit: 'app:quit',
-  'aiModels.getStatus': 'ai-models:get-status',
-  'aiModels.ensure': 'ai-models:ensure',
-  'aiModels.onStatus': 'ai-models:status',
   'depthVideo.ensureModel': 'depth-models:ensure',
   'depthVideo.onModelStatus': 'depth-models:status',
-  'depthVideo.prepare': 'depth-video:prepare',
-  'depthVideo.readFrame': 'depth-video:read-frame',
-  'depthVideo.writeFrame': 'depth-video:write-frame',
-  'depthVideo.encode': 'depth-video:encode',
-  'depthVideo.cancel': 'depth-video:cancel',
-  'depthVideo.onProgress': 'depth-video:progress',
-  'credentials.readAll': 'credentials:read-all',
-  'credentials.save': 'credentials:save',
-  'credentials.remove': 'credentials:remove',
-  'credentials.onChanged': 'credentials:changed',
-  'frame.setBounds': 'frame:set-bounds',
   // Pushes: the subscription's channel is the push that it hears.
   onAppUndo: 'app-command:undo',
   onAppRedo: 'app-command:redo',
@@ -422,7 +393,17 @@ function kebabCase(name: string): string {
   return joined.replace(/([a-z0-9])([A-Z])/g, '$1-$2').toLowerCase();
 }
 
-/** The host channel of a member: `getState` or, in a group, `depthVideo.prepare`. */
+/**
+ * The host channel of a member: `getState` or, in a group, `depthVideo.prepare`. Those of a group begin with its name, and
+ * those of two families that are no groups, too.
+ */
 export function channelOf(member: string): string {
-  return ownChannels[member] ?? kebabCase(member);
+  const [name = '', group] = member
+    .replace(/^(jianying|promptReverse)(?=[A-Z])/, '$1.')
+    .split('.')
+    .reverse();
+  const ownName = group
+    ? `${kebabCase(group)}:${kebabCase(name.replace(/^on(?=[A-Z])/, ''))}`
+    : kebabCase(name);
+  return ownChannels[member] ?? ownName;
 }

@@ -1,3 +1,4 @@
+import { fnv1a } from '@/common/fnv1a';
 import { isRecord } from '@/common/isRecord';
 import type { TelemetryClientConfig } from '../features/defaults';
 import type { DeliveryFailure } from '../retryOutbox';
@@ -20,13 +21,8 @@ export interface TelemetryClientOptions {
   max?: number;
 }
 
-/** A number from 0 to 1 that is the same for all events of a task (FNV-1a): they are kept or left out together. */
-function shareOf(taskUid: string): number {
-  let hash = 2_166_136_261;
-  for (let place = 0; place < taskUid.length; place++)
-    hash = Math.imul(hash ^ taskUid.charCodeAt(place), 16_777_619);
-  return (hash >>> 0) / 2 ** 32;
-}
+/** A number from 0 to 1 that is the same for all events of a task: they are kept or left out together. */
+const shareOf = (taskUid: string): number => (fnv1a(taskUid) >>> 0) / 2 ** 32;
 
 const ratesIn = (sample: unknown): Record<string, number> =>
   Object.fromEntries(

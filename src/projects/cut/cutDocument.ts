@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { sortedFields } from '@/common/sortedFields';
+import { canonicalJson } from '@/common/canonicalJson';
 import type { EditorCut } from './editorCuts';
 
 const record = z.record(z.string(), z.unknown());
@@ -26,7 +26,7 @@ export function encodeCut({ project, media, stickers }: EditorCut): string {
     media: media.toSorted(byId),
     stickers: stickers.toSorted(byId),
   };
-  return JSON.stringify(document, (_key, value) => sortedFields(value));
+  return canonicalJson(document);
 }
 
 /** A document that a later version has written. */

@@ -1,5 +1,5 @@
+import { sortedFields } from '@/common/canonicalJson';
 import { sha256OfText } from '@/common/contentHash';
-import { sortedFields } from '@/common/sortedFields';
 
 /** Tells whether a save would change anything: when it was made, what this device lacks and the order of fields don't. */
 export function digestOfProject({

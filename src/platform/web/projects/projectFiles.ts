@@ -16,7 +16,7 @@ import {
   requireData,
 } from './cloudAnswers';
 import { digestOfProject, mediaHashesIn } from './projectContent';
-import { cloudProjectList, failure } from './projectIndex';
+import { cloudProjectList, failure, orFailure } from './projectIndex';
 import { gunzip, type ProjectVersion, pushWebProjectBody, putWholeProject } from './pushBody';
 
 interface Collaborators {
@@ -118,12 +118,8 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
 
   const digestOfText = async (text: string) => digestOfProject(parseProject(text));
 
-  const readProjectFile: Facet<'media'>['readProjectFile'] = async ({
-    projectId,
-    adoptRev,
-    writable = false,
-  }) => {
-    try {
+  const readProjectFile: Facet<'media'>['readProjectFile'] = ({ projectId, adoptRev, writable = false }) =>
+    orFailure('读取云端项目失败', async () => {
       const answer = await askStorage('GET', projectPath(projectId));
       if (answer.status === 404) return { success: false, error: 'PROJECT_NOT_FOUND' };
       const view = requireData<CloudProjectView>(answer);
@@ -131,10 +127,7 @@ export function createWebProjectFiles({ store, cos, queue }: Collaborators) {
       if (adoptRev)
         await adopt(projectId, view.rev, await digestOfText(data).catch(() => undefined), writable);
       return { success: true, data };
-    } catch (error) {
-      return failure('读取云端项目失败', error);
-    }
-  };
+    });
 
   return {
     ...cloudProjectList,

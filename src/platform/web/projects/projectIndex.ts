@@ -8,6 +8,9 @@ export const failure = (what: string, error: unknown) => ({
   error: `${what}：${errorMessage(error)}`,
 });
 
+export const orFailure = <Answer>(what: string, work: () => Promise<Answer>) =>
+  work().catch(error => failure(what, error));
+
 type ListMembers = Pick<
   Facet<'media'>,
   'deleteProjectFile' | 'listProjectFiles' | 'saveProjectsIndex' | 'readProjectsIndex'
@@ -15,28 +18,23 @@ type ListMembers = Pick<
 
 /** Which projects the account's cloud holds, and the index that orders them. */
 export const cloudProjectList: ListMembers = {
-  async deleteProjectFile({ projectId }) {
-    try {
+  deleteProjectFile: ({ projectId }) =>
+    orFailure('删除云端项目失败', async () => {
       const answer = await askStorage('DELETE', projectPath(projectId));
       // A project that never reached the cloud is gone there, too.
-      return answer.ok || answer.status === 404
-        ? { success: true }
-        : failure('删除云端项目失败', errorTextOf(answer));
-    } catch (error) {
-      return failure('删除云端项目失败', error);
-    }
-  },
+      if (!answer.ok && answer.status !== 404) throw new Error(errorTextOf(answer));
+      return { success: true };
+    }),
 
   async listProjectFiles() {
-    try {
+    const answer = await orFailure('读取云端项目列表失败', async () => {
       const { items } = requireData<{ items: { id: string; updatedAt: string }[] }>(
         await askStorage('GET', 'projects'),
       );
       const projects = items.map(({ id, updatedAt }) => ({ id, lastModified: Date.parse(updatedAt) || 0 }));
       return { success: true, projects };
-    } catch (error) {
-      return { ...failure('读取云端项目列表失败', error), projects: [] };
-    }
+    });
+    return { projects: [], ...answer };
   },
 
   async saveProjectsIndex({ content }) {
@@ -46,25 +44,19 @@ export const cloudProjectList: ListMembers = {
     } catch (error) {
       return failure('项目索引 JSON 解析失败', error);
     }
-    try {
+    return orFailure('保存云端项目索引失败', async () => {
       const answer = await askStorage('PUT', 'store/projectsIndex/index', { body });
-      return answer.ok
-        ? { success: true, path: 'cloud' }
-        : failure('保存云端项目索引失败', errorTextOf(answer));
-    } catch (error) {
-      return failure('保存云端项目索引失败', error);
-    }
+      if (!answer.ok) throw new Error(errorTextOf(answer));
+      return { success: true, path: 'cloud' };
+    });
   },
 
-  async readProjectsIndex() {
-    try {
+  readProjectsIndex: () =>
+    orFailure('读取云端项目索引失败', async () => {
       const { items } = requireData<{ items: { id: string; body: unknown }[] }>(
         await askStorage('GET', 'store/projectsIndex'),
       );
       const index = items.find(({ id }) => id === 'index');
       return { success: true, data: index ? JSON.stringify(index.body) : '' };
-    } catch (error) {
-      return failure('读取云端项目索引失败', error);
-    }
-  },
+    }),
 };

@@ -1,6 +1,6 @@
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
+import { sortedFields } from '@/common/canonicalJson';
 import { sha256Hex } from '@/common/contentHash';
-import { sortedFields } from '@/common/sortedFields';
 import { yieldToPage } from '@/common/yieldToPage';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import type { StudioProject } from '../../records';

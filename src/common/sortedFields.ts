@@ -1,7 +1,0 @@
-import { isRecord } from './isRecord';
-
-/** For `JSON.stringify`: records that hold the same come out as the same text, in whatever order they were built. */
-export const sortedFields = (value: unknown): unknown =>
-  isRecord(value)
-    ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : Number(a > b))))
-    : value;
