@@ -1,12 +1,11 @@
 import { useState } from 'react';
-import { defaultLibraryCategory } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryMediaType } from '@/storage/library/libraryManager';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { AudioPlayer } from '../audio/AudioPlayer';
 import { MediaTile } from '../pane/MediaTile';
 import { mediaCategories } from './categories';
-import type { Filing, SaveTarget } from './records';
+import { type Filing, placeOf, type SaveTarget } from './records';
 import { SaveDialog, type SaveDialogOptions } from './SaveDialog';
 import { SaveTargetPicker } from './SaveTargetPicker';
 import styles from './saving.module.css';
@@ -34,10 +33,8 @@ function MediaDialog({ previewUrl, mediaType, initialCategory, onConfirm, ...opt
     id: initialCategory ?? (mediaType === 'audio' ? '音频' : '人物'),
   });
   function save(name: string, pinyinPrefix: string) {
-    const { kind, id } = target;
-    if (kind === 'category') return onConfirm(name, id, pinyinPrefix, {});
-    const filing = kind === 'custom' ? { customCatId: id } : { folderId: id };
-    return onConfirm(name, defaultLibraryCategory, pinyinPrefix, filing);
+    const { category, filing } = placeOf(target);
+    return onConfirm(name, category, pinyinPrefix, filing);
   }
   return (
     <SaveDialog

@@ -1,3 +1,4 @@
+import { defaultLibraryCategory } from '@/storage/library/categories';
 import type { LibraryFolderRegistry } from '@/storage/library/folders/folderRegistry';
 
 /** A built-in category by its name, or a custom category or a folder by its id. */
@@ -28,4 +29,12 @@ export interface RecipeOption {
 export interface Filing {
   customCatId?: string;
   folderId?: string;
+}
+
+export function placeOf({ kind, id }: SaveTarget): { category: string; filing: Filing } {
+  if (kind === 'category') return { category: id, filing: {} };
+  return {
+    category: defaultLibraryCategory,
+    filing: { [kind === 'custom' ? 'customCatId' : 'folderId']: id },
+  };
 }
