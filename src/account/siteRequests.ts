@@ -90,7 +90,7 @@ export interface SiteClientOptions {
 export type SiteQuery = Record<string, string | number | boolean | null | undefined>;
 
 /** "?" and the pairs that have a value, in their order; empty without any. */
-function queryText(query: SiteQuery = {}): string {
+export function queryText(query: object = {}): string {
   const pairs = Object.entries(query).filter(([, value]) => value != null && value !== '');
   const text = new URLSearchParams(pairs.map(([name, value]) => [name, String(value)])).toString();
   return text && `?${text}`;

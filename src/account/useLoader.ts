@@ -8,10 +8,13 @@ interface Loaded<Data> {
 }
 
 /**
- * Loads when mounted, when `load` changes (so keep it stable) and on `reload`. Only the latest load counts; the data of
- * the one before stay until it has answered.
+ * Loads when mounted, when `load` changes (so keep it stable), on `reload`, and whenever `onChange` calls back. Only the
+ * latest load counts; the data of the one before stay until it has answered.
  */
-export function useLoader<Data>(load: () => Promise<Data>): Loaded<Data> & { reload(): Promise<void> } {
+export function useLoader<Data>(
+  load: () => Promise<Data>,
+  onChange?: (listener: () => void) => () => void,
+): Loaded<Data> & { reload(): Promise<void> } {
   const [loaded, setLoaded] = useState<Loaded<Data>>({ loading: true });
   const [reloads, setReloads] = useState(0);
   const waiting = useRef<(() => void)[]>([]);
@@ -31,6 +34,7 @@ export function useLoader<Data>(load: () => Promise<Data>): Loaded<Data> & { rel
       isLatest = false;
     };
   }, [load, reloads]);
+  useEffect(() => onChange?.(() => setReloads(count => count + 1)), [onChange]);
   return {
     ...loaded,
     /** Answers when there is one. */

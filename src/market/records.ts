@@ -177,7 +177,7 @@ export interface MktAuctionDetail extends MktAuction {
 }
 
 /** How the lists of a user's own things name a work. */
-interface WorkFields {
+export interface WorkFields {
   template_id: string;
   /** Missing when the work is gone. */
   title?: string;

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { every } from '@/common/every';
 import { createListeners } from '@/common/listeners';
 import { together } from '@/common/together';
 import { whileUsed } from '@/common/whileUsed';
@@ -7,12 +8,7 @@ import { serverNow } from '@/platform/serverClock';
 const listeners = createListeners<[now: number]>();
 
 /** One timer for all countdowns of the page. */
-const tick = whileUsed(() => {
-  const timer = setInterval(() => {
-    listeners.call(serverNow());
-  }, 1000);
-  return () => clearInterval(timer);
-});
+const tick = whileUsed(() => every(1000, () => listeners.call(serverNow())));
 
 /** Calls back each second with the marketplace's time. Answers how to stop. */
 export function onServerSecond(listener: (now: number) => void): () => void {

@@ -1,9 +1,10 @@
-import { Suspense, useEffect, useState } from 'react';
+import { Suspense, useCallback, useState } from 'react';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { latePart } from '@/kit/late/latePart';
 import { Modal } from '@/kit/overlays/Modal';
 import { Spinner } from '@/kit/status/Loading';
+import { useLoader } from '../useLoader';
 import styles from './agreement.module.css';
 import { type AgreementType, legalService } from './legalService';
 
@@ -14,28 +15,10 @@ const agreementTitles: Record<AgreementType, string> = {
   privacy: '隐私政策',
 };
 
-type Loaded = { type: AgreementType; text: string } | { type: AgreementType; error: string };
-
-/** The agreement's text, or why it can't be shown; nothing while it loads. */
-function useAgreement(type: AgreementType | undefined): Loaded | undefined {
-  const [loaded, setLoaded] = useState<Loaded>();
-  useEffect(() => {
-    if (!type) return;
-    let live = true;
-    setLoaded(undefined);
-    legalService.getAgreement(type).then(
-      text => live && setLoaded({ type, text }),
-      error => live && setLoaded({ type, error: errorMessage(error, '加载失败') }),
-    );
-    return () => {
-      live = false;
-    };
-  }, [type]);
-  return loaded?.type === type ? loaded : undefined;
-}
-
 export function AgreementViewer({ type, onClose }: { type: AgreementType | undefined; onClose: () => void }) {
-  const agreement = useAgreement(type);
+  const load = useCallback(async () => type && { type, text: await legalService.getAgreement(type) }, [type]);
+  const { data, error } = useLoader(load);
+  const agreement = data?.type === type ? data : undefined;
   // The panel keeps its title while it fades out.
   const [shownType, setShownType] = useState<AgreementType>('user');
   if (type && type !== shownType) setShownType(type);
@@ -55,11 +38,11 @@ export function AgreementViewer({ type, onClose }: { type: AgreementType | undef
       footer={<Button onClick={onClose}>我已阅读</Button>}
     >
       <div className={styles.text}>
-        {!agreement && spinner}
-        {agreement && 'error' in agreement && (
-          <p role="alert">{`暂时无法打开，请检查网络后重试（${agreement.error}）`}</p>
+        {error !== undefined && (
+          <p role="alert">{`暂时无法打开，请检查网络后重试（${errorMessage(error, '加载失败')}）`}</p>
         )}
-        {agreement && 'text' in agreement && (
+        {!agreement && error === undefined && spinner}
+        {agreement && (
           <Suspense fallback={spinner}>
             {agreement.text ? <AgreementText text={agreement.text} /> : <p>暂未配置</p>}
           </Suspense>

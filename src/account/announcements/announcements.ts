@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { every } from '@/common/every';
 import { createLog } from '@/common/log';
 import { readJsonSetting, settingsKeys, writeJsonSetting } from '@/common/settings';
 import { whileUsed } from '@/common/whileUsed';
@@ -67,8 +68,7 @@ const followPublished = whileUsed(() => {
       error => log.warn('获取未读数量失败:', error),
     );
   void load();
-  const timer = setInterval(load, 300_000);
-  return () => clearInterval(timer);
+  return every(300_000, load);
 });
 
 export function useUnreadAnnouncementCount(): number {

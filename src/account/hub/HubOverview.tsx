@@ -1,5 +1,4 @@
 import { RefreshCw } from 'lucide-react';
-import { useEffect, useEffectEvent } from 'react';
 import { quotaPerUnit } from '@/common/quota';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -87,11 +86,10 @@ export function HubOverview({ onGoSection }: { onGoSection(id: string): void }) 
 }
 
 const loadToday = () => accountUsageClient.getConsumptionStat(spanOf(rangeForPreset('today')));
+const onBalanceChange = (listener: () => void) => onWindowEvent('orvex_balance_changed', listener);
 
 function TodaysConsumption({ display }: { display: CurrencyDisplay }) {
-  const { data, error, reload } = useLoader(loadToday);
-  const followBalance = useEffectEvent(reload);
-  useEffect(() => onWindowEvent('orvex_balance_changed', () => followBalance()), []);
+  const { data, error, reload } = useLoader(loadToday, onBalanceChange);
   return (
     <section aria-label="今日消费" className={styles.today}>
       <span>今日消费</span>

@@ -49,11 +49,6 @@ export function NotificationPanel({ openerOf, onFollow }: NotificationLinks) {
       follow?.();
     };
   }
-  const retry = (
-    <Button variant="ghost" size="sm" onClick={list.retry}>
-      重试
-    </Button>
-  );
   return (
     <div role="dialog" aria-label="消息通知" className={`cx-panel ${styles.panel}`}>
       <header>
@@ -64,7 +59,7 @@ export function NotificationPanel({ openerOf, onFollow }: NotificationLinks) {
       </header>
       <div className={styles.list}>
         {list.error && (
-          <Banner variant="err" action={retry}>
+          <Banner variant="err" onRetry={list.retry}>
             {list.error}
           </Banner>
         )}

@@ -1,7 +1,10 @@
 import { useEffect } from 'react';
+import { every } from '@/common/every';
+import { together } from '@/common/together';
 import { whileUsed } from '@/common/whileUsed';
 import { isAccountFeatureEnabled } from '@/platform/identity';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
+import { onPageVisible } from '@/platform/pageVisibility';
 import { createAccountStore } from '../accountStore';
 
 export interface MarketNotification {
@@ -19,11 +22,13 @@ export interface MarketNotification {
 const path = '/api/mkt/my/notifications';
 const unread = createAccountStore({ unreadCount: 0 });
 
-export const fetchNotifications = (page: number) =>
-  callMarketplaceApi<{ items?: MarketNotification[] | null; total: number }>(
+export async function fetchNotifications(page: number) {
+  const { items, total } = await callMarketplaceApi<{ items?: MarketNotification[] | null; total: number }>(
     'GET',
     `${path}?page=${page}&page_size=20`,
   );
+  return { items: items ?? [], total };
+}
 
 /** A count that can't be had stays as it was. */
 export async function refreshUnreadNotifications(): Promise<void> {
@@ -41,14 +46,11 @@ export async function markNotificationsRead(which: { all: true } | { ids: Market
 }
 
 const poll = whileUsed(() => {
-  const refreshWhenSeen = () => document.hidden || refreshUnreadNotifications();
-  const timer = setInterval(refreshWhenSeen, 60_000);
-  document.addEventListener('visibilitychange', refreshWhenSeen);
   void refreshUnreadNotifications();
-  return () => {
-    clearInterval(timer);
-    document.removeEventListener('visibilitychange', refreshWhenSeen);
-  };
+  return together(
+    every(60_000, () => document.hidden || refreshUnreadNotifications()),
+    onPageVisible(refreshUnreadNotifications),
+  );
 });
 
 /** Every bell of the page shares one count and one timer. */

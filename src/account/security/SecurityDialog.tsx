@@ -38,15 +38,10 @@ function OwnOverview(card: { onDeactivate(): Promise<void>; action: ReactNode })
   const { data: answer, loading, reload } = useLoader(accountInspectService.selfOverview);
   if (loading) return <p className={styles.hint}>正在加载账号信息…</p>;
   const overview = answer?.success ? answer.data : {};
-  const retry = (
-    <Button variant="ghost" size="sm" onClick={reload}>
-      重试
-    </Button>
-  );
   return (
     <>
       {!overview.self && (
-        <Banner variant="err" action={retry}>
+        <Banner variant="err" onRetry={reload}>
           {answer?.message || '账号信息加载失败'}
         </Banner>
       )}

@@ -61,6 +61,16 @@ export function mapChainMedia(chain: RecipeChain, map: (url: string) => string):
   };
 }
 
+/** The chain with each of its media somewhere else. They go one after the other, and the first that fails fails it all. */
+export async function moveChainMedia(
+  chain: RecipeChain,
+  move: (url: string, kind: ChainMediumKind) => Promise<string>,
+): Promise<RecipeChain> {
+  const moved = new Map<string, string>();
+  for (const { url, kind } of mediaOfChain(chain)) moved.set(url, await move(url, kind));
+  return mapChainMedia(chain, url => moved.get(url) ?? url);
+}
+
 /**
  * The chain with files in the place of the links by which pictures were first shown: those expire, and a reference that
  * was recorded by one would count as another picture. Of several pictures a node doesn't tell whose link it has kept.

@@ -22,8 +22,8 @@ export interface ChainNode {
   data: ChainNodeData;
 }
 
-/** The fields of a node that are copied as they stand. */
-export const copiedFields = [
+/** What a result was made with. */
+export const recipeFields = [
   'originalPrompt',
   'prompt',
   'prefixPrompt',
@@ -35,6 +35,11 @@ export const copiedFields = [
   'quality',
   'duration',
   'negativePrompt',
+] as const;
+
+/** The fields of a node that are copied as they stand. */
+export const copiedFields = [
+  ...recipeFields,
   'modelName',
   'viewMode',
   'viewModeName',

@@ -14,7 +14,6 @@ import { TargetDialog } from '../using/TargetDialog';
 import { AuctionHall } from './auctions/AuctionHall';
 import { PlazaBrowse } from './browse/PlazaBrowse';
 import { WorkDetail } from './detail/WorkDetail';
-import { usePromptFavorites } from './favorites';
 import { createStyleInserter } from './insertStyle';
 import { filterPlaza } from './preferences';
 import { StylePlaza } from './styles/StylePlaza';
@@ -45,7 +44,6 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
   if (!seen.includes(tab)) setSeen([...seen, tab]);
   // On the home it needs a project first.
   const [waitingStyle, setWaitingStyle] = useState<PlazaStyleItem>();
-  const favorites = usePromptFavorites();
   const hasStyles = useFeature('style.plaza.enabled');
 
   useEffect(() => {
@@ -110,11 +108,6 @@ export function PlazaWindow({ open, sub, request, onClose }: PlazaWindowProps) {
             toast.success('已加入画布');
           }}
           onTagClick={showTopic}
-          favorite={{
-            isOn: favorites.isOn,
-            isBusy: favorites.isBusy(work),
-            toggle: favorites.toggle,
-          }}
         />
       )}
       {waitingStyle && (

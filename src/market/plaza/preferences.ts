@@ -52,7 +52,7 @@ export interface PlazaFilterState {
   mode: WorkMode | null;
   /** Filters prompts only. */
   typeId: number | null;
-  categoryId: number | null;
+  categoryId: string | null;
   tagId: string | null;
   rank: string;
 }
@@ -71,7 +71,7 @@ export type StyleScope = 'plaza' | 'favorites' | 'recent';
 
 export interface StyleChoice {
   scope: StyleScope;
-  categoryId: number | 'recommended' | null;
+  categoryId: string | null;
   mediaType: 'all' | 'image' | 'video';
   keyword: string;
 }

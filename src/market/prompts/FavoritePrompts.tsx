@@ -24,17 +24,7 @@ interface FavoritePromptsProps {
 export function FavoritePrompts({ query, isWide, onInsert }: FavoritePromptsProps) {
   const { favorites, isLoading, error } = usePlazaFavorites();
   if (error) {
-    return (
-      <EmptyState
-        size="sm"
-        title={`收藏没拿到：${error}`}
-        actions={
-          <Button size="sm" onClick={reloadPlazaFavorites}>
-            重试
-          </Button>
-        }
-      />
-    );
+    return <EmptyState size="sm" title={`收藏没拿到：${error}`} onRetry={reloadPlazaFavorites} />;
   }
   if (!favorites) return isLoading ? <Spinner size={18} /> : null;
   const all = favorites.filter(isLibraryFavorite);

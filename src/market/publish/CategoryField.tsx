@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type KeyboardEvent, use, useCallback, useState } from 'react';
+import { type KeyboardEvent, use, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { containsQuery } from '@/common/texts';
@@ -9,11 +9,9 @@ import { SearchInput } from '@/kit/controls/SearchInput';
 import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
 import { usePopoverButton } from '@/kit/overlays/usePopoverButton';
-import { type CategoryRecord, categoryPath, categoryRecords } from '../plaza/lists/categories';
+import { type CategoryRecord, categoryPath } from '../plaza/lists/categories';
 import { listTemplateCategories } from '../requests/browse';
 import styles from './publish.module.css';
-
-const loadCategories = async () => categoryRecords(await listTemplateCategories());
 
 interface CategoryFieldProps {
   value: number | null;
@@ -23,7 +21,7 @@ interface CategoryFieldProps {
 /** A leaf of the plaza's categories. */
 export function CategoryField({ value, onChange }: CategoryFieldProps) {
   const { button, popover } = usePopoverButton('dialog');
-  const { data = [], loading, error, reload } = useLoader(useCallback(loadCategories, []));
+  const { data = [], loading, error, reload } = useLoader(listTemplateCategories);
   const path = categoryPath(data, value === null ? null : String(value));
   return (
     <>

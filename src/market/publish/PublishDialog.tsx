@@ -19,6 +19,7 @@ import { computeFormerHash } from './formerHash';
 import { LeavingContent } from './LeavingContent';
 import { PublishResult } from './PublishResult';
 import styles from './publish.module.css';
+import { publishKinds } from './publishCommands';
 import { getSubmissionGaps, readableChain, type SubmissionForm, type SubmissionKind } from './submission';
 import { readMktSubmission } from './submissionState';
 import { submittedNode } from './submittedNode';
@@ -31,11 +32,6 @@ interface PublishDialogProps {
   request: WindowEvents['orvex_publish_node'];
   onClose(): void;
 }
-
-const kindTexts = {
-  sale: { title: '上传到广场（出售）', submit: '提交审核' },
-  share: { title: '分享到广场（免费）', submit: '提交审核' },
-};
 
 const Required = ({ name }: { name: string }) => (
   <>
@@ -92,7 +88,6 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
   const limits = topicLimits(useMktClientConfig());
   const { missing, softWarnings } = getSubmissionGaps(form);
   const hasTooManyTopics = analyseTopics(form.intro, limits).overLimit.length > 0;
-  const { title, submit: submitLabel } = kindTexts[kind];
   const isSale = kind === 'sale';
 
   if (created) return <PublishResult work={created} kind={kind} chain={chain} onClose={onClose} />;
@@ -100,7 +95,7 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
     <Modal
       open
       width={860}
-      title={title}
+      title={publishKinds.find(one => one.kind === kind)?.label}
       initialFocus="input"
       keepsTexts
       onClose={onClose}
@@ -121,7 +116,7 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
             loading={isSubmitting}
             onClick={() => submit(form)}
           >
-            {isSubmitting ? '提交中…' : submitLabel}
+            {isSubmitting ? '提交中…' : '提交审核'}
           </Button>
         </>
       }

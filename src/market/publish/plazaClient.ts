@@ -4,7 +4,8 @@ import { isAccountFeatureEnabled } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { customOptionsManager } from '@/storage/services';
 import { listFavorites, listPromptTypes } from '../requests/browse';
-import { createTemplate, listOwnWorks, resubmitWork } from '../requests/publish';
+import { listOwnWorks } from '../requests/own';
+import { createTemplate, resubmitWork } from '../requests/publish';
 
 const ownFreeWorks = async () => (await listOwnWorks({ kind: 'free', status: 'all', page_size: 100 })).items;
 

@@ -3,8 +3,8 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { canonicalJson } from '@/common/canonicalJson';
 import { sha256OfText } from '@/common/contentHash';
-import { mapChainMedia, mediaOfChain } from '../chain/chainMedia';
-import type { ChainNode, ChainNodeData, RecipeChain } from '../chain/records';
+import { moveChainMedia } from '../chain/chainMedia';
+import { type ChainNode, type ChainNodeData, type RecipeChain, recipeFields } from '../chain/records';
 import type { MktWork, WorkMode } from '../records';
 import type { CreatedWork } from '../requests/publish';
 import { hostMedium } from './hostMedium';
@@ -27,20 +27,7 @@ export interface MktSubmission {
   contentHash?: string;
 }
 
-const hashedFields = [
-  'originalPrompt',
-  'prompt',
-  'prefixPrompt',
-  'suffixPrompt',
-  'apiModel',
-  'apiProvider',
-  'seed',
-  'aspectRatio',
-  'quality',
-  'duration',
-  'negativePrompt',
-  'params',
-] as const;
+const hashedFields = [...recipeFields, 'params'] as const;
 
 /** By a fixed language: the machine's own would give one work several hashes. */
 const order = new Intl.Collator('zh-CN');
@@ -90,12 +77,8 @@ export function readableChain(chain: RecipeChain): RecipeChain {
   return { ...chain, nodes: chain.nodes.map(node => ({ ...node, data: readable(node.data) })) };
 }
 
-/** Puts every medium where its buyers can read it. The first one that fails fails it all. */
-export async function rehostChainMedia(chain: RecipeChain): Promise<RecipeChain> {
-  const hosted = new Map<string, string>();
-  for (const { url, kind } of mediaOfChain(chain)) hosted.set(url, await hostMedium(url, kind));
-  return mapChainMedia(chain, url => hosted.get(url) ?? url);
-}
+/** Puts every medium where its buyers can read it. */
+export const rehostChainMedia = (chain: RecipeChain) => moveChainMedia(chain, hostMedium);
 
 /** What each node was made from: its author has a share in what follows. */
 export function buildOrigins(chain: RecipeChain, nodes: readonly CanvasNode[]) {

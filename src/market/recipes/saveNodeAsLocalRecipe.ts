@@ -5,7 +5,7 @@ import { useConsoleOptionSources } from '@/console/options/sources/optionSources
 import type { RecipeChain as LibraryChain, LocalRecipe, LocalRecipeRequest } from '@/library/recipes/records';
 import { persistLibraryMedia, type StoredMediaKind } from '@/storage/assets/persistMedia';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
-import { followFetchedMedia, mapChainMedia, mediaOfChain } from '../chain/chainMedia';
+import { followFetchedMedia, moveChainMedia } from '../chain/chainMedia';
 import type { ChainNode, RecipeChain } from '../chain/records';
 import { serializeChain } from '../chain/serializeChain';
 import { fileRecipe } from './fileRecipe';
@@ -42,20 +42,6 @@ function withProvenance(node: ChainNode, live: CanvasNode | undefined): ChainNod
   };
 }
 
-/** Stores every medium of the chain as a file, one after the other: links expire. */
-async function storeMedia(chain: RecipeChain, materialize: Deps['materialize']): Promise<RecipeChain> {
-  const stored = new Map<string, string>();
-  for (const { url, kind } of mediaOfChain(chain)) {
-    if (stored.has(url)) continue;
-    try {
-      stored.set(url, await materialize(url, kind));
-    } catch (error) {
-      throw failedAt('配方媒体落盘失败', error);
-    }
-  }
-  return mapChainMedia(chain, url => stored.get(url) ?? url);
-}
-
 function lookOf({
   nodes,
   rootNodeId,
@@ -83,7 +69,10 @@ export async function saveNodeAsLocalRecipe(
     : serializeChain(nodeId, nodes, connections, { prompts });
   const byId = new Map(nodes.map(node => [node.id, node]));
   const marked = { ...serialized, nodes: serialized.nodes.map(one => withProvenance(one, byId.get(one.id))) };
-  const chain = await storeMedia(followFetchedMedia(marked, nodes), materialize);
+  // Links expire.
+  const chain = await moveChainMedia(followFetchedMedia(marked, nodes), materialize).catch(error => {
+    throw failedAt('配方媒体落盘失败', error);
+  });
   const recipe = await store.addLocal({
     name,
     pinyinPrefix,

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
 import { referralChanges } from '../changes';
@@ -6,11 +6,9 @@ import type { PageRange, Rows } from './referralClient';
 
 /** Reads anew after each change. What was read last stays while that fails. */
 export function useReferralData<Data>(load: () => Promise<Data>) {
-  const { data, loading, error, reload } = useLoader(load);
+  const { data, loading, error, reload } = useLoader(load, referralChanges.add);
   const [last, setLast] = useState<{ data: Data }>();
   if (data !== undefined && data !== last?.data) setLast({ data });
-  const readAgain = useEffectEvent(reload);
-  useEffect(() => referralChanges.add(() => readAgain()), []);
   return {
     data: data ?? last?.data,
     loading,

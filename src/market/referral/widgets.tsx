@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { formatUnixTime } from '@/account/wallet/dates';
-import { Button } from '@/kit/controls/Button';
 import { Pager, type PagerProps } from '@/kit/controls/Pager';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import { Banner } from '@/kit/status/Banner';
@@ -39,16 +38,12 @@ export const StatusTag = ({ tone, label }: { tone: Tone; label: string }) => (
 );
 
 export function LoadFailure({ error, onRetry }: { error?: string; onRetry(): void }) {
-  if (!error) return null;
-  const retry = (
-    <Button size="sm" variant="secondary" onClick={onRetry}>
-      重试
-    </Button>
-  );
   return (
-    <Banner variant="err" action={retry}>
-      {error}
-    </Banner>
+    error && (
+      <Banner variant="err" onRetry={onRetry}>
+        {error}
+      </Banner>
+    )
   );
 }
 

@@ -1,4 +1,5 @@
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
+import { categoryRecords } from '../plaza/lists/categories';
 import type {
   ListingKind,
   MktCategory,
@@ -15,7 +16,7 @@ import { withPublicMedia } from './shownMedia';
 
 export interface AuctionQuery extends PageQuery {
   mode?: string | null;
-  category_id?: number | null;
+  category_id?: string | null;
   tag_id?: string | null;
   rank?: string;
   kw?: string;
@@ -37,13 +38,18 @@ export interface SuggestedTopic {
 const read = async <Data>(path: string, fields: object = {}) =>
   withPublicMedia(await callMarketplaceApi<Data>('GET', withQuery(`/api/mkt${path}`, fields)));
 
+async function readList<Row>(path: string, fields?: object): Promise<Row[]> {
+  const list = await read<Row[]>(path, fields);
+  return Array.isArray(list) ? list : [];
+}
+
 export const listTemplates = (query: TemplateQuery) => read<Page<PlazaTemplateItem>>('/templates', query);
 export const listAuctions = (query: AuctionQuery) => read<Page<PlazaAuctionItem>>('/auctions', query);
-export const listTemplateCategories = () => read<MktCategory[]>('/categories');
-export const listPromptTypes = () => read<MktPromptType[]>('/types');
-export const listPresetTopics = () => read<MktTopic[]>('/topics', { preset: 1 });
+export const listTemplateCategories = async () => categoryRecords(await readList<MktCategory>('/categories'));
+export const listPromptTypes = () => readList<MktPromptType>('/types');
+export const listPresetTopics = () => readList<MktTopic>('/topics', { preset: 1 });
 export const suggestTopics = (name: string, limit?: number) =>
-  read<SuggestedTopic[]>('/topics', { name, limit });
+  readList<SuggestedTopic>('/topics', { name, limit });
 
 export const fetchWorkDetail = (id: string) => read<MktWorkDetail>(`/templates/${part(id)}`);
 export const listOutcomes = (id: string, query: PageQuery) =>

@@ -6,7 +6,7 @@ import { type PageQuery, part, withQuery } from './query';
 const readOwn = <Data>(path: string, query: object) =>
   callMarketplaceApi<Data>('GET', withQuery(`/api/mkt/my/${path}`, query));
 
-export const listOwnWorks = (query: PageQuery & { kind: string; status: string }) =>
+export const listOwnWorks = (query: PageQuery & { kind?: string; status: string }) =>
   readOwn<Page<MktWork>>('works', query);
 export const listOwnAuctions = (query: PageQuery) => readOwn<Page<MktSoldAuction>>('auctions', query);
 export const listOwnBids = (query: PageQuery) => readOwn<Page<MktOwnBid>>('bids', query);

@@ -1,7 +1,6 @@
 import type { PlazaWork } from '@/console/options/plaza';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
-import type { MktWork, Page } from '../records';
-import { type PageQuery, part, withQuery } from './query';
+import { part } from './query';
 
 export interface CreatedWork extends PlazaWork {
   review_status: 'pending' | 'approved' | 'rejected';
@@ -11,11 +10,6 @@ export interface CreatedWork extends PlazaWork {
   rejected_tag_names?: string[];
 }
 
-interface OwnWorksQuery extends PageQuery {
-  kind?: 'free';
-  status: 'all';
-}
-
 /** The same work sent again, as after a lost answer, finds its first record. */
 export const createTemplate = (payload: object) =>
   callMarketplaceApi<CreatedWork>('POST', '/api/mkt/templates', payload);
@@ -23,6 +17,3 @@ export const createTemplate = (payload: object) =>
 /** Changes a work and hands it in again. */
 export const resubmitWork = (id: string, changes: object) =>
   callMarketplaceApi<CreatedWork>('PUT', `/api/mkt/templates/${part(id)}`, changes);
-
-export const listOwnWorks = (query: OwnWorksQuery) =>
-  callMarketplaceApi<Page<MktWork>>('GET', withQuery('/api/mkt/my/works', query));

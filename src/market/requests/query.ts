@@ -1,10 +1,7 @@
+import { queryText } from '@/account/siteRequests';
+
 /** A path with a query of those fields that have a value. */
-export function withQuery(path: string, fields: object): string {
-  const pairs = Object.entries(fields).filter(([, value]) => value != null && value !== '');
-  return pairs.length
-    ? `${path}?${new URLSearchParams(pairs.map(([name, value]) => [name, String(value)]))}`
-    : path;
-}
+export const withQuery = (path: string, fields: object): string => path + queryText(fields);
 
 /** A part of a path that comes from outside. */
 export const part = encodeURIComponent;

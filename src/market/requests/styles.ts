@@ -19,7 +19,7 @@ export interface StylePage {
 }
 
 interface StyleQuery {
-  category?: number | string | null;
+  category?: string | null;
   mediaType?: string;
   keyword?: string;
   cursor?: string | null;

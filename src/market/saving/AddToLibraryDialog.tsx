@@ -16,10 +16,9 @@ import { MediaTile } from '@/library/pane/MediaTile';
 import { inputsLabel, summarizeChain } from '@/library/recipes/chainSummary';
 import { RECIPE_CATEGORIES } from '@/library/recipes/records';
 import { mediaCategories, textCategories } from '@/library/saving/categories';
-import type { SaveMode, SaveTarget } from '@/library/saving/records';
+import { placeOf, type SaveMode, type SaveTarget } from '@/library/saving/records';
 import { SaveModeCards } from '@/library/saving/SaveDialog';
 import { SaveTargetPicker } from '@/library/saving/SaveTargetPicker';
-import { defaultLibraryCategory } from '@/storage/library/categories';
 import { assetFolderStore, recipeFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { libraryManager } from '@/storage/services';
@@ -145,11 +144,8 @@ function NamedForm({ label, placeholder, firstName, children, ...form }: NamedFo
 function Waiting({ error, reload }: { error?: string; reload(): void }) {
   if (!error) return <Spinner size={20} />;
   return (
-    <Banner variant="err">
+    <Banner variant="err" onRetry={reload}>
       {error}
-      <Button size="sm" variant="secondary" onClick={reload}>
-        重试
-      </Button>
     </Banner>
   );
 }
@@ -234,8 +230,6 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
   async function save(name: string) {
     if (!data) return;
     const { material, names } = data;
-    const isText = material.kind === 'prompt';
-    const { kind, id } = target;
     setSaving(true);
     setFailed(undefined);
     try {
@@ -243,12 +237,8 @@ function MaterialForm({ templateId, summary, onClose, isSaving, setSaving }: For
         {
           material,
           name,
-          category: isText ? textCategory : kind === 'category' ? id : defaultLibraryCategory,
           pinyinPrefix: assetPinyinPrefix(name),
-          filing: {
-            ...(kind === 'custom' && { customCatId: id }),
-            ...(kind === 'folder' && { folderId: id }),
-          },
+          ...(material.kind === 'prompt' ? { category: textCategory, filing: {} } : placeOf(target)),
         },
         templateId,
       );

@@ -30,13 +30,8 @@ export function AuctionPanel(props: TradePanelProps) {
   if (auction) return <RunningAuction key={auction.id} {...props} auction={auction} />;
   const { viewer_is_author: isOwn, review_status: review = 'pending' } = props.detail;
   if (isOwn) return <Banner variant="info">{ownTexts[review]}</Banner>;
-  const retry = (
-    <Button size="sm" onClick={props.refresh}>
-      重试
-    </Button>
-  );
   return (
-    <Banner variant="err" action={retry}>
+    <Banner variant="err" onRetry={props.refresh}>
       <strong>竞价场次信息获取失败</strong>
       <br />
       没有场次信息就无法出价。请重试；若持续失败，说明该作品暂不可出价。

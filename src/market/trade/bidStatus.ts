@@ -1,5 +1,8 @@
 import type { BadgeStatus } from '@/kit/status/Badge';
-import type { MktBidStatus } from '../records';
+import { bidWithdrawMs, type MktClientConfig } from '../clientConfig';
+import type { MktBidStatus, MktOwnBid } from '../records';
+import type { AuctionPhase } from '../rules/auctionPhase';
+import { getBidWithdrawEligibility } from '../rules/bids';
 
 const shown = {
   pending: { label: '待付款', tone: 'warn' },
@@ -19,3 +22,19 @@ export function describeBid(status: string): { label: string; tone: BadgeStatus 
   const known = knownBidStatus(status);
   return known ? shown[known] : { label: '状态待服务端确认', tone: 'idle' };
 }
+
+/** Whether the user can still take a bid of theirs back. */
+export const withdrawalOf = (
+  { status, created_at, ends_at }: Pick<MktOwnBid, 'status' | 'created_at' | 'ends_at'>,
+  auctionStatus: AuctionPhase,
+  now: number,
+  config: MktClientConfig,
+) =>
+  getBidWithdrawEligibility({
+    bidCreatedAt: Date.parse(created_at),
+    endsAt: Date.parse(ends_at),
+    now,
+    bidStatus: knownBidStatus(status),
+    auctionStatus,
+    windowMs: bidWithdrawMs(config),
+  });

@@ -1,4 +1,4 @@
-import { CalendarX, RefreshCw } from 'lucide-react';
+import { CalendarX } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
 import { EmptyState } from '@/kit/status/EmptyState';
@@ -20,12 +20,7 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
   const { loadedOn, failed, enabled, reload, stats, checkedInToday, streakEnabled, streakTiers } =
     useCheckinState();
   const display = useCurrencyDisplay();
-  const retry = (
-    <Button variant="secondary" size="sm" iconLeft={<RefreshCw />} onClick={reload}>
-      重试
-    </Button>
-  );
-  if (!loadedOn && failed) return <EmptyState title="签到状态加载失败" actions={retry} />;
+  if (!loadedOn && failed) return <EmptyState title="签到状态加载失败" onRetry={reload} />;
   if (!loadedOn) return <EmptyState icon={<Spinner />} title="加载中…" />;
   if (!enabled)
     return <EmptyState icon={<CalendarX />} title="签到功能未开启，暂时无法使用，请留意后续开放通知。" />;
@@ -39,7 +34,7 @@ export function CheckinBoard({ action }: { action: CheckinAction }) {
     <div className={styles.board}>
       {failed && (
         <div className={styles.stale}>
-          <Banner variant="warn" action={retry}>
+          <Banner variant="warn" onRetry={reload}>
             签到状态刷新失败，以下可能不是最新的
           </Banner>
         </div>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useNow } from '@/kit/useNow';
 import { QrCode } from '../../QrCode';
 import type { Payment } from './checkout';
 import styles from './topup.module.css';
@@ -7,12 +7,7 @@ const formatCountdown = (seconds: number) =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 
 export function TopupQrPayment({ payment, symbol }: { payment: Payment; symbol: string }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  const secondsLeft = Math.max(0, Math.round((payment.expiresAt - now) / 1000));
+  const secondsLeft = Math.max(0, Math.round((payment.expiresAt - useNow(1000)) / 1000));
   return (
     <div className={styles.scene}>
       <div className={styles.code}>

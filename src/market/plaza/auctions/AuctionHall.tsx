@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { usePagedList } from '@/account/usePagedList';
 import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { useMktClientConfig } from '../../clientConfig';
@@ -10,7 +11,6 @@ import { CategoryDrawer } from '../lists/CategoryDrawer';
 import { ListBody } from '../lists/ListBody';
 import styles from '../lists/lists.module.css';
 import { PlazaFilterBar } from '../lists/PlazaFilterBar';
-import { usePagedList } from '../lists/usePagedList';
 import { PLAZA_AUCTION, trackPlazaListLoad } from '../plazaTelemetry';
 import { type PlazaFilterState, usePlazaFilters, usePlazaLook } from '../preferences';
 import { AuctionCard, heightOfAuctionCard } from './AuctionCard';
@@ -48,7 +48,7 @@ interface AuctionHallProps {
 /** The works that take bids now. */
 export function AuctionHall({ active, onOpenDetail }: AuctionHallProps) {
   const [state, updateState] = usePlazaFilters('auction');
-  const { density, isDrawerOpen } = usePlazaLook();
+  const isDrawerOpen = usePlazaLook(look => look.isDrawerOpen);
   const { categories, presetTags } = usePlazaCatalogue();
   const config = useMktClientConfig();
   const [isFolded, foldRules] = useFoldedRules();
@@ -82,14 +82,13 @@ export function AuctionHall({ active, onOpenDetail }: AuctionHallProps) {
       <div className={styles.body}>
         <CategoryDrawer
           categories={categories}
-          selectedId={state.categoryId === null ? null : String(state.categoryId)}
-          onSelect={id => updateState({ categoryId: id === null ? null : Number(id) })}
+          selectedId={state.categoryId}
+          onSelect={categoryId => updateState({ categoryId })}
           open={isDrawerOpen}
         />
         <ListBody
           list={list}
           active={active}
-          density={density}
           renderCard={renderCard}
           heightOf={heightOfAuctionCard}
           emptyText="当前没有进行中的竞价"

@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react';
 import { CreditsAmount } from '@/account/credits/CreditsAmount';
+import { usePagedList } from '@/account/usePagedList';
 import { useRebateSummary } from '@/account/wallet/rebates/rebateSummary';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -7,15 +8,14 @@ import { Chip } from '@/kit/controls/Chip';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { PlazaTemplateItem } from '../../records';
 import { listTemplates, type SuggestedTopic } from '../../requests/browse';
+import { useSuggestedTopics } from '../../useSuggestedTopics';
 import { heightOfTemplateCard, TemplateCard } from '../cards/TemplateCard';
 import { CategoryDrawer } from '../lists/CategoryDrawer';
 import { ListBody } from '../lists/ListBody';
 import styles from '../lists/lists.module.css';
 import { PlazaFilterBar } from '../lists/PlazaFilterBar';
-import { usePagedList } from '../lists/usePagedList';
 import { PLAZA_PROMPT, trackPlazaListLoad } from '../plazaTelemetry';
 import { type PlazaFilterState, usePlazaFilters, usePlazaLook } from '../preferences';
-import { topicNameOf, useMatchedTopics } from './useMatchedTopics';
 import { usePlazaCatalogue } from './usePlazaCatalogue';
 
 interface PlazaBrowseProps {
@@ -26,6 +26,10 @@ interface PlazaBrowseProps {
 
 export const pageSize = 24;
 const maxPages = 200;
+const shownTopics = 5;
+
+/** The name that a search text means. */
+const topicNameOf = ({ kw }: PlazaFilterState) => kw.trim().replace(/^#/, '').trim();
 
 const isTopicSearch = ({ kw }: PlazaFilterState) => kw.trim().startsWith('#');
 
@@ -49,9 +53,9 @@ async function loadTemplates(state: PlazaFilterState, page: number) {
   return found;
 }
 
-function emptyTextOf(state: PlazaFilterState, matched: readonly SuggestedTopic[] | null): string {
+function emptyTextOf(state: PlazaFilterState, matched?: readonly SuggestedTopic[]): string {
   if (!isTopicSearch(state)) return '暂无匹配结果';
-  const name = topicNameOf(state.kw);
+  const name = topicNameOf(state);
   if (matched?.length) return '从上方选择一个话题查看相关作品';
   if (!name) return '继续输入话题名，例如 #Tavrel';
   return matched ? `没有找到「#${name}」这个话题` : '正在查找相关话题…';
@@ -60,9 +64,9 @@ function emptyTextOf(state: PlazaFilterState, matched: readonly SuggestedTopic[]
 /** The works that are free, or that are sold at a fixed price. */
 export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
   const [state, updateState] = usePlazaFilters(board);
-  const { density, isDrawerOpen } = usePlazaLook();
+  const isDrawerOpen = usePlazaLook(look => look.isDrawerOpen);
   const catalogue = usePlazaCatalogue({ withTypes: board === 'free' });
-  const matched = useMatchedTopics(state.kw);
+  const matched = useSuggestedTopics(topicNameOf(state) || undefined, shownTopics);
   const load = useCallback((page: number) => loadTemplates(state, page), [state]);
   const list = usePagedList<PlazaTemplateItem>(isTopicSearch(state) ? null : load, maxPages);
   const [topic, setTopic] = useState<{ id: string; name: string }>();
@@ -87,8 +91,8 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
       <div className={styles.body}>
         <CategoryDrawer
           categories={catalogue.categories}
-          selectedId={state.categoryId === null ? null : String(state.categoryId)}
-          onSelect={id => updateState({ categoryId: id === null ? null : Number(id) })}
+          selectedId={state.categoryId}
+          onSelect={categoryId => updateState({ categoryId })}
           open={isDrawerOpen}
         />
         <div className={styles.column}>
@@ -119,7 +123,6 @@ export function PlazaBrowse({ board, active, onOpenDetail }: PlazaBrowseProps) {
           <ListBody
             list={list}
             active={active}
-            density={density}
             renderCard={renderCard}
             heightOf={heightOfTemplateCard}
             emptyText={emptyTextOf(state, matched)}

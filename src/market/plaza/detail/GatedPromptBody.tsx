@@ -1,5 +1,4 @@
 import { Lock } from 'lucide-react';
-import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
 import type { MktGatedContent } from '../../requests/content';
 import styles from './detail.module.css';
@@ -28,17 +27,11 @@ export function GatedPromptBody(props: GatedPromptBodyProps) {
     );
   }
   if (promptText) return <p className={styles.prompt}>{promptText}</p>;
-  if (fullError) {
-    const retry = (
-      <Button variant="secondary" size="sm" onClick={retryFull}>
-        重试
-      </Button>
-    );
+  if (fullError)
     return (
-      <Banner variant="err" action={retry}>
+      <Banner variant="err" onRetry={retryFull}>
         内容获取失败：{fullError}
       </Banner>
     );
-  }
   return <p className="cx-note">{full ? '该作品没有提示词正文' : '内容获取中…'}</p>;
 }

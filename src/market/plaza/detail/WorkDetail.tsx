@@ -12,6 +12,7 @@ import type { MktOutcome, MktWorkDetail } from '../../records';
 import { auctionPhase } from '../../rules/auctionPhase';
 import { useServerNow } from '../../serverSeconds';
 import { bylineOf } from '../cards/cardTexts';
+import { usePromptFavorites } from '../favorites';
 import styles from './detail.module.css';
 import { GatedPromptBody } from './GatedPromptBody';
 import { ListingShapeBadge } from './ListingShapeBadge';
@@ -30,12 +31,6 @@ export interface WorkDetailProps {
   onUsed(): void;
   /** Shows the works of a topic, by its id as text. */
   onTagClick?(id: string): void;
-  /** Missing where favourites can't be kept. */
-  favorite?: {
-    isOn(detail: MktWorkDetail): boolean;
-    isBusy: boolean;
-    toggle(templateId: string, isFavorited: boolean): void;
-  };
 }
 
 /** One work with all that its viewer may do with it. */
@@ -61,7 +56,7 @@ export function WorkDetail(props: WorkDetailProps) {
         <EmptyState
           className={styles.state}
           title={work.error}
-          actions={work.errorCode !== 'NOT_FOUND' && <Button onClick={work.reload}>重试</Button>}
+          onRetry={work.errorCode === 'NOT_FOUND' ? undefined : work.reload}
         />
       )}
       {work.detail && <WorkView {...props} work={work} detail={work.detail} />}
@@ -75,7 +70,9 @@ interface WorkViewProps extends WorkDetailProps {
   detail: MktWorkDetail;
 }
 
-function WorkView({ work, detail, onUsed, onTagClick, favorite }: WorkViewProps) {
+function WorkView({ work, detail, onUsed, onTagClick }: WorkViewProps) {
+  const favorites = usePromptFavorites();
+  const isFavorite = favorites.isOn(detail);
   const config = useMktClientConfig();
   const [viewed, setViewed] = useState<Pick<MktOutcome, 'mode' | 'preview_url' | 'poster_url'>>();
   const shape = listingShapeOf(detail);
@@ -137,14 +134,14 @@ function WorkView({ work, detail, onUsed, onTagClick, favorite }: WorkViewProps)
               }}
             />
           )}
-          {favorite && mode === 'prompt' && (
+          {mode === 'prompt' && (
             <Button
               variant="secondary"
-              iconLeft={<Star fill={favorite.isOn(detail) ? 'currentColor' : 'none'} />}
-              disabled={favorite.isBusy}
-              onClick={() => favorite.toggle(id, favorite.isOn(detail))}
+              iconLeft={<Star fill={isFavorite ? 'currentColor' : 'none'} />}
+              disabled={favorites.isBusy(id)}
+              onClick={() => favorites.toggle(id, isFavorite)}
             >
-              {favorite.isOn(detail) ? '取消收藏' : '收藏'}
+              {isFavorite ? '取消收藏' : '收藏'}
             </Button>
           )}
         </div>

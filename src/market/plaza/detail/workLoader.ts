@@ -35,15 +35,19 @@ interface Sources {
   onLoaded?(detail: MktWorkDetail): void;
 }
 
-const isDetail = (answer: unknown): answer is MktWorkDetail =>
-  isRecord(answer) && typeof answer.id === 'string';
-
 /** Loads one work. Whatever was asked last counts: a slow answer never replaces a newer one. */
 export function createWorkLoader({ fetchDetail, fetchContent, prefetchFull = false, onLoaded }: Sources) {
   const store = createStore<WorkDetailState>(() => empty);
   let latest = 0;
   let loading = 0;
   let prefetches = prefetchFull;
+
+  async function readDetail(failure: string): Promise<MktWorkDetail> {
+    const detail: unknown = await fetchDetail();
+    if (!isRecord(detail) || typeof detail.id !== 'string')
+      throw new Error(`${failure}（服务端响应格式异常）`);
+    return detail as unknown as MktWorkDetail;
+  }
 
   async function loadContent(request: number, content = fetchContent()) {
     const change = await content.then(
@@ -61,11 +65,8 @@ export function createWorkLoader({ fetchDetail, fetchContent, prefetchFull = fal
     prefetches = false;
     content?.catch(() => {});
     try {
-      const detail: unknown = await fetchDetail();
+      const detail = await readDetail('作品信息获取失败');
       if (request !== latest) return;
-      if (!isDetail(detail)) {
-        return store.setState({ error: '作品信息获取失败（服务端响应格式异常）' });
-      }
       store.setState({ detail });
       onLoaded?.(detail);
       if (detail.can_access_full) void loadContent(request, content);
@@ -84,11 +85,8 @@ export function createWorkLoader({ fetchDetail, fetchContent, prefetchFull = fal
     const request = ++latest;
     store.setState({ refreshError: null });
     try {
-      const detail: unknown = await fetchDetail();
+      const detail = await readDetail('最新状态刷新失败');
       if (request !== latest) return;
-      if (!isDetail(detail)) {
-        return store.setState({ refreshError: '最新状态刷新失败（服务端响应格式异常）' });
-      }
       store.setState({ detail, error: null, errorCode: null });
       if (detail.can_access_full) await loadContent(request);
       else store.setState({ full: null, fullError: null });

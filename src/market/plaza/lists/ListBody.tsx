@@ -3,7 +3,7 @@ import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Skeleton, Spinner } from '@/kit/status/Loading';
 import { SKELETON_RATIOS } from '../media/coverRatio';
-import type { Density } from '../preferences';
+import { usePlazaLook } from '../preferences';
 import styles from './lists.module.css';
 import { MasonryGrid } from './MasonryGrid';
 import { useInfiniteScrollSentinel } from './useInfiniteScrollSentinel';
@@ -22,7 +22,6 @@ interface ListBodyProps<Item> {
   list: ShownList<Item>;
   /** The view is the one on screen. */
   active: boolean;
-  density: Density;
   emptyText: string;
   heightOf(item: Item, width: number, line: number): number;
   renderCard(item: Item): ReactNode;
@@ -49,15 +48,16 @@ interface PlazaStatusBlockProps {
 export function PlazaStatusBlock({ status, message, onRetry }: PlazaStatusBlockProps) {
   return (
     <div className={styles.status} role={status === 'error' ? 'alert' : undefined}>
-      <EmptyState title={message} actions={onRetry && <Button onClick={onRetry}>重试</Button>} />
+      <EmptyState title={message} onRetry={onRetry} />
     </div>
   );
 }
 
 /** The cards of a list, or what stands in their place, with the way to the next page. */
 export function ListBody<Item extends { id: string | number }>(props: ListBodyProps<Item>) {
-  const { list, active, density, emptyText, heightOf, renderCard } = props;
+  const { list, active, emptyText, heightOf, renderCard } = props;
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const density = usePlazaLook(look => look.density);
   const { items, isLoading, error } = list;
   const hasItems = items.length > 0;
   return (

@@ -54,7 +54,7 @@ export function PlazaFilterBar(props: PlazaFilterBarProps) {
       <div className={styles.row}>
         <CategoryEntry
           categories={categories}
-          selectedId={state.categoryId === null ? null : String(state.categoryId)}
+          selectedId={state.categoryId}
           onClear={() => updateState({ categoryId: null })}
         />
         <KeywordInput

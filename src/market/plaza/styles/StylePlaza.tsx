@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
 import { createLog } from '@/common/log';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
@@ -36,22 +37,14 @@ const mediaTypes = [
   { value: 'video', label: '视频' },
 ] as const;
 
-function useCategories() {
-  const [categories, setCategories] = useState([recommended]);
-  useEffect(() => {
-    listStyleCategories().then(
-      ({ items }) => setCategories([recommended, ...categoryRecords(items)]),
-      error => log.warn('风格分类拉取失败', error),
-    );
-  }, []);
-  return categories;
-}
+const loadCategories = () =>
+  listStyleCategories().then(
+    ({ items }) => categoryRecords(items),
+    error => log.warn('风格分类拉取失败', error),
+  );
 
 const update = (change: Partial<StyleChoice>) =>
   usePlazaMemory.setState(({ style }) => ({ style: { ...style, ...change } }));
-
-const chooseCategory = (id: string | null) =>
-  update({ categoryId: id === null || id === 'recommended' ? id : Number(id) });
 
 interface StylePlazaProps {
   active: boolean;
@@ -64,7 +57,7 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
   usePanelTracking(PLAZA_STYLE);
   const choice = usePlazaMemory(({ style }) => style);
   const { density, isDrawerOpen } = usePlazaLook();
-  const categories = useCategories();
+  const categories = [recommended, ...(useLoader(loadCategories).data ?? [])];
   const list = useStyleList(choice);
   const [detailId, setDetailId] = useState<PlazaStyleItem['id']>();
   const detail = list.items.find(({ id }) => id === detailId);
@@ -92,7 +85,6 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
     [use, toggleFavorite],
   );
   const isPlaza = choice.scope === 'plaza';
-  const selectedId = choice.categoryId === null ? null : String(choice.categoryId);
   return (
     <div className={styles.view} data-active={active}>
       <div className={styles.bar}>
@@ -101,9 +93,9 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
             <>
               <CategoryEntry
                 categories={categories}
-                selectedId={selectedId}
+                selectedId={choice.categoryId}
                 showsPath
-                onClear={() => chooseCategory(null)}
+                onClear={() => update({ categoryId: null })}
               />
               <KeywordInput
                 value={choice.keyword}
@@ -147,15 +139,14 @@ export function StylePlaza({ active, onUse }: StylePlazaProps) {
         {isPlaza && (
           <CategoryDrawer
             categories={categories}
-            selectedId={selectedId}
-            onSelect={chooseCategory}
+            selectedId={choice.categoryId}
+            onSelect={categoryId => update({ categoryId })}
             open={isDrawerOpen}
           />
         )}
         <ListBody
           list={list}
           active={active}
-          density={density}
           renderCard={renderCard}
           heightOf={heightOfStyleCard}
           emptyText="没有找到风格"

@@ -1,4 +1,3 @@
-import { useCallback } from 'react';
 import { useLoader } from '@/account/useLoader';
 import { Chip } from '@/kit/controls/Chip';
 import { listPresetTopics } from '../../requests/browse';
@@ -24,7 +23,7 @@ export function isValidTopicName(name: string, limits: TopicLimits): boolean {
 
 /** The platform's own topics, put into the text and taken out by a click. */
 export function TopicChips({ value, onChange, limits }: TopicChipsProps) {
-  const { data = [] } = useLoader(useCallback(listPresetTopics, []));
+  const { data = [] } = useLoader(listPresetTopics);
   const presets = data.filter(({ name }) => isValidTopicName(name, limits));
   const keys = parseTopicTokens(value, limits).names.map(normalizeTopicName);
   if (presets.length === 0) return null;

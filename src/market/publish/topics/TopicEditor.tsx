@@ -1,10 +1,8 @@
-import { type KeyboardEvent, use, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, use, useRef, useState } from 'react';
 import { classNames } from '@/kit/classNames';
 import { FieldId } from '@/kit/controls/Field';
 import { isComposingKey } from '@/kit/keys';
 import { Popover } from '@/kit/overlays/Popover';
-import type { SuggestedTopic } from '../../requests/browse';
-import { suggestTopics } from '../../requests/browse';
 import {
   analyseTopics,
   parseTopicTokens,
@@ -12,6 +10,7 @@ import {
   type TopicToken,
   topicAtCaret,
 } from '../../topics';
+import { useSuggestedTopics } from '../../useSuggestedTopics';
 import styles from './topics.module.css';
 
 interface TopicEditorProps {
@@ -20,24 +19,6 @@ interface TopicEditorProps {
   limits: TopicLimits;
   placeholder?: string;
   rows?: number;
-}
-
-const typingPauseMs = 200;
-
-/** Public topics that begin like the one at the caret; undefined while they are looked up. */
-function useSuggestions(name: string | undefined) {
-  const [found, setFound] = useState<{ name: string; topics: SuggestedTopic[] }>();
-  useEffect(() => {
-    if (name === undefined) return;
-    let isLatest = true;
-    const show = (topics: SuggestedTopic[]) => isLatest && setFound({ name, topics });
-    const timer = setTimeout(() => suggestTopics(name).then(show, () => show([])), typingPauseMs);
-    return () => {
-      isLatest = false;
-      clearTimeout(timer);
-    };
-  }, [name]);
-  return found && found.name === name ? found.topics : undefined;
 }
 
 /** The text cut at its topics. The token at the caret is a piece too, also while it is only a "#". */
@@ -63,7 +44,7 @@ export function TopicEditor({ value, onChange, limits, placeholder, rows = 3 }: 
   const [token, setToken] = useState<TopicToken>();
   const [mark, setMark] = useState<HTMLElement | null>(null);
   const [active, setActive] = useState(-1);
-  const suggested = useSuggestions(token?.name);
+  const suggested = useSuggestedTopics(token?.name);
   const { pieces, rest } = piecesOf(value, limits, token);
 
   function followCaret({ selectionStart: caret, selectionEnd, value: text }: HTMLTextAreaElement) {

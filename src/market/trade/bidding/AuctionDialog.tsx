@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import { Button } from '@/kit/controls/Button';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
@@ -40,7 +39,7 @@ export function AuctionDialog({ auctionId, title, width, content, onClose }: Auc
           <Spinner size={24} />
         </div>
       )}
-      {error && <EmptyState title={error} actions={<Button onClick={reload}>重试</Button>} />}
+      {error && <EmptyState title={error} onRetry={reload} />}
       {auction && <OpenedAuction {...session} auction={auction} content={content} />}
     </Modal>
   );

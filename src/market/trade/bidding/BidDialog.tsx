@@ -7,14 +7,13 @@ import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { isComposingKey } from '@/kit/keys';
 import { Banner } from '@/kit/status/Banner';
 import { marketChanges } from '../../changes';
-import { bidWithdrawMs, useMktClientConfig } from '../../clientConfig';
+import { useMktClientConfig } from '../../clientConfig';
 import { formatFen, formatRemaining, parseYuan } from '../../formats';
 import { useMktPaymentHost } from '../../payment/useMktPaymentHost';
 import type { MktOwnBid } from '../../records';
 import { fetchOwnBid, placeBid, withdrawBid } from '../../requests/trade';
 import type { AuctionPhase } from '../../rules/auctionPhase';
-import { getBidWithdrawEligibility } from '../../rules/bids';
-import { describeBid, knownBidStatus } from '../bidStatus';
+import { describeBid, withdrawalOf } from '../bidStatus';
 import { StaleNotice } from '../StaleNotice';
 import styles from '../trade.module.css';
 import { useWhileSeen } from '../useWhileSeen';
@@ -171,14 +170,7 @@ interface OwnBidProps {
 function OwnBid({ bid, phase, now, acting, isBlocked, pay, withdraw }: OwnBidProps) {
   const config = useMktClientConfig();
   const { label, tone } = describeBid(bid.status);
-  const { canWithdraw, reason, remainingMs } = getBidWithdrawEligibility({
-    bidCreatedAt: Date.parse(bid.created_at),
-    endsAt: Date.parse(bid.ends_at),
-    now,
-    bidStatus: knownBidStatus(bid.status),
-    auctionStatus: phase,
-    windowMs: bidWithdrawMs(config),
-  });
+  const { canWithdraw, reason, remainingMs } = withdrawalOf(bid, phase, now, config);
   const isIdle = !acting && !isBlocked;
   return (
     <section aria-label="我的出价" className={styles.ownBid}>

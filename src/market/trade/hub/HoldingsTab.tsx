@@ -4,13 +4,11 @@ import type { BadgeStatus } from '@/kit/status/Badge';
 import { formatFen } from '../../formats';
 import type { MktHolding } from '../../records';
 import { listHoldings } from '../../requests/own';
-import { HubList, hubPageSize, useHubPages } from './HubList';
+import { HubList, useHubPages } from './HubList';
 import styles from './hub.module.css';
 import { ResaleForm } from './ResaleForm';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
-
-const load = (page: number) => listHoldings({ page, page_size: hubPageSize });
 
 const statuses: Record<MktHolding['resale_status'], { label: string; tone: BadgeStatus }> = {
   none: { label: '可转卖', tone: 'brand' },
@@ -23,7 +21,7 @@ const statuses: Record<MktHolding['resale_status'], { label: string; tone: Badge
 const mayBePriced = ['none', 'listed', 'rejected'];
 
 export function HoldingsTab() {
-  const list = useHubPages(load);
+  const list = useHubPages(listHoldings);
   const [pricedId, setPricedId] = useState<string>();
   return (
     <>
@@ -40,10 +38,7 @@ export function HoldingsTab() {
           return (
             <Fragment key={id}>
               <WorkRow
-                id={id}
-                title={holding.title}
-                mode={holding.mode}
-                cover={holding.cover_url}
+                work={holding}
                 status={statuses[resale] ?? { label: '状态待服务端确认', tone: 'idle' }}
                 actions={
                   mayBePriced.includes(resale) && (

@@ -1,5 +1,5 @@
 import { Store } from 'lucide-react';
-import { type ReactNode, useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
@@ -10,23 +10,20 @@ import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { marketChanges } from '../../changes';
 import type { Page } from '../../records';
+import type { PageQuery } from '../../requests/query';
 
 export const hubPageSize = 20;
 
-/** Reads anew whenever something of the user's has changed on the marketplace. */
-export function useMarketLoader<Data>(load: () => Promise<Data>) {
-  const loader = useLoader(load);
-  const reload = useEffectEvent(loader.reload);
-  useEffect(() => marketChanges.add(() => reload()), []);
-  return loader;
-}
-
 /** A list in pages. It begins at its first page when `load` changes, so keep that stable. */
-export function useHubPages<List extends Page<unknown>>(load: (page: number) => Promise<List>) {
+export function useHubPages<List extends Page<unknown>>(load: (range: Required<PageQuery>) => Promise<List>) {
   const [chosen, choose] = useState({ page: 1, of: load });
   const page = chosen.of === load ? chosen.page : 1;
-  const list = useMarketLoader(
-    useCallback(async () => ({ ...(await load(page)), number: page }), [load, page]),
+  const list = useLoader(
+    useCallback(
+      async () => ({ ...(await load({ page, page_size: hubPageSize })), number: page }),
+      [load, page],
+    ),
+    marketChanges.add,
   );
   const setPage = (next: number) => choose({ page: next, of: load });
   const { data } = list;
@@ -72,17 +69,7 @@ export function HubList<Row>({
 }: HubListProps<Row>) {
   const { data, error, loading, reload, page, setPage } = list;
   if (error) {
-    return (
-      <EmptyState
-        size="sm"
-        title={errorMessage(error, failureText)}
-        actions={
-          <Button size="sm" onClick={reload}>
-            重试
-          </Button>
-        }
-      />
-    );
+    return <EmptyState size="sm" title={errorMessage(error, failureText)} onRetry={reload} />;
   }
   if (!data) return <EmptyState size="sm" icon={loading && <Spinner />} title="加载中…" />;
   if (data.items.length === 0) {

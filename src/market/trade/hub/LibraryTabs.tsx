@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { HubPager, HubPagerHeader } from '@/account/hub/widgets/pagers';
 import { useLoader } from '@/account/useLoader';
 import { errorMessage } from '@/common/errors';
@@ -50,12 +50,12 @@ async function loadFavorites(): Promise<Favorite[]> {
   return items.filter((item): item is Favorite => isRecord(item) && typeof item.template_id === 'string');
 }
 
+const onFavoritesChange = (listener: () => void) => onWindowEvent('orvex_plaza_favorites_changed', listener);
+
 function FavoritesTab({ onUsed }: { onUsed(): void }) {
-  const { data: favorites, error, reload } = useLoader(loadFavorites);
+  const { data: favorites, error, reload } = useLoader(loadFavorites, onFavoritesChange);
   const { isBusy, toggle } = usePromptFavorites();
   const [chosenPage, setPage] = useState(1);
-  const reloadChanged = useEffectEvent(reload);
-  useEffect(() => onWindowEvent('orvex_plaza_favorites_changed', () => reloadChanged()), []);
 
   const { UseButton } = detailSlots;
   const total = favorites?.length ?? 0;
@@ -69,15 +69,7 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
         收藏项全部直接可用，不存在「需购买」态。收藏后按子类<b>分别归入中控台对应模块或提示词库</b>。
       </RulesExplainer>
       {error !== undefined && (
-        <EmptyState
-          size="sm"
-          title={errorMessage(error, '收藏加载失败')}
-          actions={
-            <Button size="sm" onClick={reload}>
-              重试
-            </Button>
-          }
-        />
+        <EmptyState size="sm" title={errorMessage(error, '收藏加载失败')} onRetry={reload} />
       )}
       {!favorites && error === undefined && <EmptyState size="sm" title="加载中…" />}
       {favorites?.length === 0 && (
@@ -98,8 +90,7 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
           return (
             <WorkRow
               key={favorite.id}
-              id={id}
-              title={title}
+              work={favorite}
               icon={<FileText size={18} />}
               isClosed={unavailable}
               status={
@@ -132,10 +123,8 @@ function FavoritesTab({ onUsed }: { onUsed(): void }) {
   );
 }
 
-const loadPurchases = (page: number) => listPurchases({ page, page_size: hubPageSize });
-
 function PurchasesTab({ onUsed }: { onUsed(): void }) {
-  const list = useHubPages(loadPurchases);
+  const list = useHubPages(listPurchases);
   const { UseButton, AddToLibraryButton } = detailSlots;
   return (
     <>
@@ -143,26 +132,14 @@ function PurchasesTab({ onUsed }: { onUsed(): void }) {
         成交后解锁完整提示词正文 + 参考附件，在其他设备上登录也能查看。
       </RulesExplainer>
       <HubList list={list} emptyText="你还没有购买任何作品。" plazaTab="auction">
-        {({
-          id,
-          template_id: work,
-          title,
-          mode,
-          cover_url: cover,
-          created_at,
-          amount,
-          order_type,
-          status,
-        }) => {
+        {order => {
+          const { template_id: work, title, mode, cover_url: cover, order_type } = order;
           const listingKind = order_type === 'auction' ? 'auction' : 'fixed';
-          const isPaid = status === 'paid';
+          const isPaid = order.status === 'paid';
           return (
             <WorkRow
-              key={id}
-              id={work}
-              title={title}
-              mode={mode}
-              cover={cover}
+              key={order.id}
+              work={order}
               status={isPaid ? { label: '已购买', tone: 'ok' } : { label: '状态待服务端确认', tone: 'idle' }}
               actions={
                 isPaid && (
@@ -191,8 +168,8 @@ function PurchasesTab({ onUsed }: { onUsed(): void }) {
                 )
               }
             >
-              <span>购于 {formatMktTime(created_at).slice(0, 10)}</span>
-              <span>· {formatFen(amount)}</span>
+              <span>购于 {formatMktTime(order.created_at).slice(0, 10)}</span>
+              <span>· {formatFen(order.amount)}</span>
               <span>· {order_type === 'auction' ? '竞价成交' : '一口价'}</span>
             </WorkRow>
           );

@@ -1,18 +1,15 @@
 import { Clock } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
-import { bidWithdrawMs, useMktClientConfig } from '../../clientConfig';
+import { useMktClientConfig } from '../../clientConfig';
 import { formatFen, formatMktDuration } from '../../formats';
 import { listOwnBids } from '../../requests/own';
 import { auctionPhase } from '../../rules/auctionPhase';
-import { getBidWithdrawEligibility } from '../../rules/bids';
 import { useServerNow } from '../../serverSeconds';
-import { describeBid, knownBidStatus } from '../bidStatus';
+import { describeBid, withdrawalOf } from '../bidStatus';
 import { followMs, useWhileSeen } from '../useWhileSeen';
-import { HubList, hubPageSize, useHubPages } from './HubList';
+import { HubList, useHubPages } from './HubList';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
-
-const load = (page: number) => listOwnBids({ page, page_size: hubPageSize });
 
 interface MyBidsTabProps {
   onOpenBid(auctionId: string): void;
@@ -21,7 +18,7 @@ interface MyBidsTabProps {
 
 export function MyBidsTab({ onOpenBid, onGoDistribution }: MyBidsTabProps) {
   const config = useMktClientConfig();
-  const list = useHubPages(load);
+  const list = useHubPages(listOwnBids);
   useWhileSeen(list.reload, followMs);
   const now = useServerNow();
   const window = formatMktDuration(config.bid_withdraw_window_value, config.bid_withdraw_window_unit);
@@ -38,21 +35,11 @@ export function MyBidsTab({ onOpenBid, onGoDistribution }: MyBidsTabProps) {
           const isUnpaid = bid.payment !== null;
           const canManage = phase === 'running' && (bid.status === 'escrowed' || isUnpaid);
           const hasWon = bid.status === 'won' || bid.status === 'awarded';
-          const { canWithdraw } = getBidWithdrawEligibility({
-            bidCreatedAt: Date.parse(bid.created_at),
-            endsAt: Date.parse(bid.ends_at),
-            now,
-            bidStatus: knownBidStatus(bid.status),
-            auctionStatus: phase,
-            windowMs: bidWithdrawMs(config),
-          });
+          const { canWithdraw } = withdrawalOf(bid, phase, now, config);
           return (
             <WorkRow
               key={bid.id}
-              id={bid.template_id}
-              title={bid.title}
-              mode={bid.mode}
-              cover={bid.cover_url}
+              work={bid}
               status={status}
               actions={
                 <>

@@ -10,11 +10,12 @@ import { marketChanges } from '../../changes';
 import { formatFen, modeLabels } from '../../formats';
 import type { MktWork } from '../../records';
 import { deleteWork, listOwnWorks, publishWork, relistWork, unlistWork } from '../../requests/own';
+import type { PageQuery } from '../../requests/query';
 import { getSubmissionStatus } from '../../rules/status';
 import { useServerNow } from '../../serverSeconds';
 import { AwardDialog } from '../bidding/AwardDialog';
 import { formatMktTime } from '../times';
-import { HubList, hubPageSize, useHubPages } from './HubList';
+import { HubList, useHubPages } from './HubList';
 import styles from './hub.module.css';
 import { ResubmitDialog } from './ResubmitDialog';
 import { RulesExplainer } from './RulesExplainer';
@@ -55,14 +56,9 @@ export function MyWorksTab({ onClose }: { onClose(): void }) {
   const now = useServerNow();
   const list = useHubPages(
     useCallback(
-      (page: number) =>
-        listOwnWorks({
-          kind,
-          // The marketplace doesn't tell the running ones from the other approved ones.
-          status: filter === 'bidding' ? 'approved' : filter,
-          page,
-          page_size: hubPageSize,
-        }),
+      (range: PageQuery) =>
+        // The marketplace doesn't tell the running ones from the other approved ones.
+        listOwnWorks({ kind, status: filter === 'bidding' ? 'approved' : filter, ...range }),
       [kind, filter],
     ),
   );
@@ -210,10 +206,7 @@ export function MyWorksTab({ onClose }: { onClose(): void }) {
           return (
             <WorkRow
               key={work.id}
-              id={work.id}
-              title={work.title}
-              mode={work.mode}
-              cover={work.cover_url}
+              work={{ ...work, template_id: work.id }}
               status={status}
               urgent={status.key === 'deciding'}
               actions={actionsOf(work)}

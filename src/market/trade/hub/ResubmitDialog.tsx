@@ -43,10 +43,7 @@ export function ResubmitDialog({ templateId, onClose }: ResubmitDialogProps) {
       {work.loading ? (
         <EmptyState icon={<Spinner />} title="加载中…" />
       ) : (
-        <EmptyState
-          title={errorMessage(work.error, '作品加载失败')}
-          actions={<Button onClick={work.reload}>重试</Button>}
-        />
+        <EmptyState title={errorMessage(work.error, '作品加载失败')} onRetry={work.reload} />
       )}
     </Modal>
   );

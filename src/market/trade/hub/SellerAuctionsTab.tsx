@@ -6,15 +6,13 @@ import { listOwnAuctions } from '../../requests/own';
 import { getAuctionStatus } from '../../rules/status';
 import { useServerNow } from '../../serverSeconds';
 import { followMs, useWhileSeen } from '../useWhileSeen';
-import { HubList, hubPageSize, useHubPages } from './HubList';
+import { HubList, useHubPages } from './HubList';
 import { RulesExplainer } from './RulesExplainer';
 import { WorkRow } from './WorkRow';
 
-const load = (page: number) => listOwnAuctions({ page, page_size: hubPageSize });
-
 export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: string): void }) {
   const config = useMktClientConfig();
-  const list = useHubPages(load);
+  const list = useHubPages(listOwnAuctions);
   useWhileSeen(list.reload, followMs);
   const now = useServerNow();
   const window = formatMktDuration(config.auction_decision_window_value, config.auction_decision_window_unit);
@@ -38,17 +36,14 @@ export function SellerAuctionsTab({ onOpenAward }: { onOpenAward(auctionId: stri
         }
       >
         {auction => {
-          const { id, template_id, title, mode, cover_url, highest_price, bid_count, settled } = auction;
+          const { id, highest_price, bid_count, settled } = auction;
           const status = getAuctionStatus(auction, now);
           const canAward = status.key === 'deciding';
           return (
             <WorkRow
               key={id}
-              id={template_id}
-              title={title}
-              mode={mode}
+              work={auction}
               status={status}
-              cover={cover_url}
               urgent={canAward}
               actions={
                 canAward ? (

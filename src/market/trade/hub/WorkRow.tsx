@@ -3,16 +3,13 @@ import { HubRow } from '@/account/hub/widgets/HubRow';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import { CoverMedia } from '../../plaza/media/CoverMedia';
-import type { WorkMode } from '../../records';
+import type { WorkFields } from '../../records';
 import styles from './hub.module.css';
 
 export const openWork = (work: string): void => sendWindowEvent('orvex_open_prompt_plaza', { work });
 
 interface WorkRowProps {
-  id: string;
-  title?: string;
-  mode?: WorkMode;
-  cover?: string | null;
+  work: WorkFields;
   /** Stands in the cover's place. */
   icon?: ReactNode;
   urgent?: boolean;
@@ -25,19 +22,8 @@ interface WorkRowProps {
 }
 
 /** A row about one work, which opens the work. */
-export function WorkRow(props: WorkRowProps) {
-  const {
-    id,
-    title = '作品信息暂不可用',
-    mode,
-    cover,
-    icon,
-    urgent,
-    isClosed,
-    status,
-    children,
-    actions,
-  } = props;
+export function WorkRow({ work, icon, urgent, isClosed, status, children, actions }: WorkRowProps) {
+  const { template_id: id, title = '作品信息暂不可用', mode, cover_url: cover } = work;
   return (
     <HubRow
       urgent={urgent}

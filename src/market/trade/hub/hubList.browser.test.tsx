@@ -5,7 +5,7 @@ import { marketChanges } from '../../changes';
 import { HubList, hubPageSize, useHubPages } from './HubList';
 
 const works = Array.from({ length: 2 * hubPageSize + 1 }, (_, index) => `作品 ${index + 1}`);
-const load = async (number: number) => ({
+const load = async ({ page: number }: { page: number }) => ({
   items: works.slice((number - 1) * hubPageSize, number * hubPageSize),
   total: works.length,
 });

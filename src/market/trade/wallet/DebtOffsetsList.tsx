@@ -1,12 +1,14 @@
 import { formatUnixTime } from '@/account/wallet/dates';
 import { formatFen } from '../../formats';
-import { HubList, hubPageSize, useHubPages } from '../hub/HubList';
+import type { PageQuery } from '../../requests/query';
+import { HubList, useHubPages } from '../hub/HubList';
 import { earningLabel } from './earningLabel';
 import { listMyAllocations } from './tradeWallet';
 import { WorkTitle } from './WorkTitle';
 import styles from './wallet.module.css';
 
-const load = (p: number) => listMyAllocations({ kind: 'debt_offset', p, page_size: hubPageSize });
+const load = ({ page: p, page_size }: Required<PageQuery>) =>
+  listMyAllocations({ kind: 'debt_offset', p, page_size });
 
 /** Earnings that have paid a debt. */
 export function DebtOffsetsList() {

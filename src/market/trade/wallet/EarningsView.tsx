@@ -1,15 +1,17 @@
 import { useState } from 'react';
 import { HubCard } from '@/account/hub/widgets/HubCard';
 import { withdrawalPage } from '@/account/site';
+import { useLoader } from '@/account/useLoader';
 import { formatUnixTime } from '@/account/wallet/dates';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { HubChips } from '@/kit/controls/HubChips';
 import { Banner } from '@/kit/status/Banner';
 import { openWebLink } from '@/platform/openLink';
+import { marketChanges } from '../../changes';
 import { formatFen } from '../../formats';
 import { fetchEarnings } from '../../requests/own';
-import { HubList, hubPageSize, useHubPages, useMarketLoader } from '../hub/HubList';
+import { HubList, useHubPages } from '../hub/HubList';
 import { openWork } from '../hub/WorkRow';
 import { formatMktTime } from '../times';
 import { followMs, useWhileSeen } from '../useWhileSeen';
@@ -25,12 +27,10 @@ const lists = [
   { id: 'offsets', label: '欠款抵扣' },
 ] as const;
 
-const loadEarnings = (page: number) => fetchEarnings({ page, page_size: hubPageSize });
-
 /** The cash that the user's works have brought, and where it is. */
 export function EarningsView() {
   const [shown, setShown] = useState<(typeof lists)[number]['id']>('accruals');
-  const earnings = useHubPages(loadEarnings);
+  const earnings = useHubPages(fetchEarnings);
   const { summary } = earnings.data ?? {};
   const sum = (fen: number | undefined) => (fen === undefined ? '—' : formatFen(fen));
   return (
@@ -94,7 +94,7 @@ export function EarningsView() {
 }
 
 function WalletFigures() {
-  const { data: wallet, loading, error, reload } = useMarketLoader(getWallet);
+  const { data: wallet, loading, error, reload } = useLoader(getWallet, marketChanges.add);
   // The user comes back from the site, where they have withdrawn.
   useWhileSeen(reload, followMs);
   const figure = (fen: number | undefined) => (fen === undefined ? (loading ? '…' : '—') : formatFen(fen));
@@ -104,14 +104,7 @@ function WalletFigures() {
   return (
     <>
       {error !== undefined && (
-        <Banner
-          variant="err"
-          action={
-            <Button size="sm" onClick={reload}>
-              重试
-            </Button>
-          }
-        >
+        <Banner variant="err" onRetry={reload}>
           {errorMessage(error, '读取失败')}
         </Banner>
       )}

@@ -61,13 +61,7 @@ export function RebateCreditsView() {
         <EmptyState
           size="sm"
           title={error ? `返佣加载失败：${error}` : '加载返佣…'}
-          actions={
-            error && (
-              <Button size="sm" onClick={reload}>
-                重试
-              </Button>
-            )
-          }
+          onRetry={error ? reload : undefined}
         />
       )}
       <header className={styles.heading}>

@@ -3,14 +3,15 @@ import { useRef, useState } from 'react';
 import { formatUnixTime } from '@/account/wallet/dates';
 import { Badge, type BadgeStatus } from '@/kit/status/Badge';
 import { formatFen } from '../../formats';
-import { HubList, hubPageSize, useHubPages } from '../hub/HubList';
+import type { PageQuery } from '../../requests/query';
+import { HubList, useHubPages } from '../hub/HubList';
 import { followMs, useWhileSeen } from '../useWhileSeen';
 import { earningLabel } from './earningLabel';
 import { type Allocation, listAllocations, listWithdrawals, type Withdrawal } from './tradeWallet';
 import { WorkTitle } from './WorkTitle';
 import styles from './wallet.module.css';
 
-const load = (p: number) => listWithdrawals({ p, page_size: hubPageSize });
+const load = ({ page: p, page_size }: Required<PageQuery>) => listWithdrawals({ p, page_size });
 
 const statuses: Record<string, { label: string; tone: BadgeStatus }> = {
   pushing: { label: '处理中', tone: 'info' },

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { plazaClient } from '@/market/publish/plazaClient';
 import { diffMktSubmission, readMktSubmission } from '@/market/publish/submissionState';
-import { listOwnWorks } from '@/market/requests/publish';
+import { listOwnWorks } from '@/market/requests/own';
 import type { TtsHistoryEntry } from '../records';
 import { ttsHistoryStore } from '../stores/ttsHistory';
 

@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { errorMessage } from '@/common/errors';
-import type { Page } from '../../records';
 
 /** Answers a page, from 1. */
-export type LoadPage<Item> = (page: number) => Promise<Page<Item>>;
+export type LoadPage<Item> = (page: number) => Promise<{ items: Item[]; total: number }>;
 
 interface ListState<Item> {
   items: Item[];
@@ -46,7 +45,7 @@ export function usePagedList<Item extends { id: string | number }>(
       const change = await load(page).then(
         ({ items, total = 0 }) =>
           (last: ListState<Item>): ListState<Item> => {
-            // Works that were published meanwhile push others onto the next page.
+            // What was added meanwhile pushes others onto the next page.
             const known = new Set(isFirst ? [] : last.items.map(({ id }) => id));
             const news = items.filter(({ id }) => !known.has(id));
             return {
@@ -75,6 +74,14 @@ export function usePagedList<Item extends { id: string | number }>(
     };
   }, [request]);
 
+  const changeItem = useCallback(
+    (id: Item['id'], change: Partial<Item>) =>
+      setState(last => ({
+        ...last,
+        items: last.items.map(item => (item.id === id ? { ...item, ...change } : item)),
+      })),
+    [],
+  );
   const { items, total, page, isLoading, isLoadingMore, isExhausted } = state;
   const hasMore = items.length < total && page < maxPages && !isExhausted;
   return {
@@ -82,5 +89,6 @@ export function usePagedList<Item extends { id: string | number }>(
     hasMore,
     loadMore: () => void (hasMore && !isLoading && !isLoadingMore && request(page + 1)),
     reload: () => void request(1),
+    changeItem,
   };
 }
