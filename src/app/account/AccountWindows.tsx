@@ -35,34 +35,12 @@ export function AccountWindows() {
   const hasPlaza = useFeature('template.plaza.enabled') && isAccountFeatureEnabled();
   return (
     <>
-      {hasPlaza && (
-        <RequestedWindow
-          event="orvex_open_prompt_plaza"
-          Window={PlazaWindow}
-          isAvailable={isAccountFeatureEnabled}
-        />
-      )}
-      <RequestedWindow
-        event="orvex_open_account_hub"
-        Window={AccountHub}
-        isAvailable={isAccountFeatureEnabled}
-      />
+      {hasPlaza && <RequestedWindow event="orvex_open_prompt_plaza" Window={PlazaWindow} />}
+      <RequestedWindow event="orvex_open_account_hub" Window={AccountHub} />
       <RequestedWindow event="orvex_open_topup" Window={TopupDialog} isAvailable={hasPayments} />
-      <RequestedWindow
-        event="orvex_open_checkin"
-        Window={CheckinDialog}
-        isAvailable={isAccountFeatureEnabled}
-      />
-      <RequestedWindow
-        event="orvex_open_rebates"
-        Window={RebateClaimDialog}
-        isAvailable={isAccountFeatureEnabled}
-      />
-      <RequestedWindow
-        event="orvex_open_account_security"
-        Window={SecurityDialog}
-        isAvailable={isAccountFeatureEnabled}
-      />
+      <RequestedWindow event="orvex_open_checkin" Window={CheckinDialog} />
+      <RequestedWindow event="orvex_open_rebates" Window={RebateClaimDialog} />
+      <RequestedWindow event="orvex_open_account_security" Window={SecurityDialog} />
     </>
   );
 }

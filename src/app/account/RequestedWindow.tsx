@@ -1,6 +1,7 @@
 import { type ComponentType, Suspense, useEffect, useState } from 'react';
 import { onWindowEvent, type WindowEventName, type WindowEvents } from '@/common/windowEvents';
 import { isAnyModalOpen } from '@/kit/overlays/overlayStack';
+import { isAccountFeatureEnabled } from '@/platform/identity';
 
 interface Showing<Name extends WindowEventName> {
   open: boolean;
@@ -14,14 +15,15 @@ interface RequestedWindowProps<Name extends WindowEventName> {
   event: Name;
   /** Lazy, so that its code loads at the first request. */
   Window: ComponentType<NoInfer<Showing<Name>> & { onClose(): void }>;
-  isAvailable(): boolean;
+  /** Left out, it is there for everybody who has an account. */
+  isAvailable?(): boolean;
 }
 
 /** A window that a window event opens. Every opening mounts it anew. It makes way for the login screen. */
 export function RequestedWindow<Name extends WindowEventName>({
   event,
   Window,
-  isAvailable,
+  isAvailable = isAccountFeatureEnabled,
 }: RequestedWindowProps<Name>) {
   const [shown, setShown] = useState<Showing<Name> & { opening: number }>();
   useEffect(

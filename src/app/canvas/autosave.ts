@@ -3,6 +3,7 @@ import type { DocumentStore } from '@/canvas/model/documentStore';
 import { deferWhileGesturing } from '@/canvas/model/quality/deferWhileGesturing';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
+import { every } from '@/common/every';
 import type { LoadBaseline, OpenProjectState } from '@/projects/open/openProject';
 
 type OpenProject = Pick<OpenProjectState, 'project' | 'baseline'>;
@@ -153,12 +154,11 @@ export function startAutosave({
     cancelMissed = deferWhileGesturing(saveNow);
   }
 
-  const timer = setInterval(saveMissed, checkMs);
   const stops = [
     document.subscribe('nodes', lookSoon),
     document.subscribe('connections', lookSoon),
     openProject.subscribe(noticeOpening),
-    () => clearInterval(timer),
+    every(checkMs, saveMissed),
     stopWaiting,
     () => cancelMissed(),
   ];

@@ -1,5 +1,6 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { every } from '@/common/every';
 import { drafts } from '@/kit/drafts';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { inTheAir } from '@/orders/inTheAir';
@@ -24,8 +25,7 @@ function watchUploads() {
       .catch(() => 0);
   }
   void count();
-  const timer = setInterval(count, 5000);
-  return { arePending: () => pending > 0, stop: () => clearInterval(timer) };
+  return { arePending: () => pending > 0, stop: every(5000, count) };
 }
 
 /** Asks the user to stay when leaving a browser tab would lose work. The studio's own window asks by itself. */

@@ -37,10 +37,7 @@ function WhyEmpty({ needsLogin, onLogIn, onNewProject }: EmptyHomeProps) {
   if (needsLogin)
     return <EmptyState title="登录后显示你的项目" actions={<Button onClick={onLogIn}>登录</Button>} />;
   if (reading === 'waiting') return <EmptyState icon={<Spinner size={24} />} title="加载中…" />;
-  if (reading === 'failed')
-    return (
-      <EmptyState title="项目列表暂时读取不到" actions={<Button onClick={readListAgain}>重试</Button>} />
-    );
+  if (reading === 'failed') return <EmptyState title="项目列表暂时读取不到" onRetry={readListAgain} />;
   return (
     <EmptyState
       title="还没有项目"

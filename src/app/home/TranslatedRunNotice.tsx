@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { accountSiteBaseUrl } from '@/account/site';
+import { useLoader } from '@/account/useLoader';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { Button } from '@/kit/controls/Button';
 import { Banner } from '@/kit/status/Banner';
@@ -7,19 +8,15 @@ import { openWebLink } from '@/platform/openLink';
 import { platformHost } from '@/platform/platformHost';
 import { useAppVersion } from './titleBar/useAppVersion';
 
+const readIsTranslated = async () =>
+  platformHost.shell.platform === 'darwin' && (await platformHost.shell.getSystemInfo()).translated;
+
 function useTranslatedRunNotice() {
   const version = useAppVersion();
-  const [isTranslated, setTranslated] = useState(false);
+  const { data: isTranslated = false } = useLoader(readIsTranslated);
   const [dismissedVersion, setDismissedVersion] = useState(() =>
     readSetting(settingsKeys.translatedRunDismissed),
   );
-  useEffect(() => {
-    if (platformHost.shell.platform !== 'darwin') return;
-    platformHost.shell.getSystemInfo().then(
-      ({ translated }) => setTranslated(translated),
-      () => {},
-    );
-  }, []);
   function dismiss() {
     writeSetting(settingsKeys.translatedRunDismissed, version);
     setDismissedVersion(version);

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { AccountUser } from '@/account/records';
 import { toast } from '@/kit/dialogs/toast';
+import { useNow } from '@/kit/useNow';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { type HomeView, homeSettings } from './homeSettings';
 import { type HomeSort, listProjects, sortRules, viewOfProject } from './listing';
@@ -17,16 +18,6 @@ interface ProjectHomeInputs {
   onRenameProject(id: string, name: string): void;
   /** Deleting may take a moment, and another tab may keep the project. */
   onDeleteProject(id: string): void | Promise<void>;
-}
-
-/** The current time, often enough for texts that count minutes. */
-function useMinuteClock(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 30_000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
 }
 
 export function useProjectHomeState(inputs: ProjectHomeInputs) {
@@ -61,7 +52,7 @@ export function useProjectHomeState(inputs: ProjectHomeInputs) {
   const [editingId, setEditingId] = useState<string | null>(null);
   const [leavingId, setLeavingId] = useState<string | null>(null);
 
-  const now = useMinuteClock();
+  const now = useNow(30_000);
   const homeItems = useMemo(
     () => listProjects(projects, homeQuery, homeSort),
     [projects, homeQuery, homeSort],

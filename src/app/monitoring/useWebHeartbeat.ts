@@ -1,4 +1,6 @@
 import { useEffect } from 'react';
+import { every } from '@/common/every';
+import { together } from '@/common/together';
 import { callAdminApi } from '@/platform/adminApi';
 import { getPageInstallId } from '@/platform/installId';
 import { onPageVisible } from '@/platform/pageVisibility';
@@ -22,12 +24,10 @@ function startHeartbeat(): () => void {
     sendHeartbeat().catch(() => {});
   }
   beat();
-  const timer = setInterval(beat, everyMs);
-  const stopListening = onPageVisible(() => Date.now() - lastAt >= shortestGapMs && beat());
-  return () => {
-    clearInterval(timer);
-    stopListening();
-  };
+  return together(
+    every(everyMs, beat),
+    onPageVisible(() => Date.now() - lastAt >= shortestGapMs && beat()),
+  );
 }
 
 /** Has the browser edition counted while somebody is logged in. On the desktop the host does that. */

@@ -2,6 +2,7 @@ import { Copy, Info, ShieldCheck } from 'lucide-react';
 import { BrandMark } from '@/kit/BrandMark';
 import { zLayers } from '@/kit/zLayers';
 import { platformHost } from '@/platform/platformHost';
+import { BarButton } from './BarButton';
 import { ProjectName } from './ProjectName';
 import { SaveBadge, type SaveStatus } from './SaveBadge';
 import { WindowControls } from './WindowControls';
@@ -80,28 +81,16 @@ function ProjectArea({
       <span className={isChip ? 'tb-chip' : undefined} title={name || '未命名项目'}>
         <ProjectName name={name} onRename={onRenameProject} />
         {onOpenOriginality && (
-          <button
-            type="button"
-            className="tb-action"
-            title="查看项目信息与原创度"
-            aria-label="查看项目信息与原创度"
-            onClick={onOpenOriginality}
-          >
+          <BarButton label="查看项目信息与原创度" onClick={onOpenOriginality}>
             <Info size={12} aria-hidden />
             {originalityPctText && `原创 ${originalityPctText}`}
-          </button>
+          </BarButton>
         )}
       </span>
       {systemId && (
-        <button
-          type="button"
-          className="tb-action"
-          title="复制项目 ID"
-          aria-label="复制项目 ID"
-          onClick={onCopySystemId}
-        >
+        <BarButton label="复制项目 ID" onClick={onCopySystemId}>
           <Copy size={12} aria-hidden />
-        </button>
+        </BarButton>
       )}
       {systemId && assetsAuth?.available && <AuthorizationMark {...assetsAuth} />}
     </span>

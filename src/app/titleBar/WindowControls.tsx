@@ -2,6 +2,7 @@ import { Copy, Minus, Square, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { platformHost } from '@/platform/platformHost';
 import { closeWindow } from '../leaving/closeWindow';
+import { BarButton } from './BarButton';
 import { dragWindow, toggleMaximized } from './windowDrag';
 import './titleBar.css';
 
@@ -35,11 +36,7 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
     const answer = await shell.maximizeWindow();
     if (answer.success) setMaximized(answer.isMaximized ?? !isMaximized);
   };
-  const close = async () => {
-    if (closeMode === 'confirm') return shell.closeWindow();
-    await closeWindow();
-  };
-  const maximizeLabel = isMaximized ? '还原' : '最大化';
+  const close = () => (closeMode === 'confirm' ? shell.closeWindow() : closeWindow());
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: windows are moved and resized by the system's own keys.
     <div
@@ -47,27 +44,15 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
       onPointerDown={corner ? dragWindow : undefined}
       onDoubleClick={corner ? toggleMaximized : undefined}
     >
-      <button
-        type="button"
-        className="wc-btn"
-        title="最小化"
-        aria-label="最小化"
-        onClick={() => shell.minimizeWindow()}
-      >
+      <BarButton className="wc-btn" label="最小化" onClick={() => shell.minimizeWindow()}>
         <Minus size={14} />
-      </button>
-      <button
-        type="button"
-        className="wc-btn"
-        title={maximizeLabel}
-        aria-label={maximizeLabel}
-        onClick={maximize}
-      >
+      </BarButton>
+      <BarButton className="wc-btn" label={isMaximized ? '还原' : '最大化'} onClick={maximize}>
         {isMaximized ? <Copy size={12} className="wc-restore" /> : <Square size={12} />}
-      </button>
-      <button type="button" className="wc-btn wc-close" title="关闭" aria-label="关闭" onClick={close}>
+      </BarButton>
+      <BarButton className="wc-btn wc-close" label="关闭" onClick={close}>
         <X size={15} />
-      </button>
+      </BarButton>
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { UpdateInfo } from '@/common/bridge/updateApi';
+import { every } from '@/common/every';
 import { createLog } from '@/common/log';
 import { platformHost } from '@/platform/platformHost';
 import { classifyPending, reportUpdateSettle } from '@/platform/update/settle';
@@ -71,6 +72,5 @@ async function checkForNewer(): Promise<void> {
 /** Checks now and every hour. Answers how to stop. */
 export function keepChecking(): () => void {
   checkAtStart();
-  const timer = setInterval(() => void checkForNewer().catch(() => {}), hourMs);
-  return () => clearInterval(timer);
+  return every(hourMs, () => checkForNewer().catch(() => {}));
 }

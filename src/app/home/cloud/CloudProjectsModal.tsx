@@ -72,11 +72,7 @@ export function CloudProjectsModal({ open, onClose, decide, sync }: CloudProject
           icon={<CloudOff />}
           title="读取云端项目失败"
           hint={`${codeText(listed.code)}，请稍后重试`}
-          actions={
-            <Button variant="secondary" onClick={reload}>
-              重试
-            </Button>
-          }
+          onRetry={reload}
         />
       );
     }

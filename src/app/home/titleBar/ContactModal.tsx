@@ -1,34 +1,20 @@
 import { Copy } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
 import { Button } from '@/kit/controls/Button';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { closesAtScrim, GlobalModal } from '@/kit/dialogs/GlobalModal';
 import { EmptyState } from '@/kit/status/EmptyState';
 import styles from './contact.module.css';
-import { type ContactConfig, type ContactMethod, contactId, fetchContactConfig } from './contactConfig';
+import { type ContactMethod, contactId, fetchContactConfig } from './contactConfig';
 
 interface ContactModalProps {
   open: boolean;
   onClose: () => void;
 }
 
-/** How to reach the people behind the studio. */
+/** How to reach the people behind the studio. Every opening mounts it anew. */
 export function ContactModal({ open, onClose }: ContactModalProps) {
-  const [config, setConfig] = useState<ContactConfig | 'failed'>();
-  useEffect(() => {
-    if (!open) return;
-    let isCurrent = true;
-    setConfig(undefined);
-    fetchContactConfig().then(
-      answer => isCurrent && setConfig(answer),
-      () => isCurrent && setConfig('failed'),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [open]);
-
-  const loaded = typeof config === 'object' ? config : undefined;
+  const { data: loaded, loading, error } = useLoader(fetchContactConfig);
   const methods = loaded?.methods.slice(0, 2) ?? [];
   return (
     <GlobalModal
@@ -39,8 +25,8 @@ export function ContactModal({ open, onClose }: ContactModalProps) {
       scrimClosable={closesAtScrim.contactModal}
       footer={<Button onClick={onClose}>知道了</Button>}
     >
-      {!config && <p className={styles.note}>加载中…</p>}
-      {config === 'failed' && <EmptyState size="sm" title="联系方式加载失败" hint="请检查网络后重新打开" />}
+      {loading && <p className={styles.note}>加载中…</p>}
+      {error !== undefined && <EmptyState size="sm" title="联系方式加载失败" hint="请检查网络后重新打开" />}
       {loaded && (
         <>
           <div className={styles.methods}>

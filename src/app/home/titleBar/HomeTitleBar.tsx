@@ -12,6 +12,7 @@ import { useHeard } from '@/kit/useHeard';
 import { platformHost } from '@/platform/platformHost';
 import { WindowControls } from '../../titleBar/WindowControls';
 import { dragWindow, toggleMaximized } from '../../titleBar/windowDrag';
+import { BarEntry } from './BarEntry';
 import { ThemeMenu, useThemeLabel } from './ThemeMenu';
 import { TutorialsEntry } from './TutorialsEntry';
 import styles from './titleBar.module.css';
@@ -45,26 +46,18 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
       </div>
       <nav className={styles.entries}>
         <ContactEntry />
-        <Button
-          variant="ghost"
-          size="sm"
-          iconLeft={<Globe />}
-          title="访问API网站"
-          onClick={() => openPage(accountSiteBaseUrl())}
-        >
+        <BarEntry iconLeft={<Globe />} title="访问API网站" onClick={() => openPage(accountSiteBaseUrl())}>
           API网站
-        </Button>
+        </BarEntry>
         <TutorialsEntry />
         {!currentUser && platformHost.capabilities.payments && (
-          <Button
-            variant="ghost"
-            size="sm"
+          <BarEntry
             iconLeft={<Wallet />}
             title="账户充值"
             onClick={() => sendWindowEvent('orvex_open_topup')}
           >
             充值
-          </Button>
+          </BarEntry>
         )}
         <Suspense>
           <NoticeEntries />
@@ -72,15 +65,13 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
         <PlazaEntry />
         <span className="tb-space" />
         <ThemeEntry />
-        <Button
-          variant="ghost"
-          size="sm"
+        <BarEntry
           iconLeft={<Settings />}
           title="系统设置"
           onClick={() => sendWindowEvent('orvex_open_settings')}
         >
           设置
-        </Button>
+        </BarEntry>
         {currentUser ? (
           <Suspense>
             <AccountMenu key={currentUser.apiId} user={currentUser} />
@@ -90,14 +81,9 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
             <Button size="sm" onClick={onLogIn}>
               登录
             </Button>
-            <Button
-              variant="ghost"
-              size="sm"
-              title="外链到Tavrel官网注册"
-              onClick={() => openPage(registrationPage())}
-            >
+            <BarEntry title="外链到Tavrel官网注册" onClick={() => openPage(registrationPage())}>
               注册 ↗
-            </Button>
+            </BarEntry>
           </>
         )}
       </nav>
@@ -108,34 +94,30 @@ export function HomeTitleBar({ onLogIn }: { onLogIn: () => void }) {
 function PlazaEntry() {
   if (!useHeard('orvex_open_prompt_plaza')) return null;
   return (
-    <Button
-      variant="ghost"
-      size="sm"
+    <BarEntry
       iconLeft={<Store />}
       title="创作广场"
       onClick={() => sendWindowEvent('orvex_open_prompt_plaza')}
     >
       创作广场
-    </Button>
+    </BarEntry>
   );
 }
 
 function ContactEntry() {
-  const [open, setOpen] = useState<boolean>();
+  const [{ open, openings }, setModal] = useState({ open: false, openings: 0 });
   return (
     <>
-      <Button
-        variant="ghost"
-        size="sm"
+      <BarEntry
         iconLeft={<MessagesSquare />}
         title="官方群"
-        onClick={() => setOpen(true)}
+        onClick={() => setModal({ open: true, openings: openings + 1 })}
       >
         官方群
-      </Button>
-      {open !== undefined && (
-        <Suspense>
-          <ContactModal open={open} onClose={() => setOpen(false)} />
+      </BarEntry>
+      {openings > 0 && (
+        <Suspense key={openings}>
+          <ContactModal open={open} onClose={() => setModal({ open: false, openings })} />
         </Suspense>
       )}
     </>
@@ -147,17 +129,15 @@ function ThemeEntry() {
   const label = useThemeLabel();
   return (
     <>
-      <Button
+      <BarEntry
         {...button}
-        variant="ghost"
-        size="sm"
         className={styles.theme}
         iconLeft={<Palette />}
         iconRight={<ChevronDown />}
         title="切换主题"
       >
         {label}
-      </Button>
+      </BarEntry>
       <ThemeMenu {...popover} />
     </>
   );

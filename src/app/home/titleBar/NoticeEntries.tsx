@@ -3,7 +3,6 @@ import { Suspense, useState } from 'react';
 import { useUnreadAnnouncementCount } from '@/account/announcements/announcements';
 import { useAuthState } from '@/account/authState';
 import { NotificationBell } from '@/account/notifications/NotificationBell';
-import { Button } from '@/kit/controls/Button';
 import { LateDialogFailure } from '@/kit/late/LateFailure';
 import { latePart } from '@/kit/late/latePart';
 import { Badge } from '@/kit/status/Badge';
@@ -16,6 +15,8 @@ const AnnouncementDrawer = latePart(
 );
 
 /** What the product tells everybody, and what the marketplace tells this user. */
+import { BarEntry } from './BarEntry';
+
 export function NoticeEntries() {
   const accountId = useAuthState(state => state.currentUser?.apiId);
   const unread = useUnreadAnnouncementCount();
@@ -23,16 +24,14 @@ export function NoticeEntries() {
   const { showPicture, viewer } = usePictureViewer();
   return (
     <>
-      <Button
-        variant="ghost"
-        size="sm"
+      <BarEntry
         iconLeft={<Megaphone />}
         title="查看公告"
         onClick={() => setDrawer({ open: true, openings: openings + 1 })}
       >
         公告
         {unread > 0 && <Badge status="err" count={unread} max={99} />}
-      </Button>
+      </BarEntry>
       {accountId !== undefined && <NotificationBell key={accountId} openerOf={openerOfLink} />}
       {openings > 0 && (
         <Suspense key={openings}>

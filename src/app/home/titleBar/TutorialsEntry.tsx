@@ -2,8 +2,8 @@ import { GraduationCap } from 'lucide-react';
 import { useState } from 'react';
 import { TutorialDialog } from '@/account/tutorials/TutorialDialog';
 import { useTutorialAvailability } from '@/account/tutorials/useTutorialAvailability';
-import { Button } from '@/kit/controls/Button';
 import { Badge } from '@/kit/status/Badge';
+import { BarEntry } from './BarEntry';
 
 export function TutorialsEntry() {
   const { tutorials, hasTutorials, hasUnwatched } = useTutorialAvailability();
@@ -11,16 +11,10 @@ export function TutorialsEntry() {
   return (
     <>
       {hasTutorials && (
-        <Button
-          variant="ghost"
-          size="sm"
-          iconLeft={<GraduationCap />}
-          title="使用教程"
-          onClick={() => setOpen(true)}
-        >
+        <BarEntry iconLeft={<GraduationCap />} title="使用教程" onClick={() => setOpen(true)}>
           使用教程
           {hasUnwatched && <Badge />}
-        </Button>
+        </BarEntry>
       )}
       <TutorialDialog title="使用教程" entries={tutorials} open={open} onClose={() => setOpen(false)} />
     </>

@@ -1,14 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useLoader } from '@/account/useLoader';
 import { platformHost } from '@/platform/platformHost';
 
+const readVersion = async () => (await platformHost.shell.getModuleVersion()).appVersion;
+
 /** The application's version as the host knows it; empty until it has answered. */
-export function useAppVersion(): string {
-  const [version, setVersion] = useState('');
-  useEffect(() => {
-    platformHost.shell.getModuleVersion().then(
-      ({ appVersion }) => setVersion(appVersion),
-      () => {},
-    );
-  }, []);
-  return version;
-}
+export const useAppVersion = (): string => useLoader(readVersion).data ?? '';

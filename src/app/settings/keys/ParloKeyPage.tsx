@@ -1,8 +1,8 @@
 import { RefreshCw } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { useAuthState } from '@/account/authState';
 import { openLogin } from '@/account/login/askToLogIn';
 import { accountSiteBaseUrl } from '@/account/site';
+import { useLoader } from '@/account/useLoader';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Select } from '@/kit/overlays/Select';
@@ -113,15 +113,14 @@ function TypedKey({ check, manualKeyInput, ...tokens }: ParloTokens) {
   );
 }
 
+async function readTokenName(): Promise<string | undefined> {
+  const { data } = await (await apiFetch('/api/session/token', {}, 10_000)).json();
+  return typeof data?.name === 'string' ? data.name : undefined;
+}
+
 /** In a browser the back end holds the key, and only tells its name. */
 function ServerManagedToken() {
-  const [name, setName] = useState('');
-  useEffect(() => {
-    apiFetch('/api/session/token', {}, 10_000)
-      .then(response => response.json())
-      .then(({ data }) => typeof data?.name === 'string' && setName(data.name))
-      .catch(() => {});
-  }, []);
+  const { data: name } = useLoader(readTokenName);
   return (
     <Section title={title}>
       <Banner variant="brand">

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useLoader } from '@/account/useLoader';
 import type { UpdateInfo } from '@/common/bridge/updateApi';
 import { createLog } from '@/common/log';
 import { toast } from '@/kit/dialogs/toast';
@@ -29,17 +30,13 @@ async function handleDownloadUpdate() {
 }
 
 export function useUpdateCheck() {
-  const [currentAppVersion, setCurrentAppVersion] = useState('1.0.0');
-  const [latestVersion, setLatestVersion] = useState<string>();
+  const { data: currentAppVersion = '1.0.0' } = useLoader(updateService.getCurrentVersion);
+  const { data: latestVersion } = useLoader(loadLatestVersionInfo);
   const [isCheckingUpdate, setChecking] = useState(false);
   const [updateInfo, setUpdateInfo] = useState<UpdateInfo | null>(() => {
     const { info } = useUpdateDialog.getState();
     return info?.hasUpdate ? info : null;
   });
-  useEffect(() => {
-    void updateService.getCurrentVersion().then(setCurrentAppVersion);
-    void loadLatestVersionInfo().then(setLatestVersion);
-  }, []);
 
   async function handleCheckUpdate() {
     setChecking(true);
