@@ -106,7 +106,7 @@ function WorkView({ work, detail, onUsed, onTagClick }: WorkViewProps) {
         </div>
       </div>
       <aside className={styles.side}>
-        <div className={styles.heading}>
+        <div>
           <ListingShapeBadge shape={shape} auction={auction} now={now} />
           <h2>{title}</h2>
           <p className="cx-note">{bylineOf(detail)}</p>

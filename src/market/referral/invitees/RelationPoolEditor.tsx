@@ -58,7 +58,7 @@ export function RelationPoolEditor({ summary }: { summary: InviteRebateSummary }
           保存全局分配
         </Button>
       </div>
-      <p className={styles.example}>
+      <p>
         <span>举例</span> 下级充值 <b>¥100</b> → 你得 <b>¥{mine.toFixed(1)}</b> 下级拿{' '}
         <b>¥{theirs.toFixed(1)}</b>
       </p>
