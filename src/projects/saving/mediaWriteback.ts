@@ -1,48 +1,36 @@
-import { mapList } from '@/canvas/model/lists';
+import { mapList, mapRecord } from '@/canvas/model/lists';
 import { fieldsHolding, primaryMediaFields } from '@/canvas/model/nodeFields';
 import { originalityAfterPersist } from '@/canvas/model/originality/nodeOriginality';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
+import { isRecord } from '@/common/isRecord';
 import type { PersistedMedia } from './embeddedMedia';
 
 /** The fields by which a node knows its file. */
 export type StoredFile = Pick<PersistedMedia, 'assetUrl' | 'filePath' | 'assetId'> & { hash?: string };
 
 type Writeback = ReadonlyMap<string, StoredFile>;
-type Fields = Record<string, unknown>;
 
 const mediumFields = fieldsHolding('medium');
-
-/** The address of the file that a text has become; anything else as it is. */
-function addressOf(value: unknown, writeback: Writeback): unknown {
-  return (typeof value === 'string' && writeback.get(value)?.assetUrl) || value;
-}
+const listFields = ['images', 'otherAudioUrls'];
 
 function moveIntoFiles(data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
-  const changes: Fields = {};
-  for (const field of mediumFields) {
-    const address = addressOf(data[field], writeback);
-    if (address !== data[field]) changes[field] = address;
-  }
-  const main = primaryMediaFields.find(field => field in changes);
+  const addressOf = (url: string) => writeback.get(url)?.assetUrl || url;
+  const moved = mapRecord(data, (value, field) => {
+    if (mediumFields.includes(field)) return addressOf(value as string);
+    // The previous result comes back when the run that is to replace it fails.
+    if (field === 'previousResult') return isRecord(value) ? moveIntoFiles(value, writeback) : value;
+    return Array.isArray(value) && listFields.includes(field) ? mapList(value, addressOf) : value;
+  });
+  const main = primaryMediaFields.find(field => moved[field] !== data[field]);
   const file = main && writeback.get(data[main] as string);
-  if (file) {
-    Object.assign(changes, { localFilePath: file.filePath, hash: file.hash });
-    if (file.assetId) changes.assetId = file.assetId;
-    if (data.mediaUnstored) changes.mediaUnstored = undefined;
-  }
-  for (const field of ['images', 'otherAudioUrls'] as const) {
-    const list = data[field];
-    if (!Array.isArray(list)) continue;
-    const addresses = mapList(list, address => addressOf(address, writeback) as string);
-    if (addresses !== list) changes[field] = addresses;
-  }
-  // The previous result comes back when the run that is to replace it fails.
-  const { previousResult } = data;
-  const moved = previousResult && moveIntoFiles(previousResult, writeback);
-  if (moved !== previousResult) changes.previousResult = moved;
-  const withRecords = mapWorkbenchMedia(data, url => writeback.get(url)?.assetUrl ?? url);
-  return withRecords === data && Object.keys(changes).length === 0 ? data : { ...withRecords, ...changes };
+  const named = file && {
+    localFilePath: file.filePath,
+    hash: file.hash,
+    ...(file.assetId && { assetId: file.assetId }),
+    ...(data.mediaUnstored && { mediaUnstored: undefined }),
+  };
+  return mapWorkbenchMedia(named ? { ...moved, ...named } : moved, addressOf);
 }
 
 function withFiles(nodeId: string, data: CanvasNodeData, writeback: Writeback): CanvasNodeData {
