@@ -1,6 +1,7 @@
 import { normalizeParentNodeOrder } from '../geometry';
 import { mapList } from '../lists';
 import { withData } from '../nodeData';
+import { clearedFields } from '../nodeFields';
 import { isEqual } from '../plainValues';
 import type { CanvasNode } from '../records';
 import type { FoldMarks, NodePlace, PositionsEntry } from './entries';
@@ -40,12 +41,7 @@ export function createPositionsEntry(nodes: readonly CanvasNode[], earlier?: Pos
   return { kind: 'positions', nodes: places, connections: [] };
 }
 
-const noFold: FoldMarks = {
-  foldedInto: undefined,
-  foldStack: undefined,
-  foldGroup: undefined,
-  foldGroupOf: undefined,
-};
+const noFold = clearedFields('fold');
 
 function putBack(node: CanvasNode, place: NodePlace): CanvasNode {
   if (isAtPlace(node, place)) return node;

@@ -1,3 +1,4 @@
+import { oncePer } from '@/common/oncePer';
 import { isContainer } from '../plainValues';
 import type { CanvasNode } from '../records';
 import { noteVersion } from './ownWrites';
@@ -10,16 +11,7 @@ interface StrippedMedia {
 
 const embeddedMediaLength = 8192;
 
-/**
- * Entries hold the nodes themselves, since nodes are never changed in place. Only nodes with embedded media are held as
- * copies without them, so that megabytes of text don't count as history. Each copy leads back to its node, which is
- * what undo puts on the canvas again.
- */
-const copies = new WeakMap<CanvasNode, CanvasNode>();
 const originals = new WeakMap<CanvasNode, CanvasNode>();
-
-/** Whether node data hold embedded media, remembered since moving a node doesn't touch its data. */
-const embeddingData = new WeakMap<object, boolean>();
 
 function isEmbeddedMedia(value: unknown): value is string {
   return typeof value === 'string' && value.length >= embeddedMediaLength && value.startsWith('data:');
@@ -31,6 +23,9 @@ function holdsMedia(value: unknown, seen: Set<object>): boolean {
   seen.add(value);
   return Object.values(value).some(inner => holdsMedia(inner, seen));
 }
+
+/** Moving a node doesn't touch its data. */
+const embedsMedia = oncePer((data: object) => holdsMedia(data, new Set()));
 
 /** A copy in which placeholders stand for embedded media. An object that is met twice is copied once. */
 export function stripHistoryMedia<Value>(value: Value, done = new Map<object, object>()): Value {
@@ -46,22 +41,20 @@ export function stripHistoryMedia<Value>(value: Value, done = new Map<object, ob
   return copy as Value;
 }
 
-/** The node as an entry holds it. */
+const withoutMedia = oncePer((node: CanvasNode) => {
+  const copy = { ...node, data: stripHistoryMedia(node.data) } as CanvasNode;
+  originals.set(copy, node);
+  return copy;
+});
+
+/**
+ * The node as an entry holds it: itself, since nodes are never changed in place. Only one with embedded media is held as a
+ * copy without them, so that megabytes of text don't count as history. The copy leads back to its node, which is what undo
+ * puts on the canvas again.
+ */
 export function storeNode(node: CanvasNode): CanvasNode {
   noteVersion(node, node.data);
-  let isEmbedding = embeddingData.get(node.data);
-  if (isEmbedding === undefined) {
-    isEmbedding = holdsMedia(node.data, new Set());
-    embeddingData.set(node.data, isEmbedding);
-  }
-  if (!isEmbedding) return node;
-  let copy = copies.get(node);
-  if (!copy) {
-    copy = { ...node, data: stripHistoryMedia(node.data) } as CanvasNode;
-    copies.set(node, copy);
-    originals.set(copy, node);
-  }
-  return copy;
+  return embedsMedia(node.data) ? withoutMedia(node) : node;
 }
 
 export function restoreNode(stored: CanvasNode): CanvasNode {
