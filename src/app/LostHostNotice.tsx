@@ -26,7 +26,7 @@ export function LostHostNotice() {
   }, []);
   if (!isLost) return null;
   return (
-    <div className={styles.lostHost} style={{ zIndex: zLayers.TOAST }}>
+    <div className={`cx-panel ${styles.lostHost}`} style={{ zIndex: zLayers.TOAST }}>
       <Banner variant="warn">
         <strong>Tavrel 主程序已停止运行</strong>
         <br />

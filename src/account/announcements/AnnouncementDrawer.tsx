@@ -74,7 +74,7 @@ export function AnnouncementDrawer({ open, onClose, onImage }: DrawerProps) {
   }
   const unread = list.filter(({ id }) => !read.has(id)).length;
   const rows = list.map(one => (
-    <button key={one.id} type="button" className={styles.row} onClick={() => show(one)}>
+    <button key={one.id} type="button" className={`cx-frame ${styles.row}`} onClick={() => show(one)}>
       <span className={styles.rowTitle}>
         {!read.has(one.id) && <span role="img" aria-label="未读" className={styles.dot} />}
         {Boolean(one.is_pinned) && '📌 '}

@@ -42,7 +42,7 @@ export function RecoveryScreen({ detail }: { detail: string }) {
       <section className={styles.card}>
         <h1>应用启动出错</h1>
         <p>界面未能正常加载。下面是错误详情，请「复制错误」后发给开发者协助排查。</p>
-        <pre>{detail}</pre>
+        <pre className="cx-frame">{detail}</pre>
         <div className="cx-wrap">
           <Button onClick={() => location.reload()}>刷新重试</Button>
           <Button variant="secondary" onClick={() => copy(detail)}>

@@ -27,7 +27,7 @@ export function WebUpdateBanner({ update }: { update: WebBuild | undefined }) {
     </Button>
   );
   return (
-    <div className={styles.webBanner} style={{ zIndex: zLayers.DRAWER }}>
+    <div className={`cx-panel ${styles.webBanner}`} style={{ zIndex: zLayers.DRAWER }}>
       <Banner variant={hasFailed ? 'warn' : 'info'} action={action} onClose={close}>
         {hasFailed ? (
           '部分功能加载失败，刷新后重试'

@@ -29,7 +29,7 @@ export function VersionLine({ label, version }: { label: string; version: string
 
 export function Changelog({ text }: { text: string }) {
   return (
-    <div className={styles.changelog}>
+    <div className={`cx-frame ${styles.changelog}`}>
       <h4>更新内容</h4>
       <p>{text}</p>
     </div>

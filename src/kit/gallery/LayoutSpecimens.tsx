@@ -11,6 +11,7 @@ const layouts = [
   'cx-ends',
   'cx-column',
   'cx-stack',
+  'cx-row cx-frame',
 ];
 const texts = ['cx-title', 'cx-second', 'cx-note', 'cx-fine', 'cx-cut'];
 const pictures = ['cx-cover', 'cx-contain'];

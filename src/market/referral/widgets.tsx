@@ -17,7 +17,7 @@ export function SectionCard({
   children: ReactNode;
 }) {
   return (
-    <section aria-label={title} className={styles.section}>
+    <section aria-label={title} className={`cx-frame ${styles.section}`}>
       <header>
         <h3>{title}</h3>
         {aside && <small>{aside}</small>}

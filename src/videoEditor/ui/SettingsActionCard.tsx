@@ -20,7 +20,7 @@ export function SettingsActionCard({
   ...button
 }: SettingsActionCardProps) {
   return (
-    <div className={styles.card}>
+    <div className={`cx-frame ${styles.card}`}>
       <div className={styles.cardTitle}>{title}</div>
       <div className={styles.cardText}>{description}</div>
       <Button {...button} variant="secondary" size="sm" loading={busy}>

@@ -47,7 +47,7 @@ function ToastCard({ shown }: { shown: Toast }) {
   return (
     <div
       role={shown.kind === 'error' ? 'alert' : 'status'}
-      className={styles.toast}
+      className={`cx-panel ${styles.toast}`}
       data-toast={shown.kind}
       onPointerEnter={() => setRead(true)}
       onPointerLeave={() => setRead(false)}

@@ -47,7 +47,7 @@ export function RewardsModal({ rewards, onClose }: { rewards: Reward[]; onClose(
 
 function RewardCard({ title, claimed, blocks }: Reward) {
   return (
-    <article className={styles.reward}>
+    <article className={`cx-frame ${styles.reward}`}>
       {title && <h4>{title}</h4>}
       {claimed ? (
         <small>该奖励已被领取</small>

@@ -46,7 +46,7 @@ function Row({
   children,
 }: Record<'label' | 'value' | 'actions' | 'children', ReactNode>) {
   return (
-    <div className={styles.row}>
+    <div className={`cx-frame ${styles.row}`}>
       <span>
         {label}
         <b>{value}</b>

@@ -48,7 +48,7 @@ export function TransitionProperties({ selected }: { selected: TransitionRef }) 
           />
         </>
       ) : (
-        <p>这个转场来自更新版本的剪辑工作台，当前版本无法渲染，会原样保留。</p>
+        <p className="cx-note">这个转场来自更新版本的剪辑工作台，当前版本无法渲染，会原样保留。</p>
       )}
       <Button
         variant="secondary"
@@ -93,7 +93,7 @@ function DurationField({ duration, max, onChange }: DurationFieldProps) {
         />
         <output className={styles.seconds}>{mediaTimeToSeconds({ time: shown }).toFixed(1)}s</output>
       </Field>
-      <p>上限取两侧片段中较短者的时长。</p>
+      <p className="cx-note">上限取两侧片段中较短者的时长。</p>
     </Fields>
   );
 }

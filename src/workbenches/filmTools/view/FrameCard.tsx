@@ -62,7 +62,7 @@ export function FrameCard({ nodeId, videoUrl, video, clock, fps }: ShownFilm) {
   }
 
   return (
-    <section aria-label="抽帧" className={styles.card}>
+    <section aria-label="抽帧" className={`cx-frame ${styles.card}`}>
       <header>
         <h4>抽帧</h4>
         <small>本地</small>

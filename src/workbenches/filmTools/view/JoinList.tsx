@@ -30,7 +30,7 @@ export function JoinList({ nodeId, videoUrl, isBusy, isJoining, onJoin }: JoinLi
   }
 
   return (
-    <section aria-label="顺序拼接" className={styles.card}>
+    <section aria-label="顺序拼接" className={`cx-frame ${styles.card}`}>
       <header>
         <h4>顺序拼接</h4>
         <Button

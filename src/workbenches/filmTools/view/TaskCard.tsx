@@ -36,7 +36,7 @@ interface TaskCardProps {
 export function TaskCard({ name, place, placeTitle, badge, summary, note, ...task }: TaskCardProps) {
   const { mark = {}, onRun, children } = task;
   return (
-    <section aria-label={name} className={styles.card} data-flash={mark.flash}>
+    <section aria-label={name} className={`cx-frame ${styles.card}`} data-flash={mark.flash}>
       <header>
         <h4>{name}</h4>
         <small title={placeTitle}>{place}</small>

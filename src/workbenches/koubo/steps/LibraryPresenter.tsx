@@ -56,7 +56,7 @@ export function KouboSelectedAvatarCard({ disabled, onUseOwn }: { disabled: bool
   if (!avatarRef) return null;
   const { avatarId, name, coverUrl } = avatarRef;
   return (
-    <div className={styles.presenter}>
+    <div className={`cx-row cx-apart cx-frame ${styles.presenter}`}>
       <span>{coverUrl ? <MediaTile isPublic type="image" url={coverUrl} /> : <UserRound aria-hidden />}</span>
       <div>
         <small>已选数字人</small>

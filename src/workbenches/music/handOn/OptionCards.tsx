@@ -28,7 +28,7 @@ export function OptionCards<Kind extends string>({
   return (
     <fieldset aria-label={label} className={styles.cards}>
       {options.map(({ kind, icon: Icon, title, desc, disabled }) => (
-        <label key={kind} className={styles.card}>
+        <label key={kind} className={`cx-frame ${styles.card}`}>
           <input
             type="radio"
             name={name}

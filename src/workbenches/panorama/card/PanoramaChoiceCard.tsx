@@ -16,7 +16,7 @@ export const PanoramaChoiceCard = ({
 }: PanoramaChoiceCardProps) => (
   <button
     type="button"
-    className={`nodrag ${styles.choice}`}
+    className={`cx-frame nodrag ${styles.choice}`}
     data-accent={accent || undefined}
     onClick={event => {
       event.stopPropagation();

@@ -23,7 +23,7 @@ function Film({ url, ...video }: ComponentProps<'video'> & { url: string }) {
   const { effectiveSrc, handleError, failed } = useFilmSource(url);
   if (failed) {
     return (
-      <p role="alert" className={styles.failure}>
+      <p role="alert" className={`cx-panel ${styles.failure}`}>
         视频无法播放：文件可能已损坏、被移走，或格式不受支持
       </p>
     );

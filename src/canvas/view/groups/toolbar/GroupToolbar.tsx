@@ -65,7 +65,7 @@ function ColorButton({ group }: { group: GroupNode }) {
         <Dot color={current} />
       </IconButton>
       <Popover {...popover} gap={10} zIndex={zLayers.MENU}>
-        <div className={styles.swatches}>
+        <div className={`cx-panel ${styles.swatches}`}>
           {groupColorPalette.map((color, index) => (
             <IconButton
               key={color.name}

@@ -115,7 +115,7 @@ export function CropEditor({ target }: { target: ElementRef }) {
       <div
         role="toolbar"
         aria-label="裁剪"
-        className={styles.bar}
+        className={`cx-panel ${styles.bar}`}
         style={{ top: `min(100%, ${sceneTop + sceneHeight}px)` }}
       >
         {ASPECT_PRESETS.map(({ label, value }) => (

@@ -36,7 +36,7 @@ export function PortraitComposer(props: PortraitComposerProps) {
   return (
     <section aria-label="生成参数" className={styles.composer}>
       <div className={styles.settings}>
-        <h3>创意描述</h3>
+        <h3 className="cx-title">创意描述</h3>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the field itself */}
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard reaches the field itself */}
         <div
@@ -77,7 +77,7 @@ export function PortraitComposer(props: PortraitComposerProps) {
             </Chip>
           ))}
         </div>
-        <h3>基础设置</h3>
+        <h3 className="cx-title">基础设置</h3>
         <ModelChoice models={models} params={params} onChange={onChange} />
         <PersonChoice params={params} onChange={onChange} />
         <PictureChoice models={models} params={params} onChange={onChange} />

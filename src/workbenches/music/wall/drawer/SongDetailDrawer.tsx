@@ -73,7 +73,7 @@ export function SongDetailDrawer({ state, actions, songs, nodeId }: SongDetailDr
       aria-hidden={!isOpen}
       inert={!isOpen}
       data-open={isOpen}
-      className={styles.drawer}
+      className={`cx-panel ${styles.drawer}`}
     >
       <header className={styles.head} data-status={song.status}>
         {eyebrows[song.status]}

@@ -39,7 +39,7 @@ export function SsmlPanel({ params, onChange, onInsertText, selectedText, disabl
   const { rate = 1, pitch = 1, volume = 50, effect = '', effectValue = '' } = params;
   const [tool, setTool] = useState<TagTool>();
   return (
-    <div className={styles.panel}>
+    <div className={`cx-column cx-frame ${styles.panel}`}>
       <section>
         <h4>基础参数</h4>
         <div className={styles.sliders}>

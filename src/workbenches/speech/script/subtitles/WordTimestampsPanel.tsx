@@ -29,7 +29,7 @@ export function WordTimestampsPanel({ timestampData, onExportSRT, onExportVTT }:
     ['平均词长', timestamps.length ? `${Math.round(duration / timestamps.length)}ms` : '—'],
   ];
   return (
-    <section className={styles.panel} aria-label="词级别时间戳">
+    <section className="cx-column cx-frame" aria-label="词级别时间戳">
       <header className={`cx-row ${styles.head}`}>
         <Clock size={15} aria-hidden />
         <h4>词级别时间戳</h4>

@@ -38,7 +38,7 @@ export function VoiceCard({
   const tags = showTags && <Tags names={scenes.filter(scene => scene !== MY_VOICE_SCENE)} max={maxTags} />;
   const isClone = isOwnVoice(voice) && provider === 'qwen' && hasSpeechPage('voice-clone');
   return (
-    <article className={styles.card} aria-label={name}>
+    <article className={`cx-frame ${styles.card}`} aria-label={name}>
       <Avatar voice={voice} playing={playing} onPreview={actions.onPreview} />
       <div className="cx-grow">
         <div className={styles.titleLine}>
