@@ -6,7 +6,16 @@ import type { Frame, Route } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
 import { cutPanel, cutToast, cutWorkbench, openCutWith, readCut } from './cutSteps';
 import { newSound } from './mediaFiles';
-import { button, clearFaults, logIn, patience, sandboxRequests, screenshot, setFault } from './steps';
+import {
+  button,
+  chooseFiles,
+  clearFaults,
+  logIn,
+  patience,
+  sandboxRequests,
+  screenshot,
+  setFault,
+} from './steps';
 import { openStudio, type Studio } from './studio';
 
 let studio: Studio;
@@ -34,7 +43,7 @@ test('subtitles in GB18030, and as ffmpeg writes them, become one track each, in
   for (const name of ['made.srt', 'made.ass'])
     execFileSync('ffmpeg', ['-v', 'error', '-i', file('plain.srt'), file(name)]);
   for (const [at, name] of ['old.srt', 'made.srt', 'made.ass'].entries()) {
-    await panel().locator('input[accept*=".srt"]').setInputFiles(file(name));
+    await chooseFiles(panel().getByRole('button', { name: '开始导入' }), file(name));
     await expect.poll(captionTracks).toHaveLength(at + 1);
   }
   expect(await captionTracks()).toEqual([['再见'], ['再见'], ['你好']]);

@@ -493,7 +493,7 @@ test('a pasted file is one step, and an asset plays over the preview until the c
 
 test('the tiles of the blurred background show their photo, the stronger the flatter', async () => {
   await chooseAssetTab(editor, '设置');
-  await editor.getByRole('tab', { name: '背景' }).click();
+  await editor.getByRole('button', { name: '背景', exact: true }).click();
   const contrasts = () =>
     cutPanel(editor, '素材面板')
       .locator('canvas')

@@ -6,6 +6,7 @@ export interface Tab<Value extends string = string> {
   value: Value;
   label: string;
   badge?: number;
+  disabled?: boolean;
   testId?: string;
 }
 
@@ -13,6 +14,7 @@ export interface TabsProps<Value extends string = string> {
   value: Value;
   tabs: readonly Tab<Value>[];
   onChange: (value: Value) => void;
+  'aria-label'?: string;
 }
 
 /** Puts the ink bar under the selected tab. */
@@ -22,7 +24,7 @@ function placeInk(list: HTMLElement | null) {
   list?.style.setProperty('--ink-width', `${tab?.offsetWidth ?? 0}px`);
 }
 
-export function Tabs<Value extends string>({ value, tabs, onChange }: TabsProps<Value>) {
+export function Tabs<Value extends string>({ value, tabs, onChange, ...rest }: TabsProps<Value>) {
   const listRef = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => placeInk(listRef.current));
   useEffect(() => {
@@ -34,7 +36,8 @@ export function Tabs<Value extends string>({ value, tabs, onChange }: TabsProps<
   }, []);
 
   const moveByKey = (event: KeyboardEvent<HTMLElement>, from: Tab<Value>) => {
-    const next = neighbourByKey(tabs, from, event.key);
+    const enabled = tabs.filter(tab => !tab.disabled);
+    const next = neighbourByKey(enabled, from, event.key);
     if (!next) return;
     event.preventDefault();
     onChange(next.value);
@@ -42,7 +45,7 @@ export function Tabs<Value extends string>({ value, tabs, onChange }: TabsProps<
     if (button instanceof HTMLElement) button.focus();
   };
   return (
-    <div ref={listRef} role="tablist" className="cx-tab-list">
+    <div {...rest} ref={listRef} role="tablist" className="cx-tab-list">
       {tabs.map(tab => {
         const isSelected = tab.value === value;
         return (
@@ -52,6 +55,7 @@ export function Tabs<Value extends string>({ value, tabs, onChange }: TabsProps<
             role="tab"
             aria-selected={isSelected}
             tabIndex={isSelected ? 0 : -1}
+            disabled={tab.disabled}
             data-testid={tab.testId}
             className={isSelected ? 'cx-tab on' : 'cx-tab'}
             onClick={() => onChange(tab.value)}

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useRef } from 'react';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { useEditor } from '../../core/hooks/useEditor';
 import { PanelView } from '../../ui/PanelView';
 import { SettingsActionCard } from '../../ui/SettingsActionCard';
@@ -10,12 +10,6 @@ export function CreateCaptionsPanel() {
   const editor = useEditor();
   const task = useCaptionTasks(tasks => tasks.create);
   const disabled = useCaptionTasks(isAnyTaskBusy);
-  const picker = useRef<HTMLInputElement>(null);
-  function importPicked({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
-    const [file] = input.files ?? [];
-    input.value = '';
-    if (file) void importCaptions(editor, file);
-  }
   return (
     <PanelView title="新建字幕" contentClassName={styles.content}>
       <SettingsActionCard
@@ -31,9 +25,8 @@ export function CreateCaptionsPanel() {
         action={task.step ?? '开始导入'}
         busy={Boolean(task.step)}
         disabled={disabled && !task.step}
-        onClick={() => picker.current?.click()}
+        onClick={() => chooseFiles('.srt,.lrc,.ass,.ssa,.txt', ([file]) => importCaptions(editor, file))}
       />
-      <input ref={picker} type="file" hidden accept=".srt,.lrc,.ass,.ssa,.txt" onChange={importPicked} />
       <CaptionTaskStatus state={task} />
     </PanelView>
   );

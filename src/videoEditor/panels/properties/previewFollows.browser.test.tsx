@@ -261,7 +261,7 @@ test('backgrounds', async () => {
     <ProjectSettingsPanel />,
   );
   await sees(at(50)).toBe('f00');
-  await page.getByRole('tab', { name: '背景' }).click();
+  await page.getByRole('button', { name: '背景', exact: true }).click();
   await follows([
     ['blur', press('选择轻度模糊'), at(16, 8), 'f00'],
     ['colour', press('颜色', '选择背景 #ffffff'), corner, 'fff'],

@@ -212,7 +212,7 @@ test('the frame and the background; undoing a drag in the picker brings back the
   await oneStep(() => type('画布宽度', '3840'));
   expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 3840, height: 2448 });
 
-  await page.getByRole('tab', { name: '背景' }).click();
+  await page.getByRole('button', { name: '背景', exact: true }).click();
   await oneStep(() => button('选择中度模糊').click());
   await button('颜色').click();
   await button('选择自定义背景色').click();

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { chooseFiles } from '@/kit/chooseFiles';
 import type { WorkbenchBridge } from '../../../bridge/bridgeClient';
-import { useFileDropPicker } from '../../../media/import/useFileDropPicker';
 import { useMediaImport } from '../../../media/import/useMediaImport';
 import { EditorTabs } from '../../../ui/EditorTabs';
 import { PanelView } from '../../../ui/PanelView';
@@ -20,22 +20,14 @@ function SoundImportButton({ bridge }: { bridge?: WorkbenchBridge }) {
     const [first] = await processFiles({ files });
     if (first) useAssetPanelStore.getState().requestRevealMedia(first.id);
   }
-  const { openFilePicker, fileInputProps } = useFileDropPicker({
-    accept: 'audio/*',
-    multiple: true,
-    onFilesSelected: importFiles,
-  });
   return (
-    <>
-      <input {...fileInputProps} />
-      <ImportButton
-        bridge={bridge}
-        kind="audio"
-        disabled={isProcessing}
-        onFilesSelected={importFiles}
-        onImportFromDevice={openFilePicker}
-      />
-    </>
+    <ImportButton
+      bridge={bridge}
+      kind="audio"
+      disabled={isProcessing}
+      onFilesSelected={importFiles}
+      onImportFromDevice={() => chooseFiles('audio/*', importFiles, { multiple: true })}
+    />
   );
 }
 

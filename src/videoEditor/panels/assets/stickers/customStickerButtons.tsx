@@ -1,9 +1,9 @@
 import { ImagePlus, X } from 'lucide-react';
 import { useState } from 'react';
+import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { useEditor } from '../../../core/hooks/useEditor';
-import { useFileDropPicker } from '../../../media/import/useFileDropPicker';
 import { useCustomStickersStore } from '../../../stickers/customStickersStore';
 import type { StickerItem } from '../../../stickers/records';
 import { toast } from '../../../ui/toast';
@@ -22,24 +22,19 @@ async function changeStickers(change: Promise<void>, failure: string): Promise<v
 
 export function CustomStickerImportButton() {
   const [isImporting, setImporting] = useState(false);
-  const { openFilePicker, fileInputProps } = useFileDropPicker({
-    accept: CUSTOM_STICKER_TYPES.join(','),
-    multiple: true,
-    async onFilesSelected(files) {
-      setImporting(true);
-      await changeStickers(importCustomStickers(files), '导入贴纸失败');
-      setImporting(false);
-    },
-  });
+  async function importFiles(files: File[]) {
+    setImporting(true);
+    await changeStickers(importCustomStickers(files), '导入贴纸失败');
+    setImporting(false);
+  }
   return (
     <div className={styles.import}>
-      <input {...fileInputProps} />
       <Button
         variant="secondary"
         size="sm"
         iconLeft={<ImagePlus />}
         disabled={isImporting}
-        onClick={openFilePicker}
+        onClick={() => chooseFiles(CUSTOM_STICKER_TYPES.join(','), importFiles, { multiple: true })}
       >
         导入贴纸
       </Button>

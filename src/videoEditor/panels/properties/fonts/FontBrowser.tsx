@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { Search } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { SearchInput } from '@/kit/controls/SearchInput';
 import { EditorTabs } from '../../../ui/EditorTabs';
 import {
   cssFontFamily,
@@ -32,17 +32,14 @@ export function FontBrowser({ catalogue, ...choice }: Choice & { catalogue: Font
 
   return (
     <div role="dialog" aria-label="选择字体" className={`cx-panel ${styles.browser}`}>
-      <label className={styles.search}>
-        <Search aria-hidden />
-        <input
-          // biome-ignore lint/a11y/noAutofocus: the popover is opened to search in it
+      <div className={styles.search}>
+        <SearchInput
           autoFocus
-          spellCheck={false}
           placeholder={`搜索${tabs.find(tab => tab.value === group)?.label ?? ''}字体…`}
           value={search}
-          onChange={event => setSearch(event.target.value)}
+          onChange={setSearch}
         />
-      </label>
+      </div>
       <EditorTabs variant="underline" aria-label="字体分类" tabs={tabs} value={group} onChange={setGroup} />
       <p className={styles.notice}>
         {catalogue.notice}
