@@ -7,7 +7,7 @@ import { changeConversation, findConversation, showConversations, useChatControl
 import { tellOtherTabs } from './otherTabs';
 import { applyAssistantSettings, setParameters } from './parameters';
 import { stopGeneration } from './replies/reply';
-import { createConversation, findWhole, readWhole, saveConversation, storeConversation } from './saving';
+import { findWhole, openNewConversation, readWhole, saveConversation, storeConversation } from './saving';
 import { defaultParameters, readParameters } from './storedSettings';
 
 const log = createLog('useMessages');
@@ -64,17 +64,6 @@ export const belongsToAssistant = (
   owner: Pick<ChatAssistant, 'id'> | null,
 ): boolean => (assistantId ?? assistant?.id ?? null) === (owner?.id ?? null);
 
-/** Opens a new, empty conversation. */
-function openNewConversation(assistant: ChatAssistant | null): void {
-  const conversation = createConversation(assistant);
-  const { conversations } = useChatController.getState();
-  showConversations({
-    conversations: [conversation, ...conversations],
-    currentConversationId: conversation.id,
-  });
-  void storeConversation(conversation.id);
-}
-
 let wanted: string | undefined;
 
 /** Opens a stored conversation and gives it today's date, unless the user has opened another one while it was read. */
@@ -111,7 +100,7 @@ export function newConversation(): void {
   const { currentConversationId, currentAssistant } = useChatController.getState();
   if (currentConversationId === null) return;
   stopGeneration();
-  openNewConversation(currentAssistant);
+  void storeConversation(openNewConversation(currentAssistant));
 }
 
 /** Selects an assistant, or none, and opens the latest conversation with it. */
@@ -129,7 +118,7 @@ export async function selectAssistant(assistant: ChatAssistant | null): Promise<
     .filter(conversation => belongsToAssistant(conversation, assistant))
     .sort((one, other) => other.updatedAt - one.updatedAt);
   if (latest) await resumeConversation(latest.id);
-  else openNewConversation(assistant);
+  else void storeConversation(openNewConversation(assistant));
 }
 
 /** Leaves the conversation, which stays stored. */
@@ -143,7 +132,7 @@ async function deleteConversations(ids: readonly string[]): Promise<void> {
   const hasCurrent = currentConversationId !== null && ids.includes(currentConversationId);
   if (hasCurrent) stopGeneration();
   showConversations({ conversations: conversations.filter(({ id }) => !ids.includes(id)) });
-  if (hasCurrent) openNewConversation(currentAssistant);
+  if (hasCurrent) void storeConversation(openNewConversation(currentAssistant));
   for (const id of ids) {
     await conversationManager.deleteChatConversation(id);
     tellOtherTabs({ deletedId: id });

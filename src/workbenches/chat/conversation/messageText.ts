@@ -25,11 +25,9 @@ export const rememberParts = (message: ChatMessage, known: ReplyParts): unknown 
 
 /** A reply's reasoning and answer. The result is cached, so components may call this as often as they like. */
 export function replyParts(message: ChatMessage): ReplyParts {
-  const known = parts.get(message);
-  if (known) return known;
-  const { reasoning, answer } = splitThinking(message.content);
-  parts.set(message, { reasoning, answer });
-  return { reasoning, answer };
+  const known = parts.get(message) ?? splitThinking(message.content);
+  parts.set(message, known);
+  return known;
 }
 
 /** A notice without the emoji at its beginning. */

@@ -1,12 +1,7 @@
 import { createLog } from '@/common/log';
-import type {
-  ChatAssistant,
-  ChatConversation,
-  ChatMessage,
-  ListedConversation,
-} from '@/storage/conversations/records';
+import type { ChatAssistant, ChatConversation, ListedConversation } from '@/storage/conversations/records';
 import { conversationManager } from '@/storage/services';
-import { changeConversation, findConversation } from './chatStore';
+import { changeConversation, findConversation, showConversations, useChatController } from './chatStore';
 import { tellOtherTabs } from './otherTabs';
 
 const log = createLog('useMessages');
@@ -72,17 +67,22 @@ export function saveConversation(id: string, saving?: Saving): Promise<void> {
   return storeConversation(id, saving);
 }
 
-/** Creates an empty conversation, without showing or storing it. */
-export function createConversation(assistant: ChatAssistant | null): ChatConversation {
-  const messages: ChatMessage[] = [];
+/** Opens a new, empty conversation, without storing it. Answers its id. */
+export function openNewConversation(assistant: ChatAssistant | null): string {
   let time = Date.now();
   while (findConversation(`chat-${time}`)) time += 1;
-  return {
+  const conversation: ChatConversation = {
     id: `chat-${time}`,
     title: assistant?.name || '新对话',
-    messages,
+    messages: [],
     createdAt: time,
     updatedAt: time,
     ...heldWith(assistant),
   };
+  const { conversations } = useChatController.getState();
+  showConversations({
+    conversations: [conversation, ...conversations],
+    currentConversationId: conversation.id,
+  });
+  return conversation.id;
 }

@@ -1,6 +1,5 @@
 import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { holdsText } from '@/canvas/view/import/pastes';
-import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { closeSideDrawer, useIsSideDrawerOpen } from '@/kit/drawers/openDrawer';
 import { isComposingKey, isTypingTarget } from '@/kit/keys';
 import { useOpenProject } from '@/projects/open/openProject';
@@ -87,7 +86,6 @@ export function AIChatDrawer({ onZoomChange }: AIChatDrawerProps) {
         open={zoomed !== undefined}
         content={zoomed ? replyParts(zoomed).answer : ''}
         onClose={() => zoom(undefined)}
-        onCopy={() => zoomed && void copyWithToast(replyParts(zoomed).answer, '已复制全文')}
       />
       <div className={styles.chat}>
         {isOpen && <ChatPanelTracking />}

@@ -1,6 +1,7 @@
 import { Copy, X } from 'lucide-react';
 import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
+import { copyWithToast } from '@/kit/dialogs/copyWithToast';
 import { ChatMarkdown } from './markdown/ChatMarkdown';
 import styles from './zoom.module.css';
 
@@ -8,11 +9,10 @@ interface ZoomReadingPanelProps {
   open: boolean;
   content: string;
   onClose(): void;
-  onCopy(): void;
 }
 
 /** Shows one answer with more room. The text stays while the panel slides away. */
-export function ZoomReadingPanel({ open, content, onClose, onCopy }: ZoomReadingPanelProps) {
+export function ZoomReadingPanel({ open, content, onClose }: ZoomReadingPanelProps) {
   const [shown, setShown] = useState(content);
   if (open && shown !== content) setShown(content);
   return (
@@ -20,7 +20,11 @@ export function ZoomReadingPanel({ open, content, onClose, onCopy }: ZoomReading
       <div className={styles.inside}>
         <header>
           <h2>放大阅读</h2>
-          <IconButton label="复制全文" title="复制全文" onClick={onCopy}>
+          <IconButton
+            label="复制全文"
+            title="复制全文"
+            onClick={() => void copyWithToast(shown, '已复制全文')}
+          >
             <Copy size={14} />
           </IconButton>
           <IconButton label="收起放大阅读" title="收起（Esc）" onClick={onClose}>

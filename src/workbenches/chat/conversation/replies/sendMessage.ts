@@ -1,20 +1,8 @@
 import type { ChatAttachment } from '@/storage/conversations/records';
 import { keepAttachments } from '../attachments/keepAttachments';
-import { changeMessages, showConversations, useChatController } from '../chatStore';
-import { createConversation, saveConversation } from '../saving';
+import { changeMessages, useChatController } from '../chatStore';
+import { openNewConversation, saveConversation } from '../saving';
 import { answerQuestion } from './reply';
-
-/** The conversation for a question; a new one when none is open. */
-function openConversation(): string {
-  const { currentConversationId, conversations, currentAssistant } = useChatController.getState();
-  if (currentConversationId) return currentConversationId;
-  const conversation = createConversation(currentAssistant);
-  showConversations({
-    conversations: [conversation, ...conversations],
-    currentConversationId: conversation.id,
-  });
-  return conversation.id;
-}
 
 /**
  * Adds a question to the conversation and has the model answer. Resolves when the reply has ended; does nothing while
@@ -25,8 +13,9 @@ export async function sendMessage(
   attachment?: ChatAttachment,
   attachments = attachment ? [attachment] : [],
 ): Promise<void> {
-  if (useChatController.getState().reply) return;
-  const conversationId = openConversation();
+  const { reply, currentConversationId, currentAssistant } = useChatController.getState();
+  if (reply) return;
+  const conversationId = currentConversationId ?? openNewConversation(currentAssistant);
   const question = {
     id: crypto.randomUUID(),
     role: 'user' as const,

@@ -12,7 +12,6 @@ import { chooseFiles } from '@/kit/chooseFiles';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import { isComposingKey } from '@/kit/keys';
-import { useChatModel } from '../../conversation/chatModel';
 import { useChatController } from '../../conversation/chatStore';
 import { stopGeneration } from '../../conversation/replies/reply';
 import { ChatMentionPicker } from './ChatMentionPicker';
@@ -23,7 +22,7 @@ import { addMention, setComposerText, startComposer, useComposer } from './compo
 import { addComposerFiles } from './files';
 import { keepComposerFiles } from './keptFiles';
 import { useReferenceItems } from './references';
-import { allMentions, planSending, sendComposerMessage } from './send';
+import { allMentions, sendComposerMessage } from './send';
 import { TemplatePopover } from './TemplatePopover';
 import { focusComposer, setComposerField, typeIntoComposer } from './typing';
 
@@ -44,10 +43,8 @@ function calledPicker(typed: string | null, { value, selectionStart }: HTMLTextA
 
 /** The field for the next question, with its attachments and mentions. */
 export function Composer() {
-  const { text, mentions: ownMentions, files, reading, takesReferences, isSending, problem } = useComposer();
+  const { text, files, reading, takesReferences, isSending, problem } = useComposer();
   const isReplying = useChatController(({ reply }) => reply !== undefined);
-  const thread = useChatController(({ currentMessages }) => currentMessages);
-  const { currentModel } = useChatModel();
   const [field, setField] = useState<HTMLTextAreaElement | null>(null);
   const [picker, setPicker] = useState<OpenPicker>();
   useReferenceItems();
@@ -80,13 +77,7 @@ export function Composer() {
   return (
     <footer className={styles.composer}>
       {problem && <p role="alert">{problem}</p>}
-      <ComposerChips
-        files={files}
-        mentions={mentions}
-        ownMentions={ownMentions}
-        reading={reading}
-        sending={planSending(files, mentions, currentModel, thread)}
-      />
+      <ComposerChips mentions={mentions} />
       <TextArea
         ref={takeField}
         aria-label="输入消息"

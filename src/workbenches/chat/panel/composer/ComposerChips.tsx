@@ -1,11 +1,13 @@
 import { AtSign, File as FileIcon, Film, Image, Music, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { useChatModel } from '../../conversation/chatModel';
+import { useChatController } from '../../conversation/chatStore';
 import type { PendingFile } from './composeMessage';
 import styles from './composer.module.css';
-import { removeFile, removeMention } from './composerStore';
+import { removeFile, removeMention, useComposer } from './composerStore';
 import type { ChatMention } from './mentions';
-import type { Sending } from './send';
+import { planSending } from './send';
 
 const fileIcons = { image: Image, video: Film, audio: Music, document: FileIcon };
 
@@ -40,18 +42,11 @@ function FilePicture({ type, url }: PendingFile) {
   return type === 'image' && url ? <img src={url} alt="" /> : <Icon size={14} />;
 }
 
-interface ComposerChipsProps {
-  files: readonly PendingFile[];
-  /** The user's own mentions, then the automatic ones. */
-  mentions: readonly ChatMention[];
-  ownMentions: readonly ChatMention[];
-  sending: Sending;
-  reading: number;
-}
-
 /** The files and mentions of the next question. */
-export function ComposerChips({ files, mentions, ownMentions, sending, reading }: ComposerChipsProps) {
-  const { travel, leftOut } = sending;
+export function ComposerChips({ mentions }: { mentions: readonly ChatMention[] }) {
+  const { files, mentions: ownMentions, reading } = useComposer();
+  const thread = useChatController(({ currentMessages }) => currentMessages);
+  const { travel, leftOut } = planSending(files, mentions, useChatModel().currentModel, thread);
   if (files.length + mentions.length + reading + leftOut.length === 0) return null;
   const removal = (mention: ChatMention) =>
     ownMentions.includes(mention) ? () => removeMention(mention.id) : undefined;

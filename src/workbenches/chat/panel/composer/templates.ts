@@ -1,3 +1,4 @@
+import { groupBy } from '@/common/groupBy';
 import { isRecord } from '@/common/isRecord';
 import { settingsKeys } from '@/common/settings';
 import { createSettingsList } from '@/storage/settingsList';
@@ -103,12 +104,7 @@ export function templateCategoryRank(category: string): number {
 }
 
 /** All templates by category, the user's own first. */
-export function groupTemplates(own: readonly PromptTemplate[]): [category: string, PromptTemplate[]][] {
-  const groups = new Map<string, PromptTemplate[]>();
-  for (const template of [...builtInTemplates, ...own]) {
-    const group = groups.get(template.category);
-    if (group) group.push(template);
-    else groups.set(template.category, [template]);
-  }
-  return [...groups].sort(([one], [other]) => templateCategoryRank(one) - templateCategoryRank(other));
-}
+export const groupTemplates = (own: readonly PromptTemplate[]): [category: string, PromptTemplate[]][] =>
+  [...groupBy([...builtInTemplates, ...own], ({ category }) => category)].sort(
+    ([one], [other]) => templateCategoryRank(one) - templateCategoryRank(other),
+  );

@@ -1,47 +1,12 @@
 import { Pencil, Trash2 } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
-import { TextField } from '@/kit/controls/TextField';
-import { isComposingKey } from '@/kit/keys';
-import { usePopoverStack } from '@/kit/overlays/overlayStack';
+import { RenameField } from '@/kit/controls/RenameField';
 import { deleteConversation, renameConversation } from '../../conversation/conversations';
 import { DeleteDialog } from '../DeleteDialog';
 import styles from '../popover.module.css';
 import { highlightRanges } from './highlightRanges';
 import type { ConversationHit } from './searchConversations';
-
-interface TitleFieldProps {
-  title: string;
-  onRename(title: string): void;
-  onEnd(): void;
-}
-
-/** A field for the title. Enter and leaving the field keep the text, Escape drops it. */
-function TitleField({ title, onRename, onEnd }: TitleFieldProps) {
-  const [text, setText] = useState(title);
-  const isOver = useRef(false);
-  function end(isKept: boolean) {
-    // Removing the field triggers its blur event once more.
-    if (isOver.current) return;
-    isOver.current = true;
-    const typed = text.trim();
-    if (isKept && typed && typed !== title) onRename(typed);
-    onEnd();
-  }
-  // Registered as a popover of its own, or Escape would close the one around the field.
-  usePopoverStack(true, () => end(false));
-  return (
-    <TextField
-      autoFocus
-      aria-label="会话名称"
-      value={text}
-      onChange={setText}
-      onFocus={({ target }) => target.select()}
-      onBlur={() => end(true)}
-      onKeyDown={event => event.key === 'Enter' && !isComposingKey(event) && end(true)}
-    />
-  );
-}
 
 interface ConversationRowProps {
   hit: ConversationHit;
@@ -56,10 +21,11 @@ export function ConversationRow({ hit, isCurrent, onChoose }: ConversationRowPro
   return (
     <div className={styles.row}>
       {isRenaming ? (
-        <TitleField
-          title={title}
+        <RenameField
+          aria-label="会话名称"
+          name={title}
           onRename={typed => renameConversation(id, typed)}
-          onEnd={() => setRenaming(false)}
+          onClose={() => setRenaming(false)}
         />
       ) : (
         <>

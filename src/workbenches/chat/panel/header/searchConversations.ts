@@ -1,3 +1,4 @@
+import { escapeRegExp } from '@/common/texts';
 import type { ListedConversation } from '@/storage/conversations/records';
 
 /** A marked range of a text: the first character, and the one behind the last. */
@@ -17,7 +18,7 @@ export function searchConversations(
   conversations: readonly ListedConversation[],
   search: string,
 ): ConversationHit[] {
-  const wanted = search.trim().replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+  const wanted = escapeRegExp(search.trim());
   const hitOf = (conversation: ListedConversation, ranges: MarkedRange[]): ConversationHit => ({
     conversation,
     updatedAt: conversation.updatedAt,

@@ -1,27 +1,20 @@
 import { Check, ClipboardList } from 'lucide-react';
 import { describeApiKeyForReport } from '@/canvas/nodes/run/feedback/reportIdentity';
 import { Button } from '@/kit/controls/Button';
+import type { ChatMessage } from '@/storage/conversations/records';
 import { version } from '../../../../../package.json';
 import { stripStatusPrefix } from '../../conversation/messageText';
 import { modelNameOf } from '../modelName';
 import { buildChatErrorReport } from './errorReport';
 import { copyText, useCopyButton } from './useCopyButton';
 
-interface CopyErrorDetailsButtonProps {
-  /** The service's error message. Without it there is no button. */
-  detail?: string;
-  friendlyContent?: string;
-  model?: string;
-  timestamp?: number;
-}
-
-/** Copies a report on a failed answer for the support. */
-export function CopyErrorDetailsButton(props: CopyErrorDetailsButtonProps) {
-  const { detail = '', friendlyContent = '', model, timestamp } = props;
+/** Copies a report on a failed answer for the support. Without the service's own words there is no button. */
+export function CopyErrorDetailsButton({ message }: { message: ChatMessage }) {
+  const { errorDetail = '', content, model, timestamp } = message;
   const { isCopied, onClick } = useCopyButton(async () => {
     const report = buildChatErrorReport({
-      friendlyMessage: stripStatusPrefix(friendlyContent),
-      rawError: detail,
+      friendlyMessage: stripStatusPrefix(content),
+      rawError: errorDetail,
       modelLabel: model && modelNameOf(model),
       timestamp,
       appVersion: version,
@@ -29,7 +22,7 @@ export function CopyErrorDetailsButton(props: CopyErrorDetailsButtonProps) {
     });
     return copyText(report, '复制错误详情失败:');
   });
-  if (!detail.trim()) return null;
+  if (!errorDetail.trim()) return null;
   return (
     <Button
       variant="secondary"

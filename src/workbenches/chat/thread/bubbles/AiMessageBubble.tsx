@@ -35,7 +35,7 @@ export function AiMessageBubble({ message, isRunning, onZoom }: AiMessageBubbleP
       </div>
       {!isRunning && (
         <div className={styles.actions}>
-          <CopyIconButton label="复制" onCopy={async () => hasAnswer && copyText(answer)} />
+          <CopyIconButton onCopy={async () => hasAnswer && copyText(answer)} />
           {onZoom && (
             <ActionButton label="放大阅读" onClick={() => onZoom(message)}>
               <Maximize2 size={14} />

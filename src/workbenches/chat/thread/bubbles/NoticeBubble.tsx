@@ -12,7 +12,7 @@ import { useExit } from './useExit';
 
 /** A notice that tells why there is no answer. */
 export function NoticeBubble({ message }: { message: ChatMessage }) {
-  const { content, errorDetail, model, timestamp } = message;
+  const { content } = message;
   const key = messageKey(message);
   const { ref, exit } = useExit(key);
   return (
@@ -28,12 +28,7 @@ export function NoticeBubble({ message }: { message: ChatMessage }) {
           >
             重试
           </Button>
-          <CopyErrorDetailsButton
-            detail={errorDetail}
-            friendlyContent={content}
-            model={model}
-            timestamp={timestamp}
-          />
+          <CopyErrorDetailsButton message={message} />
           <ActionButton label="删除" onClick={exit}>
             <Trash2 size={14} />
           </ActionButton>

@@ -79,7 +79,6 @@ export function UserMessageBubble({ message }: { message: ChatMessage }) {
       {!isEditing && (
         <div className={styles.actions}>
           <CopyIconButton
-            label="复制"
             onCopy={() => copyText([content, ...files.map(attachmentLine)].filter(Boolean).join('\n\n'))}
           />
           <ActionButton label="编辑重发" onClick={() => setEditing(true)}>
