@@ -10,13 +10,13 @@ import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import styles from './historyList.module.css';
 import { insertTexts } from './insertTexts';
+import { preview } from './preview';
 
 const RETOUCH_STATUS_LABELS = { loading: '正在生成', success: '成功', error: '失败' };
 
 interface HistoryListProps {
   items: readonly RetouchHistoryItem[];
   onReuse(item: RetouchHistoryItem): void;
-  onPreview(image: string): void;
   onInsert(item: RetouchHistoryItem): void;
 }
 
@@ -45,10 +45,10 @@ interface HistoryRowProps extends Omit<HistoryListProps, 'items'> {
   onToggle(): void;
 }
 
-function HistoryRow({ item, isOpen, onToggle, onReuse, onPreview, onInsert }: HistoryRowProps) {
+function HistoryRow({ item, isOpen, onToggle, onReuse, onInsert }: HistoryRowProps) {
   const { image, prompt, status, errorMessage } = item;
   const { label, hint } = insertTexts(item.inserted);
-  const thumbnail = image ? <Thumbnail image={image} onPreview={onPreview} /> : <Image aria-hidden />;
+  const thumbnail = image ? <Thumbnail image={image} /> : <Image aria-hidden />;
   return (
     <li>
       <div className={styles.thumbnail}>{status === 'loading' && !image ? <Spinner /> : thumbnail}</div>
@@ -79,7 +79,7 @@ function HistoryRow({ item, isOpen, onToggle, onReuse, onPreview, onInsert }: Hi
   );
 }
 
-function Thumbnail({ image, onPreview }: { image: string; onPreview(image: string): void }) {
+function Thumbnail({ image }: { image: string }) {
   const src = useSmallPicture(image) ?? toDisplayMediaUrl(image);
   return (
     <Tooltip
@@ -94,8 +94,8 @@ function Thumbnail({ image, onPreview }: { image: string; onPreview(image: strin
       <button
         type="button"
         aria-label="放大预览"
-        onDoubleClick={() => onPreview(image)}
-        onKeyDown={({ key }) => key === 'Enter' && onPreview(image)}
+        onDoubleClick={() => preview(image)}
+        onKeyDown={({ key }) => key === 'Enter' && preview(image)}
       >
         <img src={src} alt="" draggable={false} />
       </button>

@@ -3,16 +3,16 @@ import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { ReferenceQuota } from '../request/quota';
 import styles from './composer.module.css';
+import { preview } from './preview';
 
 interface ReferenceStripProps {
   images: readonly string[];
   quota: ReferenceQuota;
   onAdd(anchor: Element): void;
   onRemove(index: number): void;
-  onPreview(image: string): void;
 }
 
-export function ReferenceStrip({ images, quota, onAdd, onRemove, onPreview }: ReferenceStripProps) {
+export function ReferenceStrip({ images, quota, onAdd, onRemove }: ReferenceStripProps) {
   const { maxImages, limit, remaining, overflow } = quota;
   return (
     <section className={`cx-stack ${styles.block}`}>
@@ -31,7 +31,7 @@ export function ReferenceStrip({ images, quota, onAdd, onRemove, onPreview }: Re
               type="button"
               aria-label={`预览参考图 ${index + 1}`}
               title={`点击放大预览；在下方输入「@」可引用「参考图${index + 1}」`}
-              onClick={() => onPreview(image)}
+              onClick={() => preview(image)}
             >
               <Thumbnail image={image} name={`参考图 ${index + 1}`} />
               <span aria-hidden>{index + 1}</span>

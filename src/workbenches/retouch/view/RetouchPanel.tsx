@@ -18,7 +18,7 @@ import type { RetouchScene } from '../scene/openScene';
 import { DraftLayer } from './DraftLayer';
 import { HistoryList } from './HistoryList';
 import { ImageBar } from './ImageBar';
-import { ParamsTab, preview } from './ParamsTab';
+import { ParamsTab } from './ParamsTab';
 import styles from './panel.module.css';
 import { StyleBar } from './StyleBar';
 import { listenToSceneKeys } from './sceneKeys';
@@ -168,11 +168,10 @@ function OpenPanel({ nodeId, scene, work, model }: OpenPanelProps) {
             work={work}
             model={model}
             capturing={capturing}
-            onCapture={scene.beginSnapshot}
             latestOf={latestOf}
           />
         ) : (
-          <HistoryList items={items} onReuse={reuse} onPreview={preview} onInsert={insertResult} />
+          <HistoryList items={items} onReuse={reuse} onInsert={insertResult} />
         )}
       </aside>
     </>

@@ -8,6 +8,7 @@ import {
   ANNOTATION_COLORS,
   CORNER_RADIUS_PRESETS,
   FONT_SIZE_PRESETS,
+  type MarkStyle,
   STROKE_STYLES,
   STROKE_WIDTH_PRESETS,
 } from '../records';
@@ -51,6 +52,10 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
   const isOpen = useStore(scene.state, state => state.isStyleBarOpen);
   const setOpen = (isStyleBarOpen: boolean) => scene.state.setState({ isStyleBarOpen });
   const { setStyle } = scene;
+  const choosing = <Field extends keyof MarkStyle>(field: Field, value: MarkStyle[Field]) => ({
+    isChosen: style[field] === value,
+    onChoose: () => setStyle({ [field]: value }),
+  });
 
   if (!isOpen)
     return (
@@ -79,12 +84,7 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
         <h4>颜色</h4>
         <div className={styles.colors}>
           {ANNOTATION_COLORS.map(color => (
-            <Choice
-              key={color}
-              name={`颜色 ${color}`}
-              isChosen={style.color === color}
-              onChoose={() => setStyle({ color })}
-            >
+            <Choice key={color} name={`颜色 ${color}`} {...choosing('color', color)}>
               <i style={{ background: color }} />
             </Choice>
           ))}
@@ -102,12 +102,7 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
         />
         <div className={styles.row}>
           {STROKE_WIDTH_PRESETS.map(({ id, width }) => (
-            <Choice
-              key={id}
-              name={`粗细 ${id}`}
-              isChosen={style.strokeWidth === width}
-              onChoose={() => setStyle({ strokeWidth: width })}
-            >
+            <Choice key={id} name={`粗细 ${id}`} {...choosing('strokeWidth', width)}>
               {id}
             </Choice>
           ))}
@@ -115,36 +110,21 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
       </section>
       <Row title="字号">
         {FONT_SIZE_PRESETS.map(fontSize => (
-          <Choice
-            key={fontSize}
-            name={`字号 ${fontSize}`}
-            isChosen={style.fontSize === fontSize}
-            onChoose={() => setStyle({ fontSize })}
-          >
+          <Choice key={fontSize} name={`字号 ${fontSize}`} {...choosing('fontSize', fontSize)}>
             <span style={{ fontSize: 10 + fontSize / 8 }}>Aa</span>
           </Choice>
         ))}
       </Row>
       <Row title="圆角">
         {CORNER_RADIUS_PRESETS.map(({ radius, demo }) => (
-          <Choice
-            key={radius}
-            name={`圆角 ${radius}`}
-            isChosen={style.cornerRadius === radius}
-            onChoose={() => setStyle({ cornerRadius: radius })}
-          >
+          <Choice key={radius} name={`圆角 ${radius}`} {...choosing('cornerRadius', radius)}>
             <i className={styles.corner} style={{ borderStartStartRadius: demo }} />
           </Choice>
         ))}
       </Row>
       <Row title="线型">
         {STROKE_STYLES.map(({ id, label }) => (
-          <Choice
-            key={id}
-            name={label}
-            isChosen={style.strokeStyle === id}
-            onChoose={() => setStyle({ strokeStyle: id })}
-          >
+          <Choice key={id} name={label} {...choosing('strokeStyle', id)}>
             <svg width="26" height="4" aria-hidden>
               <path
                 d="M1 2H25"
@@ -157,34 +137,18 @@ export function StyleBar({ scene }: { scene: RetouchScene }) {
         ))}
       </Row>
       <Row title="箭头">
-        <Choice
-          name="直线箭头"
-          isChosen={style.arrowShape === 'straight'}
-          onChoose={() => setStyle({ arrowShape: 'straight' })}
-        >
+        <Choice name="直线箭头" {...choosing('arrowShape', 'straight')}>
           <Slash size={16} />
         </Choice>
-        <Choice
-          name="弧线箭头"
-          isChosen={style.arrowShape === 'curved'}
-          onChoose={() => setStyle({ arrowShape: 'curved' })}
-        >
+        <Choice name="弧线箭头" {...choosing('arrowShape', 'curved')}>
           <Redo size={16} />
         </Choice>
       </Row>
       <Row>
-        <Choice
-          name="无箭头（直线）"
-          isChosen={style.arrowHead === 'none'}
-          onChoose={() => setStyle({ arrowHead: 'none' })}
-        >
+        <Choice name="无箭头（直线）" {...choosing('arrowHead', 'none')}>
           <Minus size={16} />
         </Choice>
-        <Choice
-          name="带三角箭头"
-          isChosen={style.arrowHead === 'triangle'}
-          onChoose={() => setStyle({ arrowHead: 'triangle' })}
-        >
+        <Choice name="带三角箭头" {...choosing('arrowHead', 'triangle')}>
           <MoveUpRight size={16} />
         </Choice>
       </Row>
