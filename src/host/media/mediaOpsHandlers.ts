@@ -18,44 +18,37 @@ import { createVideoTranscoder } from './transcode';
 
 /** What ffmpeg does for the page. */
 export function registerMediaOpsHandlers(channels: ChannelRegistry, services: MediaServices): void {
-  const run = createMediaJobs(services);
+  const byJob = createMediaJobs(services);
   const transcoder = createVideoTranscoder();
   const composer = createKouboComposer();
-  channels.handleFrom('transcodeVideo', (caller, request) =>
-    run(caller, tools =>
+  channels.handleFrom(
+    'transcodeVideo',
+    byJob((tools, request, caller) =>
       transcoder.transcode(tools, request, progress => caller.push('onVideoTranscodeProgress', progress)),
     ),
   );
   channels.handle('cancelVideoTranscode', resultOf(transcoder.cancel));
-  channels.handleFrom('trimVideo', (caller, request) => run(caller, tools => trimVideo(tools, request)));
-  channels.handleFrom('mergeVideos', (caller, request) => run(caller, tools => mergeVideos(tools, request)));
-  channels.handleFrom('imageToMp4', (caller, request) => run(caller, tools => imageToMp4(tools, request)));
-  channels.handleFrom('extractAudio', (caller, request) =>
-    run(caller, tools => extractAudio(tools, request)),
+  channels.handleFrom('trimVideo', byJob(trimVideo));
+  channels.handleFrom('mergeVideos', byJob(mergeVideos));
+  channels.handleFrom('imageToMp4', byJob(imageToMp4));
+  channels.handleFrom('extractAudio', byJob(extractAudio));
+  channels.handleFrom('extractAudioTrack', byJob(extractAudioTrack));
+  channels.handleFrom('editAudio', byJob(editAudio));
+  channels.handleFrom('concatAudio', byJob(concatAudio));
+  channels.handleFrom('loopKouboVideo', byJob(loopKouboVideo));
+  channels.handleFrom(
+    'composeMusicVideo',
+    byJob((tools, request) => composeMusicVideo(tools, request, services.storage)),
   );
-  channels.handleFrom('extractAudioTrack', (caller, request) =>
-    run(caller, tools => extractAudioTrack(tools, request)),
-  );
-  channels.handleFrom('editAudio', (caller, request) => run(caller, tools => editAudio(tools, request)));
-  channels.handleFrom('concatAudio', (caller, request) => run(caller, tools => concatAudio(tools, request)));
-  channels.handleFrom('loopKouboVideo', (caller, request) =>
-    run(caller, tools => loopKouboVideo(tools, request, caller)),
-  );
-  channels.handleFrom('composeMusicVideo', (caller, request) =>
-    run(caller, tools => composeMusicVideo(tools, request, services.storage)),
-  );
-  channels.handleFrom('composeKoubo', (caller, request) =>
-    run(caller, tools =>
+  channels.handleFrom(
+    'composeKoubo',
+    byJob((tools, request, caller) =>
       composer.compose(tools, request, percent =>
         caller.push('onKouboComposeProgress', { nodeId: request.nodeId, percent }),
       ),
     ),
   );
   channels.handle('cancelKouboCompose', resultOf(composer.cancel));
-  channels.handleFrom('probeVideoMeta', (caller, request) =>
-    run(caller, tools => probeVideoMeta(tools, request)),
-  );
-  channels.handleFrom('extractVideoThumbnail', (caller, address) =>
-    run(caller, tools => extractVideoThumbnail(tools, address)),
-  );
+  channels.handleFrom('probeVideoMeta', byJob(probeVideoMeta));
+  channels.handleFrom('extractVideoThumbnail', byJob(extractVideoThumbnail));
 }

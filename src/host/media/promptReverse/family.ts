@@ -6,26 +6,14 @@ import { createReverseJobs } from './reverseJobs';
 
 /** What a film looks and sounds like, for the models that describe it. */
 export function registerPromptReverseHandlers(channels: ChannelRegistry, services: MediaServices): void {
-  const run = createMediaJobs(services);
+  const byJob = createMediaJobs(services);
   const jobs = createReverseJobs(services.getFfmpegPath);
-  channels.handleFrom('promptReverseProbe', (caller, request) =>
-    run(caller, tools => jobs.probe(tools, caller, request)),
-  );
-  channels.handleFrom('promptReverseSceneScores', (caller, request) =>
-    run(caller, () => jobs.sceneScores(request)),
-  );
-  channels.handleFrom('promptReverseExtractFrames', (caller, request) =>
-    run(caller, () => jobs.extractFrames(caller, request)),
-  );
-  channels.handleFrom('promptReverseReadFrames', (caller, request) =>
-    run(caller, () => jobs.readFrames(request)),
-  );
-  channels.handleFrom('promptReverseExtractAudio', (caller, request) =>
-    run(caller, () => jobs.extractAudio(request)),
-  );
+  channels.handleFrom('promptReverseProbe', byJob(jobs.probe));
+  channels.handleFrom('promptReverseSceneScores', byJob(jobs.sceneScores));
+  channels.handleFrom('promptReverseExtractFrames', byJob(jobs.extractFrames));
+  channels.handleFrom('promptReverseReadFrames', byJob(jobs.readFrames));
+  channels.handleFrom('promptReverseExtractAudio', byJob(jobs.extractAudio));
   channels.handle('promptReverseCancel', resultOf(jobs.end));
   channels.handle('promptReverseCleanup', resultOf(jobs.end));
-  channels.handleFrom('promptReverseMuxSourceAudio', (caller, request) =>
-    run(caller, tools => muxSourceAudio(tools, request)),
-  );
+  channels.handleFrom('promptReverseMuxSourceAudio', byJob(muxSourceAudio));
 }

@@ -62,7 +62,7 @@ export function createReverseJobs(getFfmpegPath: () => string) {
   }
 
   return {
-    async probe(tools: MediaTools, caller: Caller, request: RequestOf<'promptReverseProbe'>) {
+    async probe(tools: MediaTools, request: RequestOf<'promptReverseProbe'>, caller: Caller) {
       const id = String(request.jobId);
       if (!/^[\w-]{1,80}$/.test(id)) throw new Error('非法的任务 id');
       const stop = new AbortController();
@@ -92,7 +92,7 @@ export function createReverseJobs(getFfmpegPath: () => string) {
       }
     },
 
-    sceneScores: ({ jobId }: RequestOf<'promptReverseSceneScores'>) =>
+    sceneScores: (_: MediaTools, { jobId }: RequestOf<'promptReverseSceneScores'>) =>
       during(jobId, async ({ ffmpeg, folder, source, seconds }) => {
         // Scores below that are no cuts, and those of every picture of an hour would fill 6 MB.
         const filter = "select='gte(scene,0.01)',metadata=print:key=lavfi.scene_score:file=scenes.txt";
@@ -106,14 +106,14 @@ export function createReverseJobs(getFfmpegPath: () => string) {
         return { output: await readFile(join(folder, 'scenes.txt'), 'utf8') };
       }),
 
-    extractFrames: (caller: Caller, request: RequestOf<'promptReverseExtractFrames'>) =>
+    extractFrames: (_: MediaTools, request: RequestOf<'promptReverseExtractFrames'>, caller: Caller) =>
       during(request.jobId, async ({ id, ffmpeg, folder, source, stop }) => ({
         frames: await extractFrames({ ffmpeg, folder, source, signal: stop.signal }, request, (done, total) =>
           caller.push('onPromptReverseProgress', { jobId: id, done, total }),
         ),
       })),
 
-    readFrames: ({ jobId, paths }: RequestOf<'promptReverseReadFrames'>) =>
+    readFrames: (_: MediaTools, { jobId, paths }: RequestOf<'promptReverseReadFrames'>) =>
       during(jobId, async ({ folder }) => {
         const files = [...paths].map(path => resolve(String(path)));
         const isOwn = (file: string) => /^(?!\.\.?([\\/]|$)|[\\/]|[a-z]:)./i.test(relative(folder, file));
@@ -122,7 +122,7 @@ export function createReverseJobs(getFfmpegPath: () => string) {
         return { dataUrls: pictures.map(picture => `data:image/jpeg;base64,${picture}`) };
       }),
 
-    extractAudio: ({ jobId, maxBytes }: RequestOf<'promptReverseExtractAudio'>) =>
+    extractAudio: (_: MediaTools, { jobId, maxBytes }: RequestOf<'promptReverseExtractAudio'>) =>
       during(jobId, async ({ ffmpeg, folder, source }): Promise<ReverseSound> => {
         const path = join(folder, 'audio.wav');
         const most = positive(maxBytes);
