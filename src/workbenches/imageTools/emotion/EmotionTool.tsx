@@ -6,10 +6,8 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { FaceBox } from '../../recognition/faces/faceBoxes';
 import { GenerativeCard } from '../panel/GenerativeCard';
-import { PromptBox } from '../panel/PromptBox';
 import panel from '../panel/panel.module.css';
 import type { ToolProps } from '../panel/records';
-import { useChannel } from '../panel/useChannel';
 import { useToolDraft } from '../panel/useToolDraft';
 import { EmotionLibrary } from './EmotionLibrary';
 import { EmotionPad } from './EmotionPad';
@@ -66,7 +64,6 @@ function useOwnEmotions(): EmotionLibraryEntry[] {
 /** The tool that gives a person in the picture another expression. */
 export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   usePanelTracking('tool.emotion');
-  const channel = useChannel();
   const config = useEmotionConfig();
   const entries = useOwnEmotions();
   const found = useFaces(image);
@@ -81,28 +78,16 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
 
   const ownEntry = ({ tab, libraryId }: EmotionParams) =>
     tab === 'library' ? entries.find(({ id }) => id === libraryId) : undefined;
-  const { params, prompt, isCustomPrompt, setParams, setPrompt, reset } = useToolDraft<EmotionParams>({
+  const draft = useToolDraft<EmotionParams>({
     nodeId,
     tool: 'emotion',
     defaults: smile,
     buildPrompt: given => ownEntry(given)?.text ?? presetAt(config, given.row, given.col)?.text ?? '',
   });
+  const { params, setParams, reset } = draft;
   const entry = ownEntry(params);
   const preset = presetAt(config, params.row, params.col);
   const { row, col } = params;
-
-  function run() {
-    if (!channel.modelId) return;
-    submitEmotionRequest({
-      nodeId,
-      modelId: channel.modelId,
-      image,
-      emotion: prompt.trim(),
-      config,
-      frame: entry?.url ?? { row, col },
-      face,
-    });
-  }
 
   function hint(): string {
     if (!found) return '正在查找人脸…';
@@ -116,75 +101,71 @@ export function EmotionTool({ nodeId, image, preview }: ToolProps) {
   return (
     <GenerativeCard
       title="表情"
-      channel={channel}
+      draft={draft}
       preview={preview}
       imageCount={face ? 3 : 2}
-      canRun={Boolean(preview && prompt.trim())}
-      onRun={run}
+      onRun={({ modelId, prompt: emotion }) => {
+        const frame = entry?.url ?? { row, col };
+        submitEmotionRequest({ nodeId, modelId, image, emotion, config, frame, face });
+      }}
+      stage={
+        <div>
+          <div className={`${panel.stage} ${styles.stage}`}>
+            {preview && (
+              <figure>
+                <img src={preview} alt="" draggable={false} />
+                <FaceOverlay
+                  faces={faces}
+                  selected={face}
+                  onSelect={face => setChosen({ face, image })}
+                  isManual={isManual}
+                />
+              </figure>
+            )}
+          </div>
+          <p className={styles.hint} role="status">
+            {hint()}
+            {faces.length > 0 && (
+              <button
+                type="button"
+                onClick={() => {
+                  setDrawing(!isDrawing);
+                  setChosen(undefined);
+                }}
+              >
+                {isDrawing ? '返回自动识别' : '手动框选'}
+              </button>
+            )}
+          </p>
+        </div>
+      }
     >
-      <div>
-        <div className={`${panel.stage} ${styles.stage}`}>
-          {preview && (
-            <figure>
-              <img src={preview} alt="" draggable={false} />
-              <FaceOverlay
-                faces={faces}
-                selected={face}
-                onSelect={face => setChosen({ face, image })}
-                isManual={isManual}
-              />
-            </figure>
-          )}
-        </div>
-        <p className={styles.hint} role="status">
-          {hint()}
-          {faces.length > 0 && (
-            <button
-              type="button"
-              onClick={() => {
-                setDrawing(!isDrawing);
-                setChosen(undefined);
-              }}
-            >
-              {isDrawing ? '返回自动识别' : '手动框选'}
-            </button>
-          )}
-        </p>
-      </div>
-      <div className={panel.settings}>
-        <div className="cx-ends">
-          <SegmentedControl
-            aria-label="表情来源"
-            size="sm"
-            value={params.tab}
-            options={tabs}
-            // Leaving one of the user's own expressions also drops its words.
-            onChange={tab => (entry ? reset({ ...params, tab }) : setParams({ tab }))}
-          />
-          <strong>{entry?.label ?? preset?.label}</strong>
-        </div>
-        {params.tab === 'pad' ? (
-          <EmotionPad row={params.row} col={params.col} onChange={cell => reset({ tab: 'pad', ...cell })} />
-        ) : (
-          <EmotionLibrary
-            entries={entries}
-            selectedId={entry?.id ?? curatedKeys.find(key => key === preset?.key)}
-            onCurated={({ key, ...cell }) => {
-              const next = { tab: 'library', libraryId: key, row: cell.row, col: cell.col } as const;
-              // While the expression stays the same, the typed words stay too.
-              if (!entry && cell.row === row && cell.col === col) setParams(next);
-              else reset(next);
-            }}
-            onEntry={({ id }) => reset({ ...params, tab: 'library', libraryId: id })}
-          />
-        )}
-        <PromptBox
-          name="表情提示词"
-          prompt={prompt}
-          onChange={setPrompt}
-          onReset={isCustomPrompt ? () => reset(params) : undefined}
+      <div className="cx-ends">
+        <SegmentedControl
+          aria-label="表情来源"
+          size="sm"
+          value={params.tab}
+          options={tabs}
+          // Leaving one of the user's own expressions also drops its words.
+          onChange={tab => (entry ? reset({ ...params, tab }) : setParams({ tab }))}
         />
+        <strong>{entry?.label ?? preset?.label}</strong>
       </div>
+      {params.tab === 'pad' ? (
+        <EmotionPad row={params.row} col={params.col} onChange={cell => reset({ tab: 'pad', ...cell })} />
+      ) : (
+        <EmotionLibrary
+          entries={entries}
+          selectedId={entry?.id ?? curatedKeys.find(key => key === preset?.key)}
+          onCurated={({ key, ...cell }) => {
+            const next = { tab: 'library', libraryId: key, row: cell.row, col: cell.col } as const;
+            // While the expression stays the same, the typed words stay too.
+            if (!entry && cell.row === row && cell.col === col) setParams(next);
+            else reset(next);
+          }}
+          onEntry={({ id }) => reset({ ...params, tab: 'library', libraryId: id })}
+        />
+      )}
     </GenerativeCard>
   );
 }

@@ -7,16 +7,22 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import { pointIn } from '@/kit/pointerPlace';
 import panel from '../panel/panel.module.css';
-import { colorTemperatureToHex, type LightView, lightBeamPath, type normalizeLighting } from './lighting';
+import type { useToolDraft } from '../panel/useToolDraft';
+import {
+  atDirection,
+  clampToStage,
+  colorTemperatureToHex,
+  defaultLighting,
+  directionAt,
+  type LightingParams,
+  lightBeamPath,
+  normalizeLighting,
+} from './lighting';
 import styles from './lighting.module.css';
 
 interface LightStageProps {
-  light: ReturnType<typeof normalizeLighting>;
+  draft: ReturnType<typeof useToolDraft<Partial<LightingParams>>>;
   image: string;
-  onView(view: LightView): void;
-  onLight(place: Point): void;
-  onRim(place: Point): void;
-  onReset(): void;
 }
 
 const views = [
@@ -50,13 +56,23 @@ const steps: Partial<Record<string, [number, number]>> = {
 };
 
 /** The picture with a light that the user moves around it. The shown effect only hints at the model's result. */
-export function LightStage({ light, image, onView, onLight, onRim, onReset }: LightStageProps) {
+export function LightStage({ draft, image }: LightStageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const drag = usePointerDrag();
+  const { params, setParams, reset } = draft;
+  const light = normalizeLighting(params);
   const { handle, rimHandle, rimLight, viewMode, brightness } = light;
   const color = light.customColor ?? colorTemperatureToHex(light.colorTemp);
   const target = viewMode === 'front' ? { x: 50, y: 50 } : { x: 58, y: 54 };
 
+  function moveLight(place: Point) {
+    const { x, y } = clampToStage(place);
+    setParams({ lightX: x, lightY: y, direction: directionAt({ x, y }, viewMode) });
+  }
+  function moveRim(place: Point) {
+    const { x, y } = clampToStage(place);
+    setParams({ rimX: x, rimY: y });
+  }
   function follow(event: PointerEvent, onMove: (place: Point) => void) {
     if (event.button !== 0 || !stage.current) return;
     const area = stage.current;
@@ -90,7 +106,7 @@ export function LightStage({ light, image, onView, onLight, onRim, onReset }: Li
       data-stage="lighting"
       className={classNames(panel.stage, styles.stage, styles[viewMode])}
       style={style}
-      onPointerDown={event => follow(event, onLight)}
+      onPointerDown={event => follow(event, moveLight)}
     >
       <div className={styles.photo}>
         <img src={image} alt="" draggable={false} />
@@ -116,8 +132,8 @@ export function LightStage({ light, image, onView, onLight, onRim, onReset }: Li
           title="拖动轮廓光"
           className={classNames(styles.lamp, styles.rimLamp)}
           style={place(rimHandle)}
-          onPointerDown={event => follow(event, onRim)}
-          onKeyDown={event => nudge(event, rimHandle, onRim)}
+          onPointerDown={event => follow(event, moveRim)}
+          onKeyDown={event => nudge(event, rimHandle, moveRim)}
         />
       )}
       <button
@@ -126,8 +142,8 @@ export function LightStage({ light, image, onView, onLight, onRim, onReset }: Li
         title="拖动主光"
         className={styles.lamp}
         style={place(handle)}
-        onPointerDown={event => follow(event, onLight)}
-        onKeyDown={event => nudge(event, handle, onLight)}
+        onPointerDown={event => follow(event, moveLight)}
+        onKeyDown={event => nudge(event, handle, moveLight)}
       />
       <div className={panel.stageTools} onPointerDown={event => event.stopPropagation()}>
         <SegmentedControl
@@ -135,9 +151,16 @@ export function LightStage({ light, image, onView, onLight, onRim, onReset }: Li
           size="sm"
           value={viewMode}
           options={views}
-          onChange={onView}
+          // The two views show the same direction at different places.
+          onChange={viewMode => setParams({ viewMode, ...atDirection })}
         />
-        <IconButton label="重置灯光" title="重置灯光" size="sm" className={styles.reset} onClick={onReset}>
+        <IconButton
+          label="重置灯光"
+          title="重置灯光"
+          size="sm"
+          className={styles.reset}
+          onClick={() => reset({ ...defaultLighting, viewMode })}
+        >
           <RotateCcw size={13} />
         </IconButton>
       </div>

@@ -10,18 +10,15 @@ import { toast } from '@/kit/dialogs/toast';
 import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import { GenerativeCard } from '../panel/GenerativeCard';
 import { orderRun } from '../panel/orderRun';
-import { PromptBox } from '../panel/PromptBox';
 import panel from '../panel/panel.module.css';
 import type { ToolProps } from '../panel/records';
-import { useChannel } from '../panel/useChannel';
 import { useToolDraft } from '../panel/useToolDraft';
 import { LightStage } from './LightStage';
 import {
+  atDirection,
   buildLightingPrompt,
-  clampToStage,
   colorTempBounds,
   defaultLighting,
-  directionAt,
   lightDirections,
   normalizeLighting,
 } from './lighting';
@@ -34,132 +31,96 @@ const kelvin = (value: number) => `${value}K`;
 
 export function LightingTool({ nodeId, preview }: ToolProps) {
   usePanelTracking('tool.relight');
-  const channel = useChannel();
-  const { params, prompt, isCustomPrompt, setParams, setPrompt, reset } = useToolDraft({
+  const draft = useToolDraft({
     nodeId,
     tool: 'lighting',
     defaults: defaultLighting,
     buildPrompt: buildLightingPrompt,
   });
-  const light = normalizeLighting(params);
-  const { viewMode, customColor } = light;
-
-  function run() {
-    if (!channel.modelId) return;
-    const request = { nodeId, prompt: prompt.trim(), modelId: channel.modelId, extraImages: [] };
-    if (orderRun('orvex_relight_request', request)) toast.success('打光任务已提交');
-  }
-  const atDirection = { lightX: undefined, lightY: undefined };
+  const { setParams } = draft;
+  const light = normalizeLighting(draft.params);
+  const { customColor } = light;
   return (
     <GenerativeCard
       title="打光"
-      channel={channel}
+      draft={draft}
       preview={preview}
-      imageCount={1}
-      canRun={Boolean(preview && prompt.trim())}
-      onRun={run}
+      stage={preview ? <LightStage draft={draft} image={preview} /> : <div className={panel.stage} />}
+      onRun={order => {
+        const isOrdered = orderRun('orvex_relight_request', { nodeId, ...order, extraImages: [] });
+        if (isOrdered) toast.success('打光任务已提交');
+      }}
     >
-      {preview ? (
-        <LightStage
-          light={light}
-          image={preview}
-          // The two views show the same direction at different places.
-          onView={view => setParams({ viewMode: view, ...atDirection })}
-          onLight={place => {
-            const { x, y } = clampToStage(place);
-            setParams({ lightX: x, lightY: y, direction: directionAt({ x, y }, viewMode) });
-          }}
-          onRim={place => {
-            const { x, y } = clampToStage(place);
-            setParams({ rimX: x, rimY: y });
-          }}
-          onReset={() => reset({ ...defaultLighting, viewMode })}
-        />
-      ) : (
-        <div className={panel.stage} />
-      )}
-      <div className={panel.settings}>
-        <h4>主光源</h4>
-        <div className={panel.row}>
-          {lightDirections.map(({ id, label }) => (
-            <Chip
-              key={id}
-              selected={id === light.direction}
-              onSelect={() => setParams({ direction: id, ...atDirection })}
-            >
-              {label}
-            </Chip>
-          ))}
-        </div>
-        <h4>全局</h4>
-        <Slider
-          label="亮度"
-          numberLabel="亮度数值"
-          value={light.brightness}
-          min={0}
-          max={100}
-          step={1}
-          format={percent}
-          onChange={brightness => setParams({ brightness })}
-        />
-        <Slider
-          label="色温"
-          numberLabel="色温数值"
-          value={light.colorTemp}
-          {...colorTempBounds}
-          step={100}
-          format={kelvin}
-          disabled={customColor !== undefined}
-          onChange={colorTemp => setParams({ colorTemp })}
-        />
-        <div className={classNames(panel.row, panel.choices)}>
-          {customColor ? (
-            <>
-              <ColorField
-                aria-label="自定义光色"
-                className={styles.color}
-                // The picker opens beside the stage, on which the colour is visible.
-                side="right"
-                value={customColor.slice(1).toUpperCase()}
-                onChange={digits => setParams({ customColor: `#${digits.slice(0, 6).toLowerCase()}` })}
-              />
-              <IconButton
-                label="清除"
-                title="清除自定义色"
-                size="sm"
-                onClick={() => setParams({ customColor: undefined })}
-              >
-                <X size={12} />
-              </IconButton>
-            </>
-          ) : (
-            <Button
-              variant="ghost"
-              size="sm"
-              iconLeft={<Plus />}
-              onClick={() => setParams({ customColor: '#ffd6a8' })}
-            >
-              自定义色
-            </Button>
-          )}
-          <span title={rimHint}>
-            <Checkbox
-              label="轮廓光"
-              checked={light.rimLight}
-              onChange={rimLight => setParams({ rimLight })}
+      <h4>主光源</h4>
+      <div className={panel.row}>
+        {lightDirections.map(({ id, label }) => (
+          <Chip
+            key={id}
+            selected={id === light.direction}
+            onSelect={() => setParams({ direction: id, ...atDirection })}
+          >
+            {label}
+          </Chip>
+        ))}
+      </div>
+      <h4>全局</h4>
+      <Slider
+        label="亮度"
+        numberLabel="亮度数值"
+        value={light.brightness}
+        min={0}
+        max={100}
+        step={1}
+        format={percent}
+        onChange={brightness => setParams({ brightness })}
+      />
+      <Slider
+        label="色温"
+        numberLabel="色温数值"
+        value={light.colorTemp}
+        {...colorTempBounds}
+        step={100}
+        format={kelvin}
+        disabled={customColor !== undefined}
+        onChange={colorTemp => setParams({ colorTemp })}
+      />
+      <div className={classNames(panel.row, panel.choices)}>
+        {customColor ? (
+          <>
+            <ColorField
+              aria-label="自定义光色"
+              className={styles.color}
+              // The picker opens beside the stage, on which the colour is visible.
+              side="right"
+              value={customColor.slice(1).toUpperCase()}
+              onChange={digits => setParams({ customColor: `#${digits.slice(0, 6).toLowerCase()}` })}
             />
-          </span>
-          <Checkbox
-            label="智能模式"
-            checked={light.smartMode}
-            onChange={smartMode => setParams({ smartMode })}
-          />
-        </div>
-        <PromptBox
-          name="打光提示词"
-          prompt={prompt}
-          onChange={setPrompt}
-          onReset={isCustomPrompt ? () => reset(params) : undefined}
+            <IconButton
+              label="清除"
+              title="清除自定义色"
+              size="sm"
+              onClick={() => setParams({ customColor: undefined })}
+            >
+              <X size={12} />
+            </IconButton>
+          </>
+        ) : (
+          <Button
+            variant="ghost"
+            size="sm"
+            iconLeft={<Plus />}
+            onClick={() => setParams({ customColor: '#ffd6a8' })}
+          >
+            自定义色
+          </Button>
+        )}
+        <span title={rimHint}>
+          <Checkbox label="轮廓光" checked={light.rimLight} onChange={rimLight => setParams({ rimLight })} />
+        </span>
+        <Checkbox
+          label="智能模式"
+          checked={light.smartMode}
+          onChange={smartMode => setParams({ smartMode })}
         />
       </div>
     </GenerativeCard>

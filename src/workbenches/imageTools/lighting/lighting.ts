@@ -97,6 +97,9 @@ function rimPlacementOf({ x, y }: Point): (typeof rimPlacements)[number] {
   );
 }
 
+/** For a light that stands where its direction says. */
+export const atDirection = { lightX: undefined, lightY: undefined };
+
 /** Keeps a light within the stage, so that it can be grabbed again. */
 export const clampToStage = ({ x, y }: Point): Point => ({ x: clamp(x, 4, 96), y: clamp(y, 4, 96) });
 

@@ -4,29 +4,31 @@ import { classNames } from '@/kit/classNames';
 import { IconButton } from '@/kit/controls/IconButton';
 import { usePointerDrag } from '@/kit/pointerDrag';
 import panel from '../panel/panel.module.css';
+import type { useToolDraft } from '../panel/useToolDraft';
 import styles from './angle.module.css';
-import type { MultiAngleParams } from './multiAngle';
+import { clampAngle, type MultiAngleParams } from './multiAngle';
 
 interface AngleStageProps {
-  angle: MultiAngleParams;
+  draft: ReturnType<typeof useToolDraft<MultiAngleParams>>;
   image: string | undefined;
-  onTurn(rotation: number, tilt: number): void;
-  onReset(): void;
 }
 
 const degreesPerPixel = 0.6;
 const blankFaces = ['back', 'left', 'right', 'top', 'bottom'] as const;
 
 /** Shows the picture on the front of a cube. The user turns it to the angle that the camera should have. */
-export function AngleStage({ angle, image, onTurn, onReset }: AngleStageProps) {
+export function AngleStage({ draft, image }: AngleStageProps) {
   const drag = usePointerDrag();
-  const { rotation, tilt, zoom, wideAngle } = angle;
+  const { rotation, tilt, zoom, wideAngle } = draft.params;
   function turn(event: PointerEvent) {
     if (event.button !== 0) return;
     const { clientX, clientY } = event;
     drag.start(event, {
       onMove: ({ clientX: x, clientY: y }) =>
-        onTurn(rotation + degreesPerPixel * (x - clientX), tilt + degreesPerPixel * (y - clientY)),
+        draft.setParams({
+          rotation: clampAngle('rotation', rotation + degreesPerPixel * (x - clientX)),
+          tilt: clampAngle('tilt', tilt + degreesPerPixel * (y - clientY)),
+        }),
     });
   }
   const shadow = 0.4 + 0.6 * Math.abs(Math.cos((rotation * Math.PI) / 180));
@@ -52,7 +54,7 @@ export function AngleStage({ angle, image, onTurn, onReset }: AngleStageProps) {
           title="重置机位"
           size="sm"
           onPointerDown={event => event.stopPropagation()}
-          onClick={onReset}
+          onClick={() => draft.reset()}
         >
           <RotateCcw size={13} />
         </IconButton>

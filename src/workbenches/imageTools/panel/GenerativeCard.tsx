@@ -4,46 +4,44 @@ import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { resolveModelRoute } from '@/models/definitions/modelRoutes';
 import { useImageToolQuote } from '../../pictureRuns/useImageToolQuote';
+import { PromptBox } from './PromptBox';
 import styles from './panel.module.css';
 import { ToolCard } from './ToolCard';
-import type { Channel } from './useChannel';
+import { useChannel } from './useChannel';
+import type { PromptDraft } from './useToolDraft';
 
 interface GenerativeCardProps {
   title: string;
-  channel: Channel;
+  draft: PromptDraft;
   /** A small copy of the picture, when it is ready. */
   preview: string | undefined;
   /** The number of pictures that a run sends. */
-  imageCount: number;
-  canRun: boolean;
-  onRun(): void;
+  imageCount?: number;
+  onRun(order: { modelId: string; prompt: string }): void;
+  /** The picture, on which the user sets some things directly. */
+  stage: ReactNode;
+  /** The tool's settings. */
   children: ReactNode;
 }
 
 /** The frame of a tool whose result comes from an image model. */
 export function GenerativeCard({
   title,
-  channel,
+  draft,
   preview,
-  imageCount,
-  canRun,
+  imageCount = 1,
   onRun,
+  stage,
   children,
 }: GenerativeCardProps) {
-  const { modelId } = channel;
+  const { groups, modelId, choose } = useChannel();
+  const prompt = draft.prompt.trim();
   const price = useImageToolQuote({ image: preview, isPending: !preview, modelId, imageCount });
   return (
     <ToolCard
       title={title}
       hint="生成结果落为新节点，与本节点连线"
-      head={
-        <ChannelPicker
-          groups={channel.groups}
-          value={modelId}
-          onChange={channel.choose}
-          className={styles.channel}
-        />
-      }
+      head={<ChannelPicker groups={groups} value={modelId} onChange={choose} className={styles.channel} />}
       actions={
         <>
           {modelId && (
@@ -56,13 +54,21 @@ export function GenerativeCard({
               resolution="1K"
             />
           )}
-          <Button size="sm" disabled={!canRun || !modelId} onClick={onRun}>
+          <Button
+            size="sm"
+            disabled={!preview || !prompt || !modelId}
+            onClick={() => modelId && onRun({ modelId, prompt })}
+          >
             生成
           </Button>
         </>
       }
     >
-      {children}
+      {stage}
+      <div className={styles.settings}>
+        {children}
+        <PromptBox name={`${title}提示词`} draft={draft} />
+      </div>
     </ToolCard>
   );
 }

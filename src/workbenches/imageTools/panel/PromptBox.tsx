@@ -3,18 +3,12 @@ import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { TextArea } from '@/kit/controls/TextArea';
 import styles from './panel.module.css';
-
-interface PromptBoxProps {
-  name: string;
-  prompt: string;
-  onChange(prompt: string): void;
-  /** Restores the tool's own prompt. Given only while the user has changed it. */
-  onReset?: () => void;
-}
+import type { PromptDraft } from './useToolDraft';
 
 /** The prompt for the model. It is folded at first, as most people never need it, unless the user has changed it. */
-export function PromptBox({ name, prompt, onChange, onReset }: PromptBoxProps) {
-  const [isOpen, setOpen] = useState(onReset !== undefined);
+export function PromptBox({ name, draft }: { name: string; draft: PromptDraft }) {
+  const { prompt, isCustomPrompt, setPrompt, resetPrompt } = draft;
+  const [isOpen, setOpen] = useState(isCustomPrompt);
   return (
     <div className={styles.prompt}>
       <div>
@@ -27,14 +21,14 @@ export function PromptBox({ name, prompt, onChange, onReset }: PromptBoxProps) {
           <ChevronRight size={14} />
           提示词
         </button>
-        {onReset && (
-          <IconButton label="恢复自动提示词" title="恢复自动提示词" size="sm" onClick={onReset}>
+        {isCustomPrompt && (
+          <IconButton label="恢复自动提示词" title="恢复自动提示词" size="sm" onClick={resetPrompt}>
             <RotateCcw size={12} />
           </IconButton>
         )}
       </div>
-      {isOpen && <TextArea aria-label={name} rows={4} value={prompt} onChange={onChange} />}
-      {onReset && <p>按你写的提示词生成，上面的设置不再起作用</p>}
+      {isOpen && <TextArea aria-label={name} rows={4} value={prompt} onChange={setPrompt} />}
+      {isCustomPrompt && <p>按你写的提示词生成，上面的设置不再起作用</p>}
     </div>
   );
 }

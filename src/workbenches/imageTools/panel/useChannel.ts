@@ -14,5 +14,3 @@ export function useChannel() {
   }
   return { groups, modelId: model?.id, choose };
 }
-
-export type Channel = ReturnType<typeof useChannel>;

@@ -31,7 +31,15 @@ export function useToolDraft<Params extends object>({
     isCustomPrompt: draft.prompt !== undefined,
     setParams: (patch: Partial<Params>) => change({ ...draft, params: { ...params, ...patch } }),
     setPrompt: (prompt: string) => change({ ...draft, prompt }),
-    /** Resets the settings, and returns to the tool's own prompt. */
+    /** Returns to the tool's own prompt. */
+    resetPrompt: () => change({ params }),
+    /** Resets the settings too. */
     reset: (params: Params = defaults) => change({ params }),
   };
 }
+
+/** What the user asks of a model, whatever the tool's settings are. */
+export type PromptDraft = Pick<
+  ReturnType<typeof useToolDraft>,
+  'prompt' | 'isCustomPrompt' | 'setPrompt' | 'resetPrompt'
+>;
