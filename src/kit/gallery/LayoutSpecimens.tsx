@@ -14,6 +14,7 @@ const layouts = [
   'cx-row cx-frame',
 ];
 const texts = ['cx-title', 'cx-second', 'cx-note', 'cx-fine', 'cx-cut'];
+const choices = ['首帧', '尾帧'];
 const pictures = ['cx-cover', 'cx-contain'];
 
 /** What an element looks like by its class alone. */
@@ -34,6 +35,13 @@ export function LayoutSpecimens() {
           <p key={name} className={`block ${name}`}>
             任务完成后，结果会出现在画布上；关闭窗口不会中断，下次打开时会接着等待
           </p>
+        ))}
+      </Specimen>
+      <Specimen name="cx-choice">
+        {choices.map((choice, index) => (
+          <button key={choice} type="button" className="cx-choice cx-frame" aria-pressed={index === 0}>
+            {choice}
+          </button>
         ))}
       </Specimen>
       <Specimen name={pictures.join(', ')}>

@@ -44,7 +44,13 @@ const OptionGrid = ({ label, options, chosen, columns = 3, onChoose }: OptionGri
   <fieldset className={styles.grid} style={{ gridTemplateColumns: `repeat(${columns}, 1fr)` }}>
     <legend>{label}</legend>
     {options.map(({ id, name }) => (
-      <button key={id} type="button" aria-pressed={id === chosen} onClick={() => onChoose(id)}>
+      <button
+        key={id}
+        type="button"
+        className="cx-choice"
+        aria-pressed={id === chosen}
+        onClick={() => onChoose(id)}
+      >
         {name}
       </button>
     ))}

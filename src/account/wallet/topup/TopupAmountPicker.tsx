@@ -32,6 +32,7 @@ export function TopupAmountPicker({
             <button
               key={amount}
               type="button"
+              className="cx-choice"
               aria-pressed={choice === amount}
               onClick={() => onChoose(amount)}
             >

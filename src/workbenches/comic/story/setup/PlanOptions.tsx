@@ -48,6 +48,7 @@ function PresetChoice() {
           <button
             key={blockKey}
             type="button"
+            className="cx-choice"
             aria-pressed={blockKey === plan}
             title={content}
             onClick={() => changeComicMeta(nodeId, { plan: blockKey })}

@@ -80,6 +80,7 @@ export function CharacterInspector() {
                 <button
                   key={id}
                   type="button"
+                  className="cx-choice"
                   aria-pressed={id === rig.posePresetId}
                   onClick={() => pose(id)}
                 >

@@ -25,7 +25,7 @@ export function PickerCard({ item, isSelected, preview, onSelect, onTake, onHear
       aria-selected={isSelected}
       aria-label={title}
       tabIndex={0}
-      className={styles.option}
+      className={`cx-choice ${styles.option}`}
       onClick={onSelect}
       onDoubleClick={onTake}
       onKeyDown={event => {

@@ -130,7 +130,7 @@ function ClonedVoiceCard({
     if (isNamed) onNamed();
   }
   return (
-    <div className={`cx-frame ${styles.card}`} data-selected={isSelected}>
+    <div className={`cx-frame cx-choice ${styles.card}`} data-selected={isSelected}>
       {isEditing ? (
         <RoleNameEditor voiceId={voice} name={role?.roleName ?? ''} onDone={endEditing} />
       ) : (

@@ -221,7 +221,7 @@ function ClonedRow({
 }) {
   const facts = [voice.voice_prompt, voice.language, voice.gmt_create].filter(Boolean).join(' · ');
   return (
-    <div className={`cx-frame ${styles.card}`} data-selected={isSelected}>
+    <div className={`cx-frame cx-choice ${styles.card}`} data-selected={isSelected}>
       <button
         type="button"
         className={`${styles.choose} ${styles.id}`}

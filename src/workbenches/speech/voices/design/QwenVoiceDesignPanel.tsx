@@ -103,7 +103,11 @@ export function QwenVoiceDesignPanel(props: QwenVoiceDesignPanelProps) {
         {voices.length === 0 && !made.failure && <EmptyState size="sm" title="还没有创建任何音色" />}
         <div className={styles.cards}>
           {voices.map(({ voice, voice_prompt, gmt_create }) => (
-            <div key={voice} className={`cx-frame ${styles.card}`} data-selected={voice === selectedVoice}>
+            <div
+              key={voice}
+              className={`cx-frame cx-choice ${styles.card}`}
+              data-selected={voice === selectedVoice}
+            >
               <button
                 type="button"
                 className={styles.choose}
