@@ -6,10 +6,9 @@ import type { UserCommand } from '@/canvas/view/commands/userCommands';
 import { IconButton } from '@/kit/controls/IconButton';
 import { toast } from '@/kit/dialogs/toast';
 import { Modal } from '@/kit/overlays/Modal';
-import { useFlash } from '@/kit/useFlash';
 import { platformHost } from '@/platform/platformHost';
 import { openNodeDialog } from '../NodeDialogs';
-import { copyText } from '../run/runFacts';
+import { useCopy } from '../run/runFacts';
 import { knownMediaFacts, measureMedia } from './mediaFacts';
 import styles from './mediaInfo.module.css';
 import { buildMediaInfoRows, type MediaFacts, type MediaInfoRow } from './mediaInfoRows';
@@ -50,11 +49,7 @@ async function reveal(path: string) {
 }
 
 function RowValue({ row: { value, copyable, revealPath, remoteOnly } }: { row: MediaInfoRow }) {
-  const [isCopied, flash] = useFlash(2000);
-  function copy() {
-    copyText(value);
-    flash();
-  }
+  const [isCopied, copy] = useCopy();
   return (
     <dd>
       <span>
@@ -62,7 +57,7 @@ function RowValue({ row: { value, copyable, revealPath, remoteOnly } }: { row: M
         {remoteOnly && <small>只有网络链接，还没有保存到本机</small>}
       </span>
       {copyable && (
-        <IconButton size="sm" label="复制" title="复制" onClick={copy}>
+        <IconButton size="sm" label="复制" title="复制" onClick={() => copy(value)}>
           {isCopied ? <Check size={14} /> : <Copy size={14} />}
         </IconButton>
       )}

@@ -1,6 +1,7 @@
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { RunNodeData } from '@/generation/records';
 import { isModelParamSupported } from '@/generation/rules/modelParams';
+import { useFlash } from '@/kit/useFlash';
 import { writeClipboard } from '@/kit/writeClipboard';
 
 /** A node's data as the record of its run. Older projects may lack any of it. */
@@ -49,4 +50,10 @@ export const presentValues = (entries: Labelled[]) =>
 /** A refused clipboard is no failure worth a message. */
 export function copyText(text: string): void {
   if (text) writeClipboard(text).catch(() => {});
+}
+
+/** Copies texts, and tells for a while that the last one has got there. */
+export function useCopy(): [isCopied: boolean, copy: (text: string) => void] {
+  const [isCopied, flash] = useFlash(2000);
+  return [isCopied, text => text && writeClipboard(text).then(flash, () => {})];
 }

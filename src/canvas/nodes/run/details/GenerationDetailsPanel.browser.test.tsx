@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { answerQuestions } from '@/kit/dialogs/confirmDialog';
@@ -28,4 +28,16 @@ test('under a node the details are one line, until its title is pressed', async 
   expect(isOpen()).toBe(true);
   await userEvent.keyboard('{Escape}');
   await expect.poll(isOpen).toBe(false);
+});
+
+test('a text counts as copied once it has got onto the clipboard', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValueOnce(new Error('refused'));
+  onTestFinished(() => write.mockRestore());
+  write.mockResolvedValue();
+  await render(<GenerationDetailsPanel node={{ id: 'a', data: { image: 'a', prompt: '海浪' } }} />);
+  const copied = page.getByRole('button', { name: '已复制' });
+  for (const count of [0, 1]) {
+    await page.getByRole('button', { name: '复制', exact: true }).click();
+    await expect.poll(() => copied.elements().length).toBe(count);
+  }
 });

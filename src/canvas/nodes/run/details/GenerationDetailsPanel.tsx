@@ -7,10 +7,9 @@ import { isTaskType, taskTypeTable } from '@/generation/catalogue/taskTypeTable'
 import { regenerate } from '@/generation/launch/regenerate/regenerate';
 import { Button } from '@/kit/controls/Button';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
-import { useFlash } from '@/kit/useFlash';
 import type { NodeView } from '../../registry/records';
 import { nodeReportText } from '../feedback/reportText';
-import { copyText, runRecordOf } from '../runFacts';
+import { runRecordOf, useCopy } from '../runFacts';
 import { mayRunAgain, specialRetryOf } from '../waysOut';
 import styles from './details.module.css';
 import { PromptBlock } from './PromptBlock';
@@ -132,13 +131,9 @@ export function GenerationDetailsPanel({
 }
 
 function CopyButton({ label, text }: { label: string; text(): string }) {
-  const [isCopied, flash] = useFlash(2000);
-  function copy() {
-    copyText(text());
-    flash();
-  }
+  const [isCopied, copy] = useCopy();
   return (
-    <Button variant="ghost" size="sm" onClick={copy}>
+    <Button variant="ghost" size="sm" onClick={() => copy(text())}>
       {isCopied ? '已复制' : label}
     </Button>
   );

@@ -2,8 +2,7 @@ import { Check, Copy } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { parseMentions, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { IconButton } from '@/kit/controls/IconButton';
-import { useFlash } from '@/kit/useFlash';
-import { copyText, type RunRecord } from '../runFacts';
+import { type RunRecord, useCopy } from '../runFacts';
 import styles from './details.module.css';
 import { typedPrompt } from './recipe';
 
@@ -23,19 +22,15 @@ function withMentionChips(prompt: string, knownNames: string[]): ReactNode[] {
 }
 
 export function PromptBlock({ run }: { run: RunRecord }) {
-  const [isCopied, flash] = useFlash(2000);
+  const [isCopied, copy] = useCopy();
   const prompt = typedPrompt(run);
   if (!prompt) return run.status === 'error' ? null : <p className={styles.noPrompt}>暂无提示词记录。</p>;
   const title = isCopied ? '提示词已复制' : '复制提示词';
   const names = (run.mentionedAssets ?? []).map(({ name }) => name);
-  function copy() {
-    copyText(readablePromptText(prompt));
-    flash();
-  }
   return (
     <div className={styles.prompt}>
       <p>{withMentionChips(prompt, names)}</p>
-      <IconButton size="sm" label={title} title={title} onClick={copy}>
+      <IconButton size="sm" label={title} title={title} onClick={() => copy(readablePromptText(prompt))}>
         {isCopied ? <Check size={14} /> : <Copy size={14} />}
       </IconButton>
     </div>
