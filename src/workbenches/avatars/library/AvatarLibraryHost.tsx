@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import type { WindowEvents } from '@/common/windowEvents';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
@@ -115,11 +116,7 @@ export function AvatarLibraryHost({
     }
     const { name, originUrl = avatar.imageUrl, driver, motion } = avatar;
     const { studioImageId, sourceAvatarId, restyleKinds } = avatar;
-    const lineage = {
-      ...(studioImageId && { studioImageId }),
-      ...(sourceAvatarId && { sourceAvatarId }),
-      ...(restyleKinds && { restyleKinds }),
-    };
+    const lineage = withoutUndefined({ studioImageId, sourceAvatarId, restyleKinds });
     goOn({ kind: 'create', preset: { imageUrl: originUrl, name, voiceId, driver, motion, lineage } });
   }
   async function askToDelete(avatar: AvatarRecord) {

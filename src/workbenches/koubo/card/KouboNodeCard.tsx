@@ -42,7 +42,7 @@ export function KouboNodeCard({ node: { id, data } }: { node: NodeView }) {
       state={{ tone: status, text: isBegun ? '未完成' : (stageLabels[status] ?? stageLabels.idle) }}
       onOpen={open}
     >
-      <div className={styles.body}>
+      <div className={`cx-row cx-apart ${styles.body}`}>
         <span className={styles.cover}>{cover && <GatedImage src={cover} alt="封面" />}</span>
         <strong>{kouboTitle || untitledKoubo}</strong>
       </div>

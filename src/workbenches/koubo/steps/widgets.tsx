@@ -41,7 +41,7 @@ export function KouboStepHeader({
   const state = useKoubo(wholeKoubo);
   const { tone, label } = kouboStageBadge(state, stage);
   return (
-    <header className={styles.header}>
+    <header className={`cx-wrap cx-apart ${styles.header}`}>
       <h2>{title}</h2>
       <small>{sub}</small>
       <span data-tone={tone}>{label}</span>
@@ -218,7 +218,7 @@ export function StageRun({
     if (!mayStart || (await mayStart())) runStage(nodeId, stage);
   }
   return (
-    <div className={styles.run}>
+    <div className={`cx-row cx-wrap cx-apart ${styles.run}`}>
       <KouboRunButton
         running={status === 'running'}
         runningLabel={runningLabel}

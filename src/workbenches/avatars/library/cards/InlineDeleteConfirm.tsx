@@ -15,7 +15,7 @@ export const DeleteQuestion = ({ question, onConfirm, onCancel }: DeleteQuestion
   <div
     role="group"
     aria-label={question}
-    className={styles.question}
+    className={`cx-row cx-wrap cx-near ${styles.question}`}
     onKeyDown={event => {
       if (event.key !== 'Escape') return;
       // The window behind would close.

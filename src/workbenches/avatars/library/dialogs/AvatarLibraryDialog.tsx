@@ -70,7 +70,7 @@ export function AvatarLibraryDialog(props: AvatarLibraryDialogProps) {
       footer={
         isOnAvatars &&
         onRequest && (
-          <div className={styles.request}>
+          <div className={`cx-row cx-apart cx-grow cx-note ${styles.request}`}>
             <span>找不到想要的数字人？告诉我们你想要什么</span>
             <Button variant="secondary" size="sm" iconLeft={<MessageSquarePlus />} onClick={onRequest}>
               提需求

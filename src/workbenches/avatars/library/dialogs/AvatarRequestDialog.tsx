@@ -55,8 +55,10 @@ export function AvatarRequestDialog({
       classNames={{ body: styles.stack }}
       onClose={close}
       footer={
-        <div className={styles.foot}>
-          <span role="status">{problem}</span>
+        <div className="cx-row cx-grow">
+          <span role="status" className={`cx-second cx-grow ${styles.problem}`}>
+            {problem}
+          </span>
           <Button variant="ghost" disabled={submitting} onClick={close}>
             取消
           </Button>

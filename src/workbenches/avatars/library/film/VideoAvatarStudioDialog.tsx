@@ -209,7 +209,7 @@ function Row({
 }) {
   return (
     <article className={`cx-stack ${styles.record}`}>
-      <header>
+      <header className="cx-row cx-wrap">
         <small>视频生</small>
         <small>{miniMaxLabelOf(voiceId)}</small>
         <time dateTime={new Date(time).toISOString()} title={formatUnixTime(time / 1000)}>

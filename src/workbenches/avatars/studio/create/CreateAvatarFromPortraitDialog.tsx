@@ -86,8 +86,10 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
       initialFocus="input"
       onClose={onClose}
       footer={
-        <div className={styles.foot}>
-          <span role="status">{problem}</span>
+        <div className="cx-row cx-grow">
+          <span role="status" className="cx-second cx-grow">
+            {problem}
+          </span>
           <Button variant="ghost" onClick={onClose}>
             取消
           </Button>

@@ -62,7 +62,7 @@ export function PortraitComposer(props: PortraitComposerProps) {
             value={description}
             onChange={text => change({ description: text })}
           />
-          <div className={styles.descriptionFoot}>
+          <div className={`cx-ends ${styles.descriptionFoot}`}>
             <Button variant="ghost" size="sm" iconLeft={<BookOpenText />} onClick={onOpenVocabulary}>
               人像词库
             </Button>

@@ -10,20 +10,6 @@ export function requestOfForm({ description, params, refUrl, restyle }: Portrait
   };
 }
 
-/** The request that orders a batch once more. */
-export function requestOfBatch(batch: PortraitBatch): PortraitRequest {
-  const { kind, prompt, params, refUrl, sourceAvatarId, restyleKinds = [] } = batch;
-  const isRestyle = kind === 'restyle';
-  return {
-    kind,
-    description: prompt,
-    params,
-    ...(refUrl && { refUrl }),
-    ...(isRestyle && sourceAvatarId && { sourceAvatarId }),
-    ...(isRestyle && restyleKinds.length > 0 && { restyleKinds }),
-  };
-}
-
 export function formOfBatch({ prompt, params, refUrl, ...batch }: PortraitBatch): PortraitForm {
   const { kind, sourceAvatarId, restyleKinds = [] } = batch;
   return {
@@ -33,3 +19,6 @@ export function formOfBatch({ prompt, params, refUrl, ...batch }: PortraitBatch)
     ...(kind === 'restyle' && sourceAvatarId && { restyle: { sourceAvatarId, kinds: [...restyleKinds] } }),
   };
 }
+
+/** The request that orders a batch once more. */
+export const requestOfBatch = (batch: PortraitBatch): PortraitRequest => requestOfForm(formOfBatch(batch));

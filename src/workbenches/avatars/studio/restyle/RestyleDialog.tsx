@@ -122,8 +122,10 @@ export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDial
             下一步
           </Button>
         ) : (
-          <div className={`cx-ends ${styles.foot}`}>
-            <span role="status">{refusal || blocking}</span>
+          <div className="cx-row cx-grow">
+            <span role="status" className="cx-second cx-grow">
+              {refusal || blocking}
+            </span>
             <Button variant="ghost" onClick={() => setStep(0)}>
               上一步
             </Button>

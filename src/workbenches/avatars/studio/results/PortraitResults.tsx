@@ -36,7 +36,7 @@ export function PortraitResults({
 
   return (
     <section aria-label="生成结果" className={styles.results}>
-      <header className={styles.head}>
+      <header className={`cx-row cx-apart ${styles.head}`}>
         <SegmentedControl size="sm" aria-label="显示" value={view} options={views} onChange={onViewChange} />
         {view === 'history' && <span className="cx-note">共 {allIds.length} 条记录</span>}
       </header>

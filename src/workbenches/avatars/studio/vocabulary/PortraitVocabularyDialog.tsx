@@ -48,7 +48,7 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
       classNames={{ body: styles.body }}
       onClose={onClose}
       footer={
-        <div className={styles.foot}>
+        <div className={`cx-row cx-grow ${styles.foot}`}>
           <TextPolishControl disabled={!composed} onPolish={polish} />
           <Button variant="ghost" onClick={onClose}>
             取消
@@ -98,7 +98,7 @@ export function PortraitVocabularyDialog(props: PortraitVocabularyDialogProps) {
       <div className={styles.groups}>
         <TagGroups groups={tab.groups} chosen={chosen} onChange={setChosen} />
       </div>
-      <div className={styles.text}>
+      <div className={`cx-stack cx-second ${styles.text}`}>
         <div className="cx-stack cx-near">
           <span>
             补充描述

@@ -93,13 +93,15 @@ export function VideoMakerDialog({
       classNames={{ body: styles.body }}
       onClose={onClose}
       footer={
-        <div className={styles.foot}>
+        <div className="cx-row cx-apart cx-grow">
           {previous && (
             <Button variant="secondary" onClick={() => setStep(previous.value)}>
               上一步
             </Button>
           )}
-          <span role="status">{next && (isDone(index) ? isUnspoken && '改动还没有合成' : reason)}</span>
+          <span role="status" className={`cx-note cx-grow ${styles.state}`}>
+            {next && (isDone(index) ? isUnspoken && '改动还没有合成' : reason)}
+          </span>
           {next && (
             <Button disabled={!isDone(index)} onClick={() => setStep(next.value)}>
               下一步

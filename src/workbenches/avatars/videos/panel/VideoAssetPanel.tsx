@@ -140,7 +140,7 @@ function VoiceAssetCard({ asset, ...actions }: VideoAssetActions & { asset: Voic
         <AudioPlayer src={voice.audioUrl} staticWaveform />
       </div>
       {!isAssetReference(voice.audioUrl) && <small className={styles.warning}>未落地，将来可能失效</small>}
-      <footer>
+      <footer className="cx-wrap">
         <InlineDeleteConfirm question="删除这条配音？" onConfirm={() => actions.onDelete(asset)}>
           <Button size="sm" onClick={() => actions.onUseVoice(asset)}>
             用它做视频

@@ -37,10 +37,10 @@ function OpenSheets() {
   const waiting = inFlight.length + queued.length;
   const comic = useComic(whole => whole);
   const sheets = useMemo(() => openSheetsOf(comic.pages, comic), [comic]);
-  if (waiting > 0) return <p className={styles.open}>设定图绘制中，还有 {waiting} 张…</p>;
+  if (waiting > 0) return <p className="cx-second">设定图绘制中，还有 {waiting} 张…</p>;
   if (sheets.length === 0) return null;
   return (
-    <div className={styles.open}>
+    <div className="cx-row cx-wrap cx-second">
       <Button
         variant="secondary"
         size="sm"
@@ -78,8 +78,8 @@ export function CastPanel() {
   const editedAsset = assets.find(({ id }) => id === edited);
   const lookedAsset = assets.find(({ id }) => id === looked);
   return (
-    <div className={styles.panel}>
-      <header>
+    <div className={`cx-stack cx-apart ${styles.panel}`}>
+      <header className="cx-ends">
         <h3>角色设定</h3>
         <Button variant="ghost" size="sm" iconLeft={<Plus />} onClick={() => setEdited('new')}>
           添加
@@ -94,7 +94,7 @@ export function CastPanel() {
         <EmptyState size="sm" icon={<Users />} title="暂无资产（生成方案后自动填充）" />
       )}
       {shelves.map(({ label, own }) => (
-        <section key={label} aria-label={label}>
+        <section key={label} aria-label={label} className="cx-stack">
           <h4>
             {label} <small>{own.length}</small>
           </h4>

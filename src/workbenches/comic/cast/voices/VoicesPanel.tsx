@@ -34,7 +34,7 @@ function Roles({ pages }: { pages: readonly ComicPage[] }) {
   return (
     <div className={styles.cast}>
       {[undefined, ...speakers].map(speaker => (
-        <div key={speaker ?? ''} className={styles.role}>
+        <div key={speaker ?? ''} className={`cx-row ${styles.role}`}>
           {speaker && <ReferenceAvatar name={speaker} image={faces.get(speaker)} />}
           <span className={styles.name} title={speaker}>
             {speaker ?? '旁白'}
@@ -59,9 +59,9 @@ export function VoicesPanel() {
   }
   return (
     <div className={styles.panel}>
-      <header className={styles.head}>
+      <header className={`cx-row cx-wrap cx-apart ${styles.head}`}>
         <VoiceBatchButton />
-        <span className={styles.progress}>
+        <span className={`cx-stack cx-near cx-second ${styles.progress}`}>
           <span>
             已配音 {spoken} / {pages.length} 页
           </span>

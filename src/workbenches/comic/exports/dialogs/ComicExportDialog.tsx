@@ -32,7 +32,7 @@ function PageTile({
 }) {
   const shown = useSmallPicture(image);
   return (
-    <label className={styles.tile} data-chosen={isChosen || undefined}>
+    <label className={`cx-stack cx-near cx-second ${styles.tile}`} data-chosen={isChosen || undefined}>
       <input type="checkbox" checked={isChosen} onChange={onToggle} />
       <span className={styles.picture}>
         {shown && <GatedImage src={shown} alt="" />}
@@ -118,7 +118,7 @@ export function ComicExportDialog({
         </>
       }
     >
-      <div className={styles.head}>
+      <div className={`cx-row cx-near ${styles.head}`}>
         <span className={styles.note}>点击页卡勾选 / 取消，仅导出勾中的成图页</span>
         <Button
           variant="ghost"

@@ -64,7 +64,7 @@ export function ComicLogCenterDialog({ onClose }: { onClose(): void }) {
         )
       }
     >
-      <div className={styles.center}>
+      <div className={`cx-column ${styles.center}`}>
         <SegmentedControl
           aria-label="日志范围"
           size="sm"

@@ -27,7 +27,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   );
   const start = done > 0 && left > 0 ? '断点续生成' : '批量生图';
   return (
-    <div className={styles.batch}>
+    <div className={`cx-row cx-wrap cx-apart ${styles.batch}`}>
       <Button
         variant={waiting > 0 ? 'secondary' : 'primary'}
         iconLeft={waiting > 0 ? <Square /> : <Play />}
@@ -39,7 +39,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
       {left > 0 && waiting + awaiting === 0 && (
         <PicturesPrice count={left} aspectRatio="3:4" references={hasReferences ? 1 : 0} />
       )}
-      <span className={styles.progress}>
+      <span className={`cx-stack cx-near cx-second ${styles.progress}`}>
         <span>
           已生成 {done} / {pages.length} 页{drawing > 0 && ` · 生成中 ${drawing} 页`}
           {waiting > 0 && ` · 排队 ${waiting} 页`}

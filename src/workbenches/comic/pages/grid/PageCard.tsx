@@ -51,7 +51,7 @@ function Failure({ page, onOpen }: CardProps) {
   return (
     <div role="alert" className={styles.failure}>
       <p>{humanizeErrorText(error) || pageStatusLabels.error}</p>
-      <span>
+      <span className="cx-wrap cx-near">
         <Button
           variant="secondary"
           size="sm"
@@ -165,7 +165,7 @@ export const PageCard = memo(function PageCard({ page, onOpen }: CardProps) {
   return (
     <article className={styles.card} aria-label={`第 ${pageNo} 页`}>
       <Picture page={page} isQueued={isQueued || isAwaiting} onOpen={onOpen} />
-      <div className={styles.caption}>
+      <div className={`cx-ends ${styles.caption}`}>
         <strong>分镜 {pageNo}</strong>
         <DrawButton page={page} isQueued={isQueued} isAwaiting={isAwaiting} />
       </div>

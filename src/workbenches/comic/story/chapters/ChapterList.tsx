@@ -29,7 +29,7 @@ export function ChapterList() {
   const isPlanning = useIsComicBusy(nodeId, 'plan:');
   const move = (id: string, overId: string) => patchComic(nodeId, comic => moveChapter(comic, id, overId));
   return (
-    <section className={styles.chapters} aria-label="章节管理">
+    <section className={`cx-column ${styles.chapters}`} aria-label="章节管理">
       <header>
         <h3>章节管理</h3>
         <p>点击章节可编辑内容、生成漫画或查看结果</p>

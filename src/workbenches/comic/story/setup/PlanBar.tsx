@@ -51,9 +51,9 @@ export function PlanBar() {
   const error = usePlanErrors(errors => errors[nodeId]);
   const size = pageCount > 0 ? 'md' : 'lg';
   return (
-    <footer className={styles.planBar}>
+    <footer className={`cx-stack ${styles.planBar}`}>
       {run && <PlanProgress {...run} />}
-      <div>
+      <div className={`cx-wrap ${styles.buttons}`}>
         <Button
           size={size}
           variant={pageCount > 0 ? 'secondary' : 'primary'}

@@ -27,7 +27,7 @@ export function SetupStep() {
           <ChapterList />
         </aside>
       )}
-      <div className={styles.middle}>
+      <div className={`cx-column cx-grow ${styles.middle}`}>
         {scope === noChapter ? (
           <EmptyState
             icon={<BookText />}

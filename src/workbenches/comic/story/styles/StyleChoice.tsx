@@ -40,7 +40,7 @@ function StylePicker({ presets, currentId, onClose }: StylePickerProps) {
   const { nodeId } = useComicWorkbench();
   return (
     <Modal open scrimClosable width={860} title="画面风格" onClose={onClose}>
-      <div className={styles.facts}>
+      <div className={`cx-row cx-note ${styles.facts}`}>
         <span>点击即可应用</span>
         <Chip>共 {presets.length} 种画风</Chip>
         <Chip>默认 · 暗黑系</Chip>
