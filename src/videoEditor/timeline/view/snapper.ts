@@ -5,7 +5,7 @@ import { type SnapPoint, snapDistanceForZoom, snapEdges } from './snapping';
 import type { TimelineView } from './TimelineView';
 
 /** Whether a drag snaps: as the toolbar's switch says, unless Shift is held. */
-export const wantsSnapping = ({ shiftKey }: Pointer): boolean =>
+const wantsSnapping = ({ shiftKey }: Pointer): boolean =>
   !shiftKey && useTimelineSettingsStore.getState().snappingEnabled;
 
 /** For one drag: snaps the delta by which these edges move. */

@@ -2,15 +2,13 @@ import type { MouseEvent } from 'react';
 import type { MediaTime } from '../../../model/time';
 import { frameAtPointer } from '../../tracks/gestures/scrub';
 import { followPointer } from '../../view/followPointer';
-import { wantsSnapping } from '../../view/snapper';
+import { createSnapper } from '../../view/snapper';
 import {
   additionalTrackSnapPoints,
   bookmarkSnapPoints,
   collectSnapPoints,
   elementEdgeSnapPoints,
-  findNearestSnap,
   playheadSnapPoint,
-  snapDistanceForZoom,
 } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 
@@ -38,6 +36,7 @@ export function pressBookmark(
       () => additionalTrackSnapPoints(scene),
     ],
   });
+  const snap = createSnapper(view, { edges: [fromTime], snapPoints });
   let toTime = fromTime;
 
   followPointer({
@@ -46,14 +45,8 @@ export function pressBookmark(
     autoScroll: true,
     cursor: 'ew-resize',
     onMove(pointer) {
-      const targetTime = frameAtPointer(view, pointer);
-      const maxSnapDistance = snapDistanceForZoom(view.state);
-      const { snappedTime, snapPoint } = findNearestSnap({
-        targetTime,
-        snapPoints: wantsSnapping(pointer) ? snapPoints : [],
-        maxSnapDistance,
-      });
-      toTime = snappedTime;
+      const { delta, snapPoint } = snap(frameAtPointer(view, pointer) - fromTime, pointer);
+      toTime = fromTime + delta;
       view.showSnapPoint(snapPoint);
       showAt(toTime);
     },

@@ -1,5 +1,6 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { together } from '@/common/together';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Modal } from '@/kit/overlays/Modal';
@@ -8,6 +9,7 @@ import type { AudibleElement } from '../../../model/elements';
 import type { MediaAsset } from '../../../model/media';
 import { type MediaTime, mediaTimeToSeconds } from '../../../model/time';
 import { formatTimecode } from '../../../model/timecode';
+import { everyFrame } from '../../../preview/everyFrame';
 import { useTimelineView } from '../../view/viewContext';
 import { SourceRangeStrip } from './SourceRangeStrip';
 import styles from './sourceRange.module.css';
@@ -15,19 +17,13 @@ import { buildSourceRangePatch, computeSourceRangeWindow } from './sourceRangeWi
 
 /** Plays these seconds over and over. Answers how to stop. */
 function loop(video: HTMLVideoElement, from: number, to: number, onRefused: () => void): () => void {
-  let frame = 0;
-  // Every frame: "timeupdate" would show up to a quarter of a second that the clip doesn't have.
-  function keepWithin() {
-    frame = requestAnimationFrame(keepWithin);
+  // "timeupdate" would show up to a quarter of a second that the clip doesn't have.
+  const stop = everyFrame(() => {
     if (video.ended || video.currentTime >= to) video.currentTime = from;
     // A pause of our own rejects a start that is still under way.
     if (video.paused) video.play().catch(error => error.name !== 'AbortError' && onRefused());
-  }
-  keepWithin();
-  return () => {
-    cancelAnimationFrame(frame);
-    video.pause();
-  };
+  });
+  return together(stop, () => video.pause());
 }
 
 function SourcePreview({ asset, start, span }: { asset: MediaAsset; start: MediaTime; span: MediaTime }) {
