@@ -1,28 +1,18 @@
 import { Camera, CaretsToAxisDashedVertical, Grid2x2, LocateFixed } from 'lucide-react';
-import type { CSSProperties, ReactNode, Ref } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { keysOf } from '@/common/keysOf';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { Spinner } from '@/kit/status/Loading';
-import { type CaptureFrame, captureFrames, frameShapes } from './records';
+import { captureFrames, frameShapes } from './records';
+import type { useViewerScene } from './useViewerScene';
 import styles from './viewer.module.css';
 
-interface ViewerShellProps {
-  stage: Ref<HTMLDivElement>;
-  hud: Ref<HTMLOutputElement>;
-  error: string | undefined;
-  isReady: boolean;
-  busy: string | undefined;
-  frame: CaptureFrame;
-  canCapture: boolean;
-  isMirrored: boolean;
-  onFrame(frame: CaptureFrame): void;
-  onReset(): void;
-  onMirror(): void;
-  onCapture(): void;
-  onCaptureFour(): void;
+type Shell = ReturnType<typeof useViewerScene>['shell'];
+
+interface ViewerShellProps extends Shell {
   /** Content over the scene. */
   overlay?: ReactNode;
   /** Additional controls, before those that both modes have. */
