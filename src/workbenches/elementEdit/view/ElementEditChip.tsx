@@ -8,6 +8,7 @@ import { sendWindowEvent } from '@/common/windowEvents';
 import { chooseFiles } from '@/kit/chooseFiles';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { RenameField } from '@/kit/controls/RenameField';
 import { TextField } from '@/kit/controls/TextField';
 import { toast } from '@/kit/dialogs/toast';
 import { keepInside } from '@/kit/keepInside';
@@ -142,40 +143,27 @@ function PromptRow({ item: { id, action, prompt = '' }, isNew }: { item: Element
 }
 
 function ItemName({ item: { id, name } }: { item: ElementEditItem }) {
-  const [draft, setDraft] = useState<string>();
-  if (draft === undefined)
+  const [isRenaming, setRenaming] = useState(false);
+  if (isRenaming)
     return (
-      <button
-        type="button"
-        className={styles.name}
-        aria-label="重命名选区"
-        title={name}
-        onClick={() => setDraft(name)}
-      >
-        {name}
-      </button>
+      <RenameField
+        aria-label="选区名称"
+        className={`cx-field ${styles.nameField}`}
+        name={name}
+        onRename={next => changeItem(id, { name: next })}
+        onClose={() => setRenaming(false)}
+      />
     );
-
-  function leaveByKey(event: KeyboardEvent<HTMLInputElement>) {
-    if (isComposingKey(event)) return;
-    if (event.key === 'Enter') event.currentTarget.blur();
-    if (event.key !== 'Escape') return;
-    event.stopPropagation();
-    setDraft(undefined);
-  }
   return (
-    <TextField
-      autoFocus
-      value={draft}
-      aria-label="选区名称"
-      className={styles.nameField}
-      onChange={setDraft}
-      onKeyDown={leaveByKey}
-      onBlur={() => {
-        setDraft(undefined);
-        if (draft.trim() && draft.trim() !== name) changeItem(id, { name: draft.trim() });
-      }}
-    />
+    <button
+      type="button"
+      className={styles.name}
+      aria-label="重命名选区"
+      title={name}
+      onClick={() => setRenaming(true)}
+    >
+      {name}
+    </button>
   );
 }
 
