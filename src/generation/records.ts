@@ -1,12 +1,17 @@
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import type { CanvasNodeData, FocusCrop, NodeMode } from '@/canvas/model/records';
+import type { CanvasNodeData, FocusCrop, NodeMode, SentReferenceFields } from '@/canvas/model/records';
 import type { AudioSettings, KlingSettings } from '@/models/contract/generationConfig';
-import type { LipSyncChoice, MidjourneyResult, StartedTask } from '@/models/contract/generationParams';
+import type {
+  ImageSettings,
+  LipSyncChoice,
+  MidjourneyResult,
+  StartedTask,
+} from '@/models/contract/generationParams';
 import type { ProviderId } from '@/models/contract/modelConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { StoredTask } from '@/models/tasks/storedTask';
 import type { ImageReference } from './launch/references/records';
-import type { CameraSettings } from './prompt/records';
+import type { PrefixSuffix, StyleChoices } from './prompt/records';
 import type { ShotMovementFields, StoryboardShot } from './shots/records';
 
 /**
@@ -16,7 +21,7 @@ import type { ShotMovementFields, StoryboardShot } from './shots/records';
 export interface RunNodeData
   extends RunPromptFields,
     RunReferenceFields,
-    RunImageFields,
+    ImageSettings,
     RunVideoFields,
     Partial<AudioSettings> {
   mode: NodeMode;
@@ -37,7 +42,9 @@ export interface RunNodeData
   midjourney?: MidjourneyResult;
 }
 
-interface RunPromptFields {
+interface RunPromptFields
+  extends Partial<PrefixSuffix>,
+    Pick<StyleChoices, 'cameraSettings' | 'filmFilter' | 'style' | 'viewMode'> {
   /** The prompt as it is sent upstream. */
   prompt: string;
   /** The prompt that a text run sent: in the node, the answer takes the place of `prompt`. */
@@ -48,59 +55,21 @@ interface RunPromptFields {
   mentionedNodes?: CanvasNodeData['mentionedNodes'];
   mktTemplateIds?: string[];
   mentionedAssets?: Readonly<MentionedAsset>[];
-  prefixPrompt?: string;
-  suffixPrompt?: string;
-  cameraSettings?: Partial<CameraSettings>;
-  filmFilter?: string;
   filmFilterName?: string;
-  style?: string;
   styleName?: string;
-  viewMode?: string;
   viewModeName?: string;
   quickFunctionId?: string;
   promptSourceNodeIds?: string[];
 }
 
-/** `ref…` lists are what the node shows, `api…` lists what is sent. */
-interface RunReferenceFields {
-  refImage?: string;
-  refImages?: string[];
-  apiRefImages?: string[];
-  apiReferenceNames?: string[];
-  refNodeIds?: string[];
+interface RunReferenceFields extends SentReferenceFields {
   references?: ImageReference[];
   /** The regions among them, which are cut anew once their pictures have changed. */
   cardCrops?: FocusCrop[];
-  refVideos?: string[];
-  apiRefVideos?: string[];
-  refVideoNodeIds?: string[];
   /** The film of which a piece was sent. */
   cutFrom?: string;
-  refAudios?: string[];
-  apiRefAudios?: string[];
-  refAudioNodeIds?: string[];
-  /** The channel that hosts the `api…` lists. */
-  apiRefChannel?: string;
   firstFrameIndex?: number;
   lastFrameIndex?: number;
-  /** The sources from which an audio run takes its voice, its picture or its song. */
-  audioSourceNodeIds?: string[];
-  audioSourceUrls?: string[];
-  audioSourceTrackIds?: string[];
-  imageSourceNodeIds?: string[];
-  imageSourceUrls?: string[];
-}
-
-interface RunImageFields {
-  imageSize?: string;
-  quality?: string;
-  hd?: boolean;
-  chaos?: number;
-  stylize?: number;
-  weird?: number;
-  loraStrength?: number;
-  width?: number;
-  height?: number;
 }
 
 interface RunVideoFields

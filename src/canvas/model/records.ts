@@ -123,9 +123,18 @@ export interface NodeReference {
   [field: string]: unknown;
 }
 
-/** References to other nodes, fold marks and copy marks. */
-export interface NodeLinkFields {
-  references?: NodeReference[];
+/** The sources from which an audio run takes its voice, its picture or its song. */
+export interface AudioSourceFields {
+  audioSourceNodeIds: string[];
+  audioSourceUrls: string[];
+  /** Suno's clip ids. */
+  audioSourceTrackIds: string[];
+  imageSourceNodeIds: string[];
+  imageSourceUrls: string[];
+}
+
+/** What the node's last run was given. `ref…` lists are what the node shows, `api…` lists what was sent. */
+export interface SentReferenceFields extends Partial<AudioSourceFields> {
   refNodeIds?: string[];
   refImages?: string[];
   refImage?: string;
@@ -133,6 +142,18 @@ export interface NodeLinkFields {
   refVideos?: string[];
   refAudioNodeIds?: string[];
   refAudios?: string[];
+  /** Hosted; dropped whenever a reference is lost. */
+  apiRefImages?: string[];
+  apiReferenceNames?: string[];
+  apiRefVideos?: string[];
+  apiRefAudios?: string[];
+  /** The channel that hosts them. */
+  apiRefChannel?: string;
+}
+
+/** References to other nodes, fold marks and copy marks. */
+export interface NodeLinkFields extends SentReferenceFields {
+  references?: NodeReference[];
   mentionedAssets?: { nodeId?: string; [field: string]: unknown }[];
   /** References of the node's card beside its connections: images of the library, and crops of pictures. */
   cardAssets?: CardAsset[];
@@ -143,11 +164,6 @@ export interface NodeLinkFields {
   /** The quick function of the node's card: it is chosen for one run after the other. */
   quickFunctionId?: string;
   promptSourceNodeIds?: string[];
-  audioSourceNodeIds?: string[];
-  audioSourceUrls?: string[];
-  audioSourceTrackIds?: string[];
-  imageSourceNodeIds?: string[];
-  imageSourceUrls?: string[];
   reshootSourceVideo?: string;
   reshootSourceNodeId?: string;
   reshootClip?: string;
@@ -160,12 +176,6 @@ export interface NodeLinkFields {
   /** The node that this one was derived from, and how. */
   sourceNodeId?: string;
   sourceType?: string;
-  /** The hosted reference URLs of the last run; dropped whenever a reference is lost. */
-  apiRefImages?: string[];
-  apiReferenceNames?: string[];
-  apiRefVideos?: string[];
-  apiRefAudios?: string[];
-  apiRefChannel?: string;
   duplicateOf?: string;
   /** The fold-stack member that this node was extracted from. */
   copyOf?: string;

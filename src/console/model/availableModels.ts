@@ -1,6 +1,7 @@
 import type { NodeMode } from '@/canvas/model/records';
 import { groupBy } from '@/common/groupBy';
 import { type ApiProviderId, apiProviderOptions } from '@/generation/catalogue/choices';
+import type { ShownGroup } from '@/generation/catalogue/groups/builtInGroups';
 import { getPatchedGroups } from '@/generation/catalogue/groups/currentGroups';
 import type { CatalogModel } from '@/generation/catalogue/modelCatalog';
 import { listOfferedModels } from '@/generation/catalogue/offeredModels';
@@ -9,13 +10,8 @@ import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatal
 import { getCurrentConfigs } from '@/platform/features/currentConfigs';
 import { legacyVideoMenu } from './legacyVideoMenu';
 
-export interface ModelMenuGroup {
+export interface ModelMenuGroup extends Pick<ShownGroup, 'id' | 'name' | 'icon' | 'color' | 'description'> {
   isGroup: true;
-  id: string;
-  name: string;
-  icon: string;
-  color: string;
-  description?: string;
   versions: { id: string; name: string; description?: string }[];
 }
 

@@ -1,8 +1,8 @@
-import type { CanvasNode } from '@/canvas/model/records';
+import type { AudioSourceFields, CanvasNode } from '@/canvas/model/records';
 import { getCatalogModel } from '../catalogue/modelCatalog';
 import { noModeParams, snapshotModeParams, videoResolutionOf } from '../launch/modeParams';
 import { createRealPersonReferenceResolver } from '../launch/references/realPerson';
-import type { AudioSourceFields, ImageReference, MediaEntry } from '../launch/references/records';
+import type { ImageReference, MediaEntry } from '../launch/references/records';
 import type { PromptTables } from '../prompt/records';
 import { chosenViewMode, hasCameraSettings, lookUpOption } from '../prompt/stylePrompt';
 import { distinctIds } from '../prompt/templateIds';

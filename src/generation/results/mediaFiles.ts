@@ -1,9 +1,11 @@
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
 import { sha256Hex } from '@/common/contentHash';
 import { createLog } from '@/common/log';
 import { extensionOf } from '@/common/mediaTypes';
 import { mediaUrlToBlob } from '@/models/media/loadMedia';
 import { platformHost } from '@/platform/platformHost';
+import type { AssetMetadata } from '@/storage/assets/records';
 import { fileStorageService } from '@/storage/fileStorage';
 import { resolveAssetDisplayUrl } from '@/storage/media/displayUrl';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
@@ -18,12 +20,7 @@ import { markOf } from './samePicture';
 const log = createLog('generation');
 
 /** The fields of a node about the file behind its medium. */
-export interface FileFields {
-  localFilePath?: string;
-  hash?: string;
-  assetId?: string;
-  thumbnail?: string;
-}
+export type FileFields = Pick<CanvasNodeData, 'localFilePath' | 'hash' | 'assetId' | 'thumbnail'>;
 
 export type SavedResult = {
   success: true;
@@ -75,12 +72,8 @@ export async function saveToFileSystem(
   }
 }
 
-interface StoredImage {
+interface StoredImage extends Pick<AssetMetadata, 'hash' | 'size' | 'mimeType' | 'thumbnail'> {
   localFilePath: string;
-  hash: string;
-  size: number;
-  mimeType: string;
-  thumbnail?: string;
 }
 
 /** Answers the asset's id. */

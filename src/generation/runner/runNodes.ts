@@ -10,9 +10,10 @@ import type { NodePatch, UpdateNodeData } from '../records';
 /** The kind of work under which ordinary runs hold their nodes, and of what they order. */
 export const runKind = 'node.run';
 
-interface Collaborators {
+export interface NodeCollaborators {
   document: Pick<DocumentStore, 'node' | 'subscribeNode'>;
   isReadonly(): boolean;
+  /** The id of the open project. */
   projectId(): string | undefined;
   updateNodeData: UpdateNodeData;
   work: Pick<NodeWork, 'landOutcome' | 'isUpToDate' | 'projectNow'>;
@@ -44,7 +45,7 @@ export function createRunNodes({
   updateNodeData,
   work,
   holdLock,
-}: Collaborators) {
+}: NodeCollaborators) {
   const followed = new Map<string, FollowedNode>();
 
   const shownData = (nodeId: string) => document.node(nodeId)?.data as CanvasNodeData | undefined;

@@ -6,11 +6,10 @@ import { buildGeminiBody, gemini } from '../text/protocols/gemini';
 import type { ProtocolMessage } from '../text/protocols/protocol';
 import { buildResponsesBody, responses } from '../text/protocols/responses';
 import { missingKeyText } from '../transport/errors';
-import type { PaidOrder } from '../transport/paidOrder';
+import type { Payment } from '../transport/gateway';
 import { wrapError } from '../transport/wrapError';
 
-export interface TextCallRequest {
-  apiKey: string;
+export interface TextCallRequest extends Payment {
   /** The upstream's name for the model. */
   model: string;
   messages: readonly ProtocolMessage[];
@@ -26,8 +25,6 @@ export interface TextCallRequest {
   noExtraBody?: boolean;
   /** Chat completions only: where the gateway serves them, if not in the usual place. */
   apiPath?: string;
-  order: PaidOrder;
-  debugResultId?: string;
 }
 
 function ask(

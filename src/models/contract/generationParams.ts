@@ -1,4 +1,4 @@
-import type { PaidOrder } from '../transport/paidOrder';
+import type { Payment } from '../transport/gateway';
 import type { AudioSettings, GenerationConfig } from './generationConfig';
 import type { ProviderId } from './modelConfig';
 import type { TaskType } from './taskTypes';
@@ -66,26 +66,34 @@ export interface GenerationParams
 export type ModelRequest = Pick<GenerationParams, 'model' | 'prompt' | 'apiKey' | 'order'> &
   Partial<GenerationParams>;
 
-interface ModelRoute {
+interface ModelRoute extends Payment {
   /** The internal model id for videos; image runs carry the routed upstream id. */
   model: string;
   /** The upstream model id that the route chose. Only the audio family reads it. */
   apiModelId?: string;
-  apiKey: string;
-  /** The order that the run has noted before anything is sent. */
-  order: PaidOrder;
   /** Base address of the provider; empty means the provider's own default. */
   apiEndpoint?: string;
   apiProvider?: string;
   /** The result node that is being filled; "-idx-" and a number follow for one slot of a multi-image node. */
   resultId?: string;
-  /** The result node under which the gateway's request id is remembered. */
-  debugResultId?: string;
   debugRequestId?: string;
 }
 
+export interface ImageSettings {
+  /** "1K", "2K", "4K". */
+  imageSize?: string;
+  width?: number;
+  height?: number;
+  quality?: string;
+  hd?: boolean;
+  chaos?: number;
+  stylize?: number;
+  weird?: number;
+  loraStrength?: number;
+}
+
 /** The fields that the task runner sets from the run itself. */
-interface RunFields {
+interface RunFields extends ImageSettings {
   prompt: string;
   negativePrompt?: string;
   taskType?: TaskType;
@@ -105,23 +113,13 @@ interface RunFields {
   mask?: string;
   /** "16:9", or "auto". */
   aspectRatio?: string;
-  /** "1K", "2K", "4K". */
-  imageSize?: string;
   /** "720P", "1080P". */
   videoSize?: string;
-  width?: number;
-  height?: number;
   /** Seconds. */
   duration?: number;
   /** -1 means random. */
   seed?: number;
-  quality?: string;
   format?: string;
-  hd?: boolean;
-  chaos?: number;
-  stylize?: number;
-  weird?: number;
-  loraStrength?: number;
   config?: GenerationConfig;
 }
 

@@ -9,9 +9,10 @@ import type { MentionCanvasItem, PickerAsset, PickerPosition } from './records';
 import { useColumns } from './useColumns';
 import { usePickerInput } from './usePickerInput';
 
-interface MentionPickerProps<Asset, Item> {
+export interface MentionPickerProps<Asset, Item> {
   assets: readonly Asset[];
   canvasItems?: readonly Item[];
+  /** The word for canvas items. */
   canvasBadge?: string;
   /** Says that there is nothing to offer. */
   emptyText?: string;

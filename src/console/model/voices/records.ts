@@ -55,19 +55,14 @@ export interface MiniMaxVoice {
 }
 
 /** A voice of any provider, as a library lists it. */
-export interface LibraryVoice {
-  id: string;
-  name: string;
+export interface LibraryVoice
+  extends Pick<SeedAudioVoice, 'id' | 'name' | 'trait' | 'gender' | 'age' | 'publishedAt'> {
   provider: LibraryProvider;
-  trait: string;
   avatar?: string;
   line?: string;
-  gender: Gender;
-  age: string;
   scenes: string[];
   languages: string[];
   accents: string[];
   previewUrl?: string;
-  publishedAt?: string;
   heat?: number;
 }

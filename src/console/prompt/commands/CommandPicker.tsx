@@ -1,22 +1,19 @@
 import { Zap } from 'lucide-react';
 import { useRef } from 'react';
+import type { MentionPickerProps } from '@/canvas/view/mentions/MentionPicker';
 import { PickerLayer } from '@/canvas/view/mentions/PickerLayer';
 import picker from '@/canvas/view/mentions/picker.module.css';
 import { fitLeft, placePicker } from '@/canvas/view/mentions/placement';
-import type { PickerPosition } from '@/canvas/view/mentions/records';
 import { usePickerInput } from '@/canvas/view/mentions/usePickerInput';
 import styles from './commandPicker.module.css';
 import { filterCommands, type PickerCommand } from './commands';
 
-interface CommandPickerProps<Command> {
+interface CommandPickerProps<Command>
+  extends Pick<
+    MentionPickerProps<Command, never>,
+    'filter' | 'position' | 'selectedIndex' | 'onSelect' | 'onSelectedIndexChange' | 'onClose'
+  > {
   commands: readonly Command[];
-  /** The text after the slash. */
-  filter: string;
-  position: PickerPosition;
-  selectedIndex: number;
-  onSelectedIndexChange(index: number): void;
-  onSelect(command: Command): void;
-  onClose(): void;
 }
 
 const width = 300;

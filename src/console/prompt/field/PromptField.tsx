@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
-import { MentionPicker } from '@/canvas/view/mentions/MentionPicker';
+import { MentionPicker, type MentionPickerProps } from '@/canvas/view/mentions/MentionPicker';
 import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
 import { unnamedAsset } from '@/generation/shots/storyboard';
 import { CommandPicker } from '../commands/CommandPicker';
@@ -23,17 +23,13 @@ import { usePickerCall } from './usePickerCall';
 
 export type MentionPick<Asset = PickerAsset, Item = MentionCanvasItem> = { asset: Asset } | { item: Item };
 
-export interface FieldMentions<Asset, Item> {
-  assets: readonly Asset[];
+export interface FieldMentions<Asset, Item>
+  extends Pick<
+    MentionPickerProps<Asset, Item>,
+    'assets' | 'canvasItems' | 'canvasBadge' | 'emptyText' | 'emptyHint'
+  > {
   /** The assets that the picker offers; all by default. */
   pickerAssets?: readonly Asset[];
-  canvasItems?: readonly Item[];
-  /** The picker's word for canvas items. */
-  canvasBadge?: string;
-  /** The picker's text when there is nothing to mention. */
-  emptyText?: string;
-  /** The text below that, which tells how to get something to mention. */
-  emptyHint?: string;
   /** Tells whether the typed text opens the picker. */
   findTrigger?: typeof findMentionTrigger;
   /** Asked before a pick enters the prompt. False refuses it. */

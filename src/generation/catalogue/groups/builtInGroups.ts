@@ -1,4 +1,3 @@
-import type { ModelConfig } from '@/models/contract/modelConfig';
 import {
   audioModelGroups,
   imageModelGroups,
@@ -15,14 +14,9 @@ export interface GroupMember extends ModelVersion {
 }
 
 /** A group as pickers show it. */
-export interface ShownGroup {
-  id: string;
+export interface ShownGroup extends Omit<ModelGroup, 'displayName'> {
   mode: GroupMode;
-  name: string;
   description?: string;
-  icon: string;
-  color: string;
-  providers: ModelConfig['providers'];
   versions: readonly GroupMember[];
 }
 

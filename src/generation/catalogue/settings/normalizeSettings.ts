@@ -1,6 +1,6 @@
 import type { NodeMode } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
-import type { KlingSettings } from '@/models/contract/generationConfig';
+import type { GenerationConfig, KlingSettings } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { type ApiProviderId, apiProviderOptions } from '../choices';
 import { type CatalogModelConfig, getCatalogModel } from '../modelCatalog';
@@ -28,16 +28,16 @@ import {
 } from './valuePickers';
 
 /** The console's selection as it outlives a restart. */
-export interface ConsoleToolbarSettings extends KlingSettings, ReturnType<typeof sunoParams> {
+export interface ConsoleToolbarSettings
+  extends KlingSettings,
+    ReturnType<typeof sunoParams>,
+    Pick<
+      GenerationConfig,
+      'count' | 'imageSize' | 'videoSize' | 'aspectRatio' | 'aspectRatioValue' | 'duration'
+    > {
   apiProvider: ApiProviderId;
   mode: NodeMode;
   modelId: string;
-  count: number;
-  imageSize: string;
-  videoSize: string;
-  aspectRatio: string;
-  aspectRatioValue: string;
-  duration: number;
   tabLocked: boolean;
   /** The task while it is locked. Otherwise the references decide it. */
   taskType?: TaskType;

@@ -1,8 +1,7 @@
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
-import type { ContentNode, NodeMode } from '@/canvas/model/records';
+import type { AudioSourceFields, ContentNode, NodeMode } from '@/canvas/model/records';
 import { isVoiceCloneModel } from '@/models/speech/gatewaySpeech';
 import { isSeedAudioModel } from '@/models/speech/seedAudio';
-import type { AudioSourceFields } from './records';
 
 export interface AudioSources {
   audioNodes: ContentNode[];

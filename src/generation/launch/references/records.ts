@@ -37,13 +37,3 @@ export interface CollectedReferences {
   /** The sources that come through a group or a fold stack. */
   groupMemberNodeIds: string[];
 }
-
-/** The sources on the canvas that speech and music models take. */
-export type AudioSourceFields = {
-  audioSourceNodeIds: string[];
-  audioSourceUrls: string[];
-  /** Suno's clip ids. */
-  audioSourceTrackIds: string[];
-  imageSourceNodeIds: string[];
-  imageSourceUrls: string[];
-};

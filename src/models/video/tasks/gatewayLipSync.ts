@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/isRecord';
 import { makerBase } from '../../contract/endpoints';
-import type { OnPhase, OnProgress } from '../../contract/generationParams';
+import type { LipSyncSettings, OnPhase, OnProgress } from '../../contract/generationParams';
 import { upstreamName } from '../../contract/upstreamName';
 import { hostReferenceMedia } from '../../media/hosting';
 import { pollGatewayTask, pollGatewayTaskUrl, submitGatewayTask } from '../../tasks/gatewayTask';
@@ -16,17 +16,11 @@ interface Call extends Payment {
   onPhase?: OnPhase;
 }
 
-interface LipSyncOrder extends Call {
+interface LipSyncOrder extends Call, LipSyncSettings {
   audioUrl: string;
   faceImageUrl: string;
   sessionId: string;
   faceId: string;
-  /** Milliseconds. */
-  soundStartTime: number;
-  soundEndTime: number;
-  soundInsertTime: number;
-  soundVolume: number;
-  originalAudioVolume: number;
 }
 
 const submit = ({ apiEndpoint, ...payment }: Call, category: string, body: Record<string, unknown>) =>
