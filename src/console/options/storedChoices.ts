@@ -1,22 +1,7 @@
 import { isEqual } from '@/canvas/model/plainValues';
 import { isRecord } from '@/common/isRecord';
-import {
-  readJsonSetting,
-  readSetting,
-  removeSetting,
-  type SettingsKey,
-  settingsKeys,
-  writeSetting,
-} from '@/common/settings';
+import { readJsonSetting, readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { noChoices, type OptionChoices, optionFields } from './records';
-
-const storageKeys: Record<keyof OptionChoices, SettingsKey> = {
-  prefixSuffix: settingsKeys.prefixSuffix,
-  cameraSettings: settingsKeys.cameraSettings,
-  filmFilter: settingsKeys.filmFilter,
-  style: settingsKeys.style,
-  viewMode: settingsKeys.viewMode,
-};
 
 /** The fields of `empty`, each with its stored text if it has one. */
 function readTexts<Texts extends object>(key: string, empty: Texts): Texts {
@@ -27,17 +12,17 @@ function readTexts<Texts extends object>(key: string, empty: Texts): Texts {
 
 /** Earlier versions stored an object here. */
 function readViewMode(): string {
-  const stored = readSetting(storageKeys.viewMode);
-  const id = stored?.startsWith('{') ? readTexts(storageKeys.viewMode, { viewMode: '' }).viewMode : stored;
+  const stored = readSetting(settingsKeys.viewMode);
+  const id = stored?.startsWith('{') ? readTexts(settingsKeys.viewMode, { viewMode: '' }).viewMode : stored;
   return id || noChoices.viewMode;
 }
 
 export function readStoredChoices(): OptionChoices {
   return {
-    prefixSuffix: readTexts(storageKeys.prefixSuffix, noChoices.prefixSuffix),
-    cameraSettings: readTexts(storageKeys.cameraSettings, noChoices.cameraSettings),
-    filmFilter: readSetting(storageKeys.filmFilter) ?? '',
-    style: readSetting(storageKeys.style) ?? '',
+    prefixSuffix: readTexts(settingsKeys.prefixSuffix, noChoices.prefixSuffix),
+    cameraSettings: readTexts(settingsKeys.cameraSettings, noChoices.cameraSettings),
+    filmFilter: readSetting(settingsKeys.filmFilter) ?? '',
+    style: readSetting(settingsKeys.style) ?? '',
     viewMode: readViewMode(),
   };
 }
@@ -47,8 +32,8 @@ export function storeChoices(choices: Partial<OptionChoices>): void {
   for (const field of optionFields) {
     const value = choices[field];
     if (value === undefined) continue;
-    if (isEqual(value, noChoices[field])) removeSetting(storageKeys[field]);
-    else writeSetting(storageKeys[field], typeof value === 'string' ? value : JSON.stringify(value));
+    if (isEqual(value, noChoices[field])) removeSetting(settingsKeys[field]);
+    else writeSetting(settingsKeys[field], typeof value === 'string' ? value : JSON.stringify(value));
   }
 }
 

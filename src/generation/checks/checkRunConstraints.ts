@@ -116,14 +116,7 @@ const parloSeedance: Check = ({ modelId, activeModel, taskType, images, videos, 
 };
 
 const relayedModel: Check = run => {
-  const {
-    duration,
-    videoSize,
-    imageSize,
-    aspectRatioValue: aspectRatio,
-    quality,
-    count,
-  } = run.normalizedConfig;
+  const { aspectRatioValue: aspectRatio, imageSize, videoSize, ...settings } = run.normalizedConfig;
   const request = {
     modelId: run.modelId,
     taskType: run.effectiveTaskType,
@@ -132,12 +125,11 @@ const relayedModel: Check = run => {
     imageCount: run.images,
   };
   if (run.mode === 'IMAGE') {
-    return problemOf(
-      checkImageModelConstraints({ ...request, resolution: imageSize, quality, outputCount: count }),
-    );
+    const { quality, count: outputCount } = settings;
+    return problemOf(checkImageModelConstraints({ ...request, resolution: imageSize, quality, outputCount }));
   }
-  const clips = { videoCount: run.videos, audioCount: run.audios };
-  return problemOf(checkVideoModelConstraints({ ...request, ...clips, duration, resolution: videoSize }));
+  const clips = { videoCount: run.videos, audioCount: run.audios, duration: settings.duration };
+  return problemOf(checkVideoModelConstraints({ ...request, ...clips, resolution: videoSize }));
 };
 
 const speech: Check = run => {

@@ -4,16 +4,7 @@ import { type RunningHubImageModel, runningHubImageSchemas } from '../image/runn
 /** The choices that a model of the task API offers: exactly those that its requests can carry. */
 export function imageOptionsOf(upstreamModel: RunningHubImageModel): Partial<ModelConfig> {
   const schema = runningHubImageSchemas[upstreamModel];
-  const {
-    aspectRatio: ratio,
-    aspectRatioPixelMap,
-    resolution,
-    quality = schema.modelVersion,
-    dimensions,
-    mjParams,
-    hdRequired,
-    zImage,
-  } = schema;
+  const { aspectRatio: ratio, aspectRatioPixelMap, resolution, quality = schema.modelVersion } = schema;
   // Where "auto" becomes a ratio of the studio's choice, it isn't offered.
   const leavesRatioOpen = ratio && !ratio.required && !ratio.autoValue;
   const ratios = ratio
@@ -26,10 +17,10 @@ export function imageOptionsOf(upstreamModel: RunningHubImageModel): Partial<Mod
       defaultSize: resolution.default.toUpperCase(),
     }),
     ...(quality && { supportedQualities: quality.accepted, defaultQuality: quality.default }),
-    ...(dimensions && { supportsCustomDimensions: true }),
-    ...(mjParams && { supportedMjParams: mjParams }),
-    ...(hdRequired && { supportsHd: true }),
-    ...(zImage?.lora && { supportsLoraStrength: true }),
+    ...(schema.dimensions && { supportsCustomDimensions: true }),
+    ...(schema.mjParams && { supportedMjParams: schema.mjParams }),
+    ...(schema.hdRequired && { supportsHd: true }),
+    ...(schema.zImage?.lora && { supportsLoraStrength: true }),
     // An edited picture keeps its shape.
     ...((schema.editPromptImageOnly || aspectRatioPixelMap) && {
       taskTypeOverrides: { IMG2IMG: { supportedRatios: [] } },

@@ -75,15 +75,7 @@ export function PromptRichEditor(props: PromptRichEditorProps) {
 }
 
 function EditorShell(props: PromptRichEditorProps) {
-  const {
-    prompt,
-    tokens,
-    inputRef,
-    label = '提示词',
-    leadingChip,
-    getMentionLabel,
-    renderMentionPreview,
-  } = props;
+  const { label = '提示词', leadingChip, getMentionLabel, renderMentionPreview } = props;
   const [editor] = useLexicalComposerContext();
   const box = useRef<HTMLDivElement>(null);
   const { actions, armedKey, handleKey, disarm } = useChipEditing(props);
@@ -135,15 +127,15 @@ function EditorShell(props: PromptRichEditorProps) {
           {leadingChip}
         </div>
       )}
-      <textarea ref={inputRef} className={styles.mirror} readOnly aria-hidden tabIndex={-1} wrap="off" />
-      <InlinePromptEditor
-        prompt={prompt}
-        tokens={tokens}
-        inputRef={inputRef}
-        reportsLate={props.reportsLate}
-        marks={props.marks}
-        onPromptChange={props.onPromptChange}
+      <textarea
+        ref={props.inputRef}
+        className={styles.mirror}
+        readOnly
+        aria-hidden
+        tabIndex={-1}
+        wrap="off"
       />
+      <InlinePromptEditor {...props} />
     </div>
   );
 }

@@ -158,12 +158,9 @@ export function PromptField<
       />
       {mentions && picker?.kind === 'mention' && (
         <MentionPicker
+          {...mentions}
           {...picker}
           assets={mentions.pickerAssets ?? mentions.assets}
-          canvasItems={mentions.canvasItems}
-          canvasBadge={mentions.canvasBadge}
-          emptyText={mentions.emptyText}
-          emptyHint={mentions.emptyHint}
           onSelect={asset => mention({ asset })}
           onCanvasSelect={item => mention({ item })}
         />

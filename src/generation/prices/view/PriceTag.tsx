@@ -20,19 +20,9 @@ export interface PriceTagProps {
 
 /** The price beside a tool's run button: the live quote, else the table's; nothing when neither knows the model. */
 export function PriceTag(props: PriceTagProps) {
-  const {
-    modelId,
-    altModelId,
-    taskType,
-    resolution,
-    label,
-    className = '',
-    zIndex,
-    quote,
-    quoteHold,
-  } = props;
+  const { modelId, altModelId, taskType, resolution, label, className = '', zIndex } = props;
   const table = usePriceTable();
-  const state = usePriceQuote(quote, { hold: quoteHold });
+  const state = usePriceQuote(props.quote, { hold: props.quoteHold });
   const display = computePriceDisplay({ table, modelId, altModelId, matchParams: { taskType, resolution } });
   if (!display && state.status !== 'ok' && state.status !== 'loading') return null;
   const shared = { recommend: table?.recommend, zIndex };
