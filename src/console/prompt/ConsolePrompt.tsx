@@ -81,14 +81,10 @@ function admitMention(pick: MentionPick, replaced: PromptToken | undefined): boo
 }
 
 function ConsoleField() {
-  const { prompt, mentionedAssets, mode, activeQuickFunctionId } = useConsole(
-    useShallow(({ prompt, mentionedAssets, mode, activeQuickFunctionId }) => ({
-      prompt,
-      mentionedAssets,
-      mode,
-      activeQuickFunctionId,
-    })),
-  );
+  const prompt = useConsole(state => state.prompt);
+  const mentionedAssets = useConsole(state => state.mentionedAssets);
+  const mode = useConsole(state => state.mode);
+  const quickFunctionId = useConsole(state => state.activeQuickFunctionId);
   const sources = useReferences(useShallow(mentionSourcesOf));
   const tokens = useMemo(
     // A run that takes no references leaves out what is mentioned, and its chip says so.
@@ -104,7 +100,7 @@ function ConsoleField() {
   const commands = useConsoleOptionSources(all =>
     mode === 'IMAGE' || mode === 'VIDEO' ? all.slashCommands : undefined,
   );
-  const quickFunction = commands?.find(({ id }) => id === activeQuickFunctionId);
+  const quickFunction = commands?.find(({ id }) => id === quickFunctionId);
 
   const hasPictures = useOpenNodesValue(nodes =>
     nodes.some(node => isContent(node) && Boolean(node.data.image)),

@@ -10,15 +10,6 @@ export interface QuoteRequest {
   headers?: Record<string, string>;
 }
 
-/** A run that can't be described, since it lacks a reference, has no price yet; that is no failure. */
-export function quoteOrNothing(build: () => QuoteRequest): QuoteRequest | undefined {
-  try {
-    return build();
-  } catch {
-    return undefined;
-  }
-}
-
 type SubmitVideo = (request: ModelRequest) => Promise<string>;
 type PollVideo = (
   taskId: string,
@@ -33,8 +24,8 @@ export interface VideoAdapter {
   modelIds: readonly string[];
   /** The words before the ":" of this adapter's task ids. Projects store them: they are never changed. */
   taskScopes: readonly string[];
-  /** Builds the request that `callApi` would send, without uploading or measuring anything. Never throws. */
-  buildQuoteRequest?(request: ModelRequest): QuoteRequest | undefined;
+  /** Builds the request that `callApi` would send, without uploading or measuring anything. */
+  buildQuoteRequest?(request: ModelRequest): QuoteRequest;
   /** Answers "scope:upstream id", or "url:" and the address of a video that is finished already. */
   callApi: SubmitVideo;
   /** Answers the video's address once it is finished. */

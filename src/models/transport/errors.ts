@@ -1,6 +1,8 @@
 import { createLog } from '@/common/log';
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { maskSecrets, redactUrl } from '@/common/redact';
+import { isUsableText } from '@/common/texts';
+import { firstText, valueAt } from '../tasks/readFields';
 import { type Failure, judgeFailure, payerOf } from './failure';
 import { stepOf, transportMessage } from './failureCodes';
 
@@ -81,11 +83,6 @@ export function makeTransportError(
   return new TransportError(message, knownCode, stage, url);
 }
 
-type Fields = Record<string, unknown>;
-
-const asFields = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null ? (value as Fields) : {};
-
 /** A refusal's JSON. An upstream may repeat the key that it refused; no key may reach an error text. */
 export function parseMasked(text: string): unknown {
   try {
@@ -110,19 +107,15 @@ export function buildHttpError(
 ): ApiRequestError {
   const data = parseMasked(bodyText);
   const body = maskSecrets(bodyText);
-  const outer = asFields(data);
-  const error = typeof outer.error === 'object' && outer.error !== null ? asFields(outer.error) : outer;
-  const code = typeof error.code === 'string' ? error.code : undefined;
-  const said = [
-    error.message,
-    error.error_msg,
-    error.error_message,
-    asFields(error.detail).failure_reason,
-    error.error_code,
-  ].find((text): text is string => typeof text === 'string' && text.trim() !== '');
+  const inner = valueAt(data, 'error');
+  const error = typeof inner === 'object' && inner !== null ? inner : data;
+  const code = firstText(error, ['code']);
+  const said = ['message', 'error_msg', 'error_message', 'detail.failure_reason', 'error_code']
+    .map(path => valueAt(error, path))
+    .find(isUsableText)
+    ?.trim();
   const message =
-    said?.trim() ??
-    (status === 401 ? invalidKeyMessage : `HTTP ${status}: ${statusText}${body ? `\n${body}` : ''}`);
+    said ?? (status === 401 ? invalidKeyMessage : `HTTP ${status}: ${statusText}${body ? `\n${body}` : ''}`);
   requestLog.warn(`${method} failed`, {
     endpoint: redactUrl(url),
     status,
@@ -132,7 +125,7 @@ export function buildHttpError(
     bodyPreview: preview(body),
   });
   return new ApiRequestError(message, status, code, data, body || undefined, usedHeaderHook, {
-    said: said?.trim() ?? '',
+    said: said ?? '',
     url,
   });
 }

@@ -9,6 +9,7 @@ import { referencesOf } from '../contract/requestFields';
 import type { TaskType } from '../contract/taskTypes';
 import { getModelConfig } from '../definitions/modelConfigs';
 import { humanizeErrorText } from '../errors/errorText';
+import { parloProvider } from '../providers/registry';
 import { mayBeCharged } from '../transport/failure';
 import { getAdapterForTask, getVideoAdapter, videoAdapters } from './registry';
 
@@ -172,6 +173,6 @@ describe('quotes', () => {
     expect(renamed?.body).toEqual({ ...quote?.body, model: 'their-own-name' });
     vi.unstubAllGlobals();
     const incomplete = run('parlo-kling-pro', 'MOTION_CONTROL');
-    expect(getVideoAdapter(incomplete.model)?.buildQuoteRequest?.(incomplete)).toBeUndefined();
+    expect(parloProvider.buildQuoteRequest(incomplete)).toBeUndefined();
   });
 });

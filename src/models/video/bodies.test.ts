@@ -45,7 +45,7 @@ describe('MiniMax H3', () => {
     [{ referenceVideos: ['v'], inputVideoSeconds: 47.2 }, { metadata: { input_video_seconds: 45 } }],
   ])('%j', (fields, body) => expect(bodyOf('parlo-minimax-h3', fields)).toMatchObject(body));
 
-  it.each<[Partial<ModelRequest>, object | undefined]>([
+  it.each<[Partial<ModelRequest>, object]>([
     [{ referenceImages: images.slice(0, 2) }, { image_url: 'a', last_frame: 'b' }],
     [
       { taskType: 'IMG2VID', referenceImages: images },
@@ -54,12 +54,12 @@ describe('MiniMax H3', () => {
     [{ referenceImages: images }, { model: 'minimax-h3-lp-r2v', reference_images: images }],
     [{ aspectRatio: 'Auto' }, { aspect_ratio: undefined }],
     [{ aspectRatio: '3:2' }, { aspect_ratio: '4:3' }],
-    [{ taskType: 'MULTIMODAL' }, undefined],
-  ])('at the low price: %j', (fields, body) => {
-    const built = bodyOf('parlo-minimax-h3-lp', fields);
-    if (body) expect(built).toMatchObject(body);
-    else expect(built).toBeUndefined();
-  });
+  ])('at the low price: %j', (fields, body) =>
+    expect(bodyOf('parlo-minimax-h3-lp', fields)).toMatchObject(body),
+  );
+
+  it('needs something to refer to', () =>
+    expect(() => bodyOf('parlo-minimax-h3-lp', { taskType: 'MULTIMODAL' })).toThrow('至少 1 张参考图'));
 });
 
 it.each([

@@ -3,7 +3,7 @@ import type { ModelRequest } from '../contract/generationParams';
 import { inputSecondsHeader, type ReferenceLists, referencesOf } from '../contract/requestFields';
 import { scopeTaskId, upstreamIdOf } from '../contract/taskIds';
 import { upstreamName } from '../contract/upstreamName';
-import { quoteOrNothing, type VideoAdapter } from '../contract/videoAdapter';
+import type { VideoAdapter } from '../contract/videoAdapter';
 import { gatewayTaskQuoteRequest, pollGatewayTaskUrl, submitGatewayTask } from '../tasks/gatewayTask';
 import { hostReferences } from './hostReferences';
 
@@ -70,16 +70,15 @@ export function createGatewayTaskAdapter<Route extends GatewayTaskRoute>(
   return {
     modelIds,
     taskScopes,
-    buildQuoteRequest: request =>
-      quoteOrNothing(() => {
-        const references = referencesOf(request);
-        const route = family.route(request, references);
-        const sourceSeconds = request.inputVideoSeconds;
-        const body = bodyOf({ request, route, references, sourceSeconds });
-        const isBilled = billsSource && namedIn(body, references).videos.length > 0;
-        const headers = isBilled ? inputSecondsHeader(sourceSeconds) : undefined;
-        return { ...gatewayTaskQuoteRequest(route.category, body), ...(headers && { headers }) };
-      }),
+    buildQuoteRequest(request) {
+      const references = referencesOf(request);
+      const route = family.route(request, references);
+      const sourceSeconds = request.inputVideoSeconds;
+      const body = bodyOf({ request, route, references, sourceSeconds });
+      const isBilled = billsSource && namedIn(body, references).videos.length > 0;
+      const headers = isBilled ? inputSecondsHeader(sourceSeconds) : undefined;
+      return { ...gatewayTaskQuoteRequest(route.category, body), ...(headers && { headers }) };
+    },
     async callApi(request) {
       const references = referencesOf(request);
       const route = family.route(request, references);

@@ -11,7 +11,7 @@ import {
 } from '../contract/requestFields';
 import { upstreamIdOf } from '../contract/taskIds';
 import { upstreamName } from '../contract/upstreamName';
-import { type QuoteRequest, quoteOrNothing, type VideoAdapter } from '../contract/videoAdapter';
+import type { QuoteRequest, VideoAdapter } from '../contract/videoAdapter';
 import { totalVideoSeconds } from '../media/probes';
 import { atMost, hostReferences } from './hostReferences';
 import { minimaxH3Path, pollMinimaxH3 } from './minimaxH3Poll';
@@ -105,7 +105,7 @@ async function submit(request: ModelRequest): Promise<string> {
 export const minimaxH3: VideoAdapter = {
   modelIds: Object.keys(minimaxH3Models),
   taskScopes: [scope],
-  buildQuoteRequest: request => quoteOrNothing(() => quote(request)),
+  buildQuoteRequest: quote,
   callApi: submit,
   pollResult: (taskId, apiKey, apiEndpoint, onProgress) =>
     pollMinimaxH3(upstreamIdOf(taskId, [scope]), apiKey, makerBase(apiEndpoint), onProgress),
