@@ -5,6 +5,7 @@ import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { isContentHash } from '@/common/contentHash';
 import { createLog } from '@/common/log';
+import { isFilledText } from '@/common/texts';
 import { takeRequestId } from '@/models/transport/requestIds';
 import { readAccountId } from '@/platform/identity';
 import type { TaskOutcome } from '@/platform/telemetry/taskTelemetry';
@@ -15,9 +16,7 @@ const log = createLog('generation');
 
 const maxReportedHashes = 50;
 
-const distinctTexts = (values: readonly unknown[]) => [
-  ...new Set(values.filter((value): value is string => typeof value === 'string' && value !== '')),
-];
+const distinctTexts = (values: readonly unknown[]) => [...new Set(values.filter(isFilledText))];
 
 /** A result's data, then those of the nodes that it was made from. */
 function withSources(result: CanvasNodeData, nodes: CanvasNode[]): CanvasNodeData[] {

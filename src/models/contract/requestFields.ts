@@ -1,3 +1,4 @@
+import { isFilledText } from '@/common/texts';
 import type { GenerationParams } from './generationParams';
 
 /** Small rules that every upstream body shares. */
@@ -9,8 +10,7 @@ export interface ReferenceLists {
   audios: string[];
 }
 
-const texts = (list: readonly string[] | undefined) =>
-  (list ?? []).filter(text => typeof text === 'string' && text !== '');
+const texts = (list: readonly string[] | undefined) => (list ?? []).filter(isFilledText);
 
 export function referencesOf(
   request: Pick<GenerationParams, 'referenceImages' | 'referenceVideos' | 'referenceAudios'>,

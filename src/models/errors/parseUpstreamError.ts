@@ -1,4 +1,4 @@
-import { firstText } from '../tasks/readFields';
+import { firstText, parseJson } from '../tasks/readFields';
 
 /** An upstream's raw failure text, taken apart. */
 export interface ParsedUpstreamError {
@@ -8,17 +8,6 @@ export interface ParsedUpstreamError {
   /** The status that a service behind the gateway answered. */
   innerStatus: number | null;
   httpStatus: number | null;
-}
-
-type Fields = Record<string, unknown>;
-
-function parseObject(text: string): Fields | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null ? (value as Fields) : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 /** The place of the "}" that closes the "{" at `start`; -1 when none does. */
@@ -37,12 +26,11 @@ function closingBrace(text: string, start: number): number {
   return -1;
 }
 
-export function extractFirstJsonObject(text: string): Fields | undefined {
+export function extractFirstJsonObject(text: string): unknown {
   const start = text.indexOf('{');
   if (start < 0) return undefined;
-  const end = closingBrace(text, start);
-  const whole = end > 0 ? parseObject(text.slice(start, end + 1)) : undefined;
-  return whole ?? parseObject(text.slice(start, text.lastIndexOf('}') + 1));
+  const parseTo = (end: number) => parseJson(text.slice(start, end + 1));
+  return parseTo(closingBrace(text, start)) ?? parseTo(text.lastIndexOf('}'));
 }
 
 const messageFields = [

@@ -1,4 +1,5 @@
 import { createLog } from '@/common/log';
+import { isFilledText } from '@/common/texts';
 import { builtInRules, builtInVendors, type ErrorRule } from './errorRules';
 import { type DeliveredRule, validateErrorRule } from './validateRule';
 
@@ -47,7 +48,7 @@ function readDelivery(value: unknown): { rules: Map<string, DeliveredRule>; vend
   const names = Array.isArray(vendors) ? vendors : [];
   return {
     rules: acceptedRules(rules),
-    vendors: names.filter(name => typeof name === 'string' && name !== ''),
+    vendors: names.filter(isFilledText),
   };
 }
 

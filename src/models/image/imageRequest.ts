@@ -1,9 +1,10 @@
+import { isFilledText } from '@/common/texts';
 import type { ModelRequest } from '../contract/generationParams';
 
 /** The reference images of a request, under whichever field its family names them. */
 export function referenceImagesOf({ referenceImages, urls, image, images }: Partial<ModelRequest>): string[] {
   const lists = [referenceImages, urls, [image ?? []].flat(), images];
-  const given = lists.map(list => (list ?? []).filter(url => typeof url === 'string' && url !== ''));
+  const given = lists.map(list => (list ?? []).filter(isFilledText));
   return given.find(list => list.length > 0) ?? [];
 }
 

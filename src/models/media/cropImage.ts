@@ -1,5 +1,5 @@
 import type { PixelRect } from '@/storage/media/output/imagePlan';
-/** A place in an image, in its pixels. */
+
 /** A part of an image, as a PNG. Runs in a worker and on the page alike. */
 export async function cropImage({ image, rect }: { image: Blob; rect: PixelRect }): Promise<Blob> {
   const { x, y, w, h } = rect;

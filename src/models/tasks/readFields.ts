@@ -1,12 +1,8 @@
+import { attempt } from '@/common/attempt';
 import { filledText } from '@/common/texts';
+
 /** A reply that may be no JSON, such as a proxy's error page; then there is nothing to read. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+export const parseJson = (text: string): unknown => attempt(() => JSON.parse(text));
 
 /**
  * Replies name the same thing in many places. A path lists the steps to one of them: "data.detail.status"; a number

@@ -1,3 +1,4 @@
+import { attempt } from '@/common/attempt';
 import { createLog } from '@/common/log';
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { maskSecrets, redactUrl } from '@/common/redact';
@@ -84,13 +85,8 @@ export function makeTransportError(
 }
 
 /** A refusal's JSON. An upstream may repeat the key that it refused; no key may reach an error text. */
-export function parseMasked(text: string): unknown {
-  try {
-    return JSON.parse(text, (_, value) => (typeof value === 'string' ? maskSecrets(value) : value));
-  } catch {
-    return undefined;
-  }
-}
+export const parseMasked = (text: string): unknown =>
+  attempt(() => JSON.parse(text, (_, value) => (typeof value === 'string' ? maskSecrets(value) : value)));
 
 function preview(text: string): string {
   return text.length <= 1000 ? text : `${text.slice(0, 1000)}…(+${text.length - 1000})`;

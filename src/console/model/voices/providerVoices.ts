@@ -1,11 +1,12 @@
 import { textOrEmpty } from '@/common/texts';
-/** The catalogue as each provider's pickers read it. A provider that it doesn't know keeps its built-in voices. */
 import { type CosyVoiceVoice, cosyVoicePlusVoices, cosyVoiceVoices } from '@/models/speech/cosyVoices';
 import { type QwenVoice, qwenTtsVoices } from '@/models/speech/qwenVoices';
 import { builtInMiniMaxNames, builtInSeedAudioVoices } from './builtInVoices';
 import { trustedAddress } from './previews';
 import type { CosyVoiceProvider, Gender, MiniMaxVoice, SeedAudioVoice, VoiceProvider } from './records';
 import { getVoiceCatalog, type VoiceCatalog } from './voiceCatalog';
+
+/** The catalogue as each provider's pickers read it. A provider that it doesn't know keeps its built-in voices. */
 
 const givenText = (value: unknown) => textOrEmpty(value).trim() || undefined;
 const texts = (value: unknown) =>

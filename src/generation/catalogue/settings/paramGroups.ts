@@ -1,10 +1,10 @@
+import { textOrEmpty } from '@/common/texts';
 /** The settings by topic, each made valid for a model. */
 import type { KlingSettings } from '@/models/contract/generationConfig';
 import type { CatalogModelConfig } from '../modelCatalog';
 import {
   collectSupportedValues,
   pickDuration,
-  pickFreeText,
   pickKlingMode,
   pickListed,
   pickNumber,
@@ -76,7 +76,7 @@ export const sunoParams = (params: LooseParams) => ({
   sunoMode: pickOption(params.sunoMode, 'inspiration', 'custom', 'continue'),
   sunoMv: pickOption<string>(params.sunoMv, 'chirp-v3-0', 'chirp-v3-5', 'chirp-v4', 'chirp-auk', 'chirp-v5'),
   sunoInstrumental: !!params.sunoInstrumental,
-  sunoTitle: pickFreeText(params.sunoTitle),
-  sunoTags: pickFreeText(params.sunoTags),
+  sunoTitle: textOrEmpty(params.sunoTitle),
+  sunoTags: textOrEmpty(params.sunoTags),
   sunoContinueAt: pickNumber(params.sunoContinueAt, 0),
 });

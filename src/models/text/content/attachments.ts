@@ -1,4 +1,5 @@
 import { isAssetReference } from '@/common/assetUrl';
+import { attempt } from '@/common/attempt';
 import { decodeText } from '@/common/decodeText';
 import { extensionOf } from '@/common/mediaTypes';
 import { isWebAddress } from '@/common/webAddress';
@@ -70,12 +71,10 @@ const textExtensions = new Set(
 function beginningOf({ url, name }: Pick<Attachment, 'url' | 'name'>): string | undefined {
   const file = splitDataUrl(url);
   if (!file || !(textTypes.test(file.mimeType) || textExtensions.has(extensionOf(name)))) return undefined;
-  try {
+  return attempt(() => {
     const bytes = atob(file.base64.slice(0, excerptBase64));
     return decodeText(Uint8Array.from(bytes, character => character.charCodeAt(0)));
-  } catch {
-    return undefined;
-  }
+  });
 }
 
 /** The length of a text document. Of a long one it only tells that models don't get all of it. */
