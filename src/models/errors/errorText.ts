@@ -2,7 +2,7 @@ import { errorCode, errorMessage } from '@/common/errors';
 import { lowLevelErrorCode } from '@/common/networkFaults';
 import { inPlainWords } from '@/common/plainWords';
 import { maskSecrets } from '@/common/redact';
-import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { configReader } from '@/platform/features/currentConfigs';
 import { hasTaskFailed } from '../tasks/taskFailedError';
 import { statusOf } from '../transport/errors';
 import {
@@ -15,10 +15,10 @@ import {
 import { findErrorSolution, humanizeGenerationError, reasonOf } from './humanize';
 import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
-import { createRuleTableReader } from './ruleTable';
+import { mergeRuleTable } from './ruleTable';
 
 /** The rules in force: the built-in ones, with those that the back end delivers. */
-export const getErrorRuleTable = createRuleTableReader(() => getCurrentConfigs()['error.rules']);
+export const getErrorRuleTable = configReader('error.rules', mergeRuleTable);
 
 const lostConnection = /网络|连接(已)?(中断|断开)/;
 /** The sentence says enough; the transport's own step stands behind it, where it is known. */

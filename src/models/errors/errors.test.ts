@@ -1,13 +1,13 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { askToLogIn } from '@/account/login/askToLogIn';
 import { failedAt } from '@/common/errors';
 import { markOutcomeUnknown } from '../transport/deliveryOutcome';
 import { buildHttpError, makeTransportError } from '../transport/errors';
-import { humanizeErrorText } from './errorText';
+import { getErrorRuleTable, humanizeErrorText } from './errorText';
 import { findErrorSolution, humanizeGenerationError, pickReadableSegment } from './humanize';
 import { maskChannelText } from './maskChannel';
 import { parseUpstreamError } from './parseUpstreamError';
-import { createRuleTableReader, mergeRuleTable } from './ruleTable';
+import { mergeRuleTable } from './ruleTable';
 import { looksCatastrophic } from './validateRule';
 import { wordFailure } from './waysOut';
 
@@ -162,10 +162,7 @@ describe('delivered rules', () => {
   ])('%s looks catastrophic: %s', (source, danger) => expect(looksCatastrophic(source)).toBe(danger));
 
   it('are merged once for each value', () => {
-    const read = vi.fn(() => delivered);
-    const delivered = { version: 1, rules: [] };
-    const table = createRuleTableReader(read);
-    expect(table()).toBe(table());
+    expect(getErrorRuleTable()).toBe(getErrorRuleTable());
   });
 });
 

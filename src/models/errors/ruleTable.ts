@@ -74,13 +74,3 @@ export function mergeRuleTable(delivered: unknown): MergedRuleTable {
     vendors: [...new Set([...builtInVendors, ...vendors])],
   };
 }
-
-/** The merged table of a configuration value, built once for each value. */
-export function createRuleTableReader(readDelivered: () => unknown): () => MergedRuleTable {
-  let built: { from: unknown; table: MergedRuleTable } | undefined;
-  return () => {
-    const delivered = readDelivered();
-    if (!built || built.from !== delivered) built = { from: delivered, table: mergeRuleTable(delivered) };
-    return built.table;
-  };
-}

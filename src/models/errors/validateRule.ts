@@ -1,3 +1,4 @@
+import { attempt } from '@/common/attempt';
 import { createLog } from '@/common/log';
 import { trimmedText } from '@/common/texts';
 import { type ErrorRule, isErrorCategory } from './errorRules';
@@ -76,15 +77,6 @@ function hasTwinAlternatives(body: string): boolean {
   return new Set(alternatives).size < alternatives.length;
 }
 
-function compiles(source: string, flags: string): boolean {
-  try {
-    new RegExp(source, flags);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 /** Checks a delivered rule. For one that can't be used, answers nothing and logs a warning. */
 export function validateErrorRule(raw: unknown, builtInIds: ReadonlySet<string>): DeliveredRule | undefined {
   if (typeof raw !== 'object' || raw === null || Array.isArray(raw)) return undefined;
@@ -116,7 +108,7 @@ export function validateErrorRule(raw: unknown, builtInIds: ReadonlySet<string>)
   if (flags !== undefined && (typeof flags !== 'string' || !allowedFlags.test(flags))) {
     return refuse(`${id}: flags ${JSON.stringify(flags)} 不允许，丢弃`);
   }
-  if (!compiles(match, flags ?? 'i')) return refuse(`${id}: 正则不可编译，丢弃`);
+  if (!attempt(() => new RegExp(match, flags ?? 'i'))) return refuse(`${id}: 正则不可编译，丢弃`);
   if (looksCatastrophic(match)) {
     return refuse(`${id}: match 形似灾难性回溯正则（嵌套量词或重复交替分支），丢弃：${match}`);
   }

@@ -1,4 +1,5 @@
 import { jsonrepair } from 'jsonrepair';
+import { attempt } from '@/common/attempt';
 import { isRecord } from '@/common/isRecord';
 
 /** An object or list as a model has written it. */
@@ -57,16 +58,8 @@ export function readWritten(text: string, start: number): WrittenJson {
 }
 
 /** Parses what a model has written, and repairs what is still wrong with it. */
-export function parseWritten(json: string): unknown {
-  for (const read of [() => JSON.parse(json), () => JSON.parse(jsonrepair(json))]) {
-    try {
-      return read();
-    } catch {
-      // Try the next way of reading.
-    }
-  }
-  return undefined;
-}
+export const parseWritten = (json: string): unknown =>
+  attempt(() => JSON.parse(json)) ?? attempt(() => JSON.parse(jsonrepair(json)));
 
 /** The longest text between these brackets, whatever stands around it. One without its end isn't read. */
 function longestWritten(answer: string, bracket: '{' | '['): unknown {

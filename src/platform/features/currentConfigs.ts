@@ -24,6 +24,16 @@ export function getCurrentConfigs(): FeatureConfigs {
   return current;
 }
 
+/** Reads one of its values in the form that its users need, worked out once for each delivery. */
+export function configReader<Form>(key: keyof FeatureConfigs, read: (value: unknown) => Form): () => Form {
+  let last: { from: unknown; form: Form } | undefined;
+  return () => {
+    const from = getCurrentConfigs()[key];
+    if (!last || last.from !== from) last = { from, form: read(from) };
+    return last.form;
+  };
+}
+
 export function setCurrentConfigs(configs: FeatureConfigs): void {
   if (configs === current) return;
   current = configs;

@@ -1,4 +1,4 @@
-import { getCurrentConfigs } from '@/platform/features/currentConfigs';
+import { configReader } from '@/platform/features/currentConfigs';
 import { applyModelGroupsPatch, isBuiltInGroupId, type PatchedGroups } from './applyPatch';
 import type { ShownGroup } from './builtInGroups';
 import { parseModelGroupsPatch } from './parsePatch';
@@ -24,16 +24,10 @@ function indexGroups(groups: readonly ShownGroup[]): ReadonlyMap<string, ModelGr
   );
 }
 
-let current: (PatchedGroups & { from: unknown; index: ReadonlyMap<string, ModelGroupRef> }) | undefined;
-
-function patched() {
-  const from = getCurrentConfigs()['model.groups'];
-  if (!current || current.from !== from) {
-    const applied = applyModelGroupsPatch(parseModelGroupsPatch(from, isBuiltInGroupId));
-    current = { ...applied, from, index: indexGroups(applied.groups) };
-  }
-  return current;
-}
+const patched = configReader('model.groups', patch => {
+  const applied = applyModelGroupsPatch(parseModelGroupsPatch(patch, isBuiltInGroupId));
+  return { ...applied, index: indexGroups(applied.groups) };
+});
 
 /** The groups as the back end has arranged them: the same record until it delivers another patch. */
 export const getPatchedGroups = (): PatchedGroups => patched();

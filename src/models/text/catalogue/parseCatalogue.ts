@@ -1,3 +1,4 @@
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isRecord } from '@/common/isRecord';
 import { createLog } from '@/common/log';
 import { usableText } from '@/common/texts';
@@ -28,13 +29,12 @@ function readTexts(value: unknown): string[] | undefined {
 
 function parseCapabilities(value: unknown): TextModelCapabilities | undefined {
   if (!isRecord(value)) return undefined;
-  const parts = {
+  const parts = withoutUndefined({
     supports: pickFields(value.supports, supports, readBoolean),
     limits: pickFields(value.limits, limits, readLimit),
     acceptedFormats: pickFields(value.acceptedFormats, formats, readTexts),
-  };
-  const given = Object.entries(parts).filter(([, part]) => part);
-  return given.length > 0 ? Object.fromEntries(given) : undefined;
+  });
+  return Object.keys(parts).length > 0 ? parts : undefined;
 }
 
 /** The agent runtime is younger than the first version, whose chat models were meant for it too. */
@@ -49,16 +49,16 @@ function parseEntry(value: unknown, version: number): TextModelEntry | undefined
   if (!isRecord(value)) return undefined;
   const [id, name] = [usableText(value.id), usableText(value.name)];
   if (!id || !name) return undefined;
-  const optional = {
+  return withoutUndefined({
+    id,
+    name,
     description: usableText(value.description),
     brand: usableText(value.brand),
     scopes: parseScopes(value.scopes, version),
     enabled: value.enabled === false ? value.enabled : undefined,
     protocol: parseProtocol(value.protocol),
     capabilities: parseCapabilities(value.capabilities),
-  };
-  const given = Object.entries(optional).filter(([, field]) => field !== undefined);
-  return { id, name, ...Object.fromEntries(given) };
+  });
 }
 
 /** Whether people could chat with what is offered. */
