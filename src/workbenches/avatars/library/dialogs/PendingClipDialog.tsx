@@ -25,7 +25,7 @@ export function ClipStatusBody({ job, failureCard }: ClipStatusBodyProps) {
         {/* biome-ignore lint/a11y/useMediaCaption: it has no captions */}
         <video src={clip.videoUrl} controls playsInline className={styles.clip} />
         {status === 'failed' && <Banner variant="warn">{friendly}</Banner>}
-        {status === 'done' && <p>已存入数字人库。不满意可以在数字人详情里删掉。</p>}
+        {status === 'done' && <p className={styles.stored}>已存入数字人库。不满意可以在数字人详情里删掉。</p>}
       </>
     );
   }
