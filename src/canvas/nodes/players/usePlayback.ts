@@ -47,9 +47,11 @@ export function usePlayback(element: HTMLMediaElement | null, knownDuration = 0,
 export type Playback = ReturnType<typeof usePlayback>;
 
 /** An element is the only one that sounds, and only while its player is on screen. */
-export function useSoleSound(element: HTMLMediaElement | null): void {
+export function useSoleSound(
+  element: HTMLMediaElement | null,
+  player: Element | null | undefined = element?.parentElement,
+): void {
   useEffect(() => {
-    const player = element?.parentElement;
     if (!element || !player) return;
     const stop = () => element.pause();
     const claim = () => !element.paused && !element.muted && claimActiveAudio(stop);
@@ -63,5 +65,5 @@ export function useSoleSound(element: HTMLMediaElement | null): void {
       releaseActiveAudio(stop);
       stop();
     };
-  }, [element]);
+  }, [element, player]);
 }

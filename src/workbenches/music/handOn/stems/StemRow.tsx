@@ -36,33 +36,40 @@ export function StemRow({ item, actions, isActive, onActive, selection }: StemRo
     if (url?.startsWith('blob:')) return () => URL.revokeObjectURL(url);
   }, [url]);
   const { isPlaying, time, duration, seek } = usePlayback(audio);
-  useSoleSound(audio);
+  // Who scrolls on to the lyrics, or to other tracks, still hears this one.
+  useSoleSound(audio, document.body);
+  /** Out of an archive, a track comes only after a while. */
+  const isAwaited = isActive && !url;
+  const isOn = isPlaying || isAwaited;
 
   function fail() {
     onActive(false);
     toast.error('试听失败：音轨文件无法读取，请重新分离', { id: item.key });
   }
   async function listen() {
+    if (isAwaited) return onActive(false);
     if (isPlaying) return audio?.pause();
     onActive(true);
     try {
-      if (url) await audio?.play();
-      else setUrl(URL.createObjectURL(await item.read()));
+      if (url) return await audio?.play();
+      const file = await item.read();
+      // The row may be gone, or have the sound from the press before.
+      if (audio?.isConnected && !audio.src) setUrl(URL.createObjectURL(file));
     } catch (error) {
       // Paused before it began.
       if (!(error instanceof DOMException && error.name === 'AbortError')) fail();
     }
   }
-  const Icon = item.isMidi ? Piano : isPlaying ? AudioLines : Music2;
+  const Icon = item.isMidi ? Piano : isOn ? AudioLines : Music2;
   const [elapsed, total] = [formatSongTime(time), formatSongTime(duration || undefined)];
-  const listenLabel = isPlaying ? '暂停试听' : '试听';
+  const listenLabel = isOn ? '暂停试听' : '试听';
   return (
     <li className={styles.item}>
       <div className={`cx-row ${styles.row}`}>
         {selection ? (
           <Checkbox aria-label={item.name} checked={selection.isChosen} onChange={selection.choose} />
         ) : (
-          <Icon size={16} aria-hidden data-playing={isPlaying || undefined} />
+          <Icon size={16} aria-hidden data-playing={isOn || undefined} />
         )}
         <span className="cx-grow cx-cut">{item.name}</span>
         <span className={styles.format}>{item.extension.toUpperCase()}</span>
@@ -70,7 +77,7 @@ export function StemRow({ item, actions, isActive, onActive, selection }: StemRo
         {!item.isMidi && (
           <Tooltip content={listenLabel}>
             <IconButton size="sm" label={listenLabel} onClick={listen}>
-              {isPlaying ? <Pause /> : <Play />}
+              {isOn ? <Pause /> : <Play />}
             </IconButton>
           </Tooltip>
         )}

@@ -25,17 +25,28 @@ test('the tracks of an earlier split stay at hand when the next one fails, also 
   expect(page.getByText('服务繁忙').elements()).toHaveLength(1);
 });
 
-test('one track is heard at a time, also out of an archive', async () => {
+test('one track is heard at a time, also out of an archive, and wherever the user scrolls', async () => {
   const zip = new ZipWriter(new BlobWriter('application/zip'));
   for (const name of ['vocals.wav', 'drums.wav'])
     await zip.add(name, new BlobReader(wavFile([new Int16Array(60 * 4000)], 4000)));
   const archive = { assetUrl: URL.createObjectURL(await zip.close()) };
   const stems: MusicStems = { mode: '5', status: 'done', tracks: [], archive };
-  await render(<SongStemsSection record={{ id: 'a', title: '夜', stems } as MusicWork} nodeId="n" />);
+  const { container } = await render(
+    <div style={{ height: 200, overflow: 'auto' }}>
+      <SongStemsSection record={{ id: 'a', title: '夜', stems } as MusicWork} nodeId="n" />
+      <div style={{ height: 1000 }} />
+    </div>,
+  );
   const heard = () => [...document.querySelectorAll('audio')].map(audio => !audio.paused);
   const listen = page.getByRole('button', { name: '试听', exact: true });
   await listen.first().click();
   await expect.poll(heard).toEqual([true, false]);
+  await new Promise<void>(resolve => {
+    const watcher = new IntersectionObserver(([row]) => row?.isIntersecting || setTimeout(resolve));
+    for (const row of container.querySelectorAll('li')) watcher.observe(row);
+    container.firstElementChild?.scrollTo(0, 1000);
+  });
+  expect(heard()).toEqual([true, false]);
   await listen.click();
   await expect.poll(heard).toEqual([false, true]);
   await expect.element(page.getByRole('slider', { name: '鼓试听进度' })).toBeVisible();
