@@ -144,3 +144,19 @@ test('what was refused and taken back is not written with the next change', asyn
   await collection.patch('a', { note: '备注' });
   expect([collection.list(), [...disk.values()]]).toEqual(Array(2).fill([{ ...item('a', 1), note: '备注' }]));
 });
+
+test('a record that the database has refused stays when it is read again', async () => {
+  const persistence = {
+    loadAll: async () => [],
+    load: async () => undefined,
+    put: async () => Promise.reject(new Error('QuotaExceededError')),
+    remove: async () => {},
+    merge: async () => false,
+  };
+  const shared = { channel: 'test-batches', persistence };
+  const options = { tag: 'studioStore', persistence, shared, failureMessage: '保存失败' };
+  const collection = createPersistentCollection<ReturnType<typeof item>>(options);
+  await expect(collection.put(item('a', 1))).rejects.toThrow('保存失败');
+  await collection.refresh('a');
+  expect(collection.list()).toEqual([item('a', 1)]);
+});

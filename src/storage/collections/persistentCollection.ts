@@ -99,8 +99,10 @@ export function createPersistentCollection<Item extends CollectionItem>({
   /** Follows another window, without losing what this one has yet to write. */
   async function reload(id: string) {
     const found = await shared?.persistence?.load(id).catch(() => cache.get(id));
+    // What the database has refused is in this page alone, and stays.
+    const isRefused = !found && !stored.get(id) && cache.has(id);
     stored.set(id, found);
-    if (replacing.has(id)) return;
+    if (isRefused || replacing.has(id)) return;
     if (!found) removedIds.add(id);
     show(id, found && { ...found, ...unsaved.get(id) });
   }
