@@ -44,6 +44,7 @@ export function SearchInput({
       <input
         ref={inputRef}
         type="text"
+        spellCheck={false}
         value={value}
         placeholder={placeholder}
         aria-label={ariaLabel ?? placeholder}
