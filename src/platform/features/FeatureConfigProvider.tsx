@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { listen } from '@/common/listen';
 import { timeBootStep } from '../bootTiming';
 import { getCurrentConfigs, subscribeConfigs } from './currentConfigs';
 import type { FeatureConfigs } from './defaults';
@@ -34,9 +35,7 @@ export function FeatureConfigProvider({
   useEffect(() => void refresher.setUserId(userId), [refresher, userId]);
   useEffect(() => {
     void timeBootStep('feature-config-refresh', () => refresher.refresh(true));
-    const refresh = () => void refresher.refresh();
-    window.addEventListener('focus', refresh);
-    return () => window.removeEventListener('focus', refresh);
+    return listen(window, 'focus', () => refresher.refresh());
   }, [refresher]);
 
   const value = useMemo(
