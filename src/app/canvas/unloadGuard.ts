@@ -1,6 +1,8 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { every } from '@/common/every';
+import { listen } from '@/common/listen';
+import { together } from '@/common/together';
 import { drafts } from '@/kit/drafts';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
 import { inTheAir } from '@/orders/inTheAir';
@@ -43,9 +45,5 @@ export function startUnloadGuard({ document, autosave, currentProjectId, save }:
     const isGenerating = document.nodes.some(({ data }) => 'status' in data && data.status === 'loading');
     if (isUnsaved || isGenerating || uploads?.arePending()) event.preventDefault();
   }
-  window.addEventListener('beforeunload', guard);
-  return () => {
-    uploads?.stop();
-    window.removeEventListener('beforeunload', guard);
-  };
+  return together(uploads?.stop, listen(window, 'beforeunload', guard));
 }

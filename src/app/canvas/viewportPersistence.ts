@@ -1,6 +1,8 @@
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import type { CanvasViewport, Size } from '@/canvas/model/records';
+import { listen } from '@/common/listen';
 import { readJsonSetting, settingsPrefixes, writeJsonSetting } from '@/common/settings';
+import { together } from '@/common/together';
 
 /** The part of the canvas that was on screen, and the size of the screen. */
 export interface CanvasViewportRecord extends CanvasViewport, Size {}
@@ -57,9 +59,6 @@ export function startViewportPersistence({ document, currentProjectId }: Viewpor
     timer = setTimeout(writeNow, pauseMs);
   }
 
-  const unsubscribe = document.subscribe('viewport', follow);
-  window.addEventListener('pagehide', writeNow);
-  window.addEventListener('beforeunload', writeNow);
   return {
     /** Goes where the user left the project that has just opened. */
     restore() {
@@ -70,11 +69,10 @@ export function startViewportPersistence({ document, currentProjectId }: Viewpor
       const viewport = readViewport(projectId);
       if (viewport) document.setViewport(viewport);
     },
-    stop() {
-      writeNow();
-      unsubscribe();
-      window.removeEventListener('pagehide', writeNow);
-      window.removeEventListener('beforeunload', writeNow);
-    },
+    stop: together(
+      writeNow,
+      document.subscribe('viewport', follow),
+      listen(window, ['pagehide', 'beforeunload'], writeNow),
+    ),
   };
 }

@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { listen } from '@/common/listen';
+import { together } from '@/common/together';
 import { useOneQuestion } from '@/kit/dialogs/useOneQuestion';
 import { isReloadKey, leaveFocusedField, listenToKeysLast, takesText } from '@/kit/keys';
 import { hasUnsavedTexts } from '@/kit/overlays/unsavedTexts';
@@ -33,13 +35,11 @@ function useReloadKeys() {
   });
   useEffect(() => {
     const pressInField = (event: KeyboardEvent) => takesText(event.target) && press(event);
-    // Elsewhere the user may have given them another meaning. Fields keep their keys to themselves.
-    const stop = listenToKeysLast(event => press(event));
-    window.addEventListener('keydown', pressInField, true);
-    return () => {
-      stop();
-      window.removeEventListener('keydown', pressInField, true);
-    };
+    return together(
+      // Elsewhere the user may have given them another meaning. Fields keep their keys to themselves.
+      listenToKeysLast(event => press(event)),
+      listen(window, 'keydown', pressInField, { capture: true }),
+    );
   }, []);
 }
 

@@ -1,4 +1,5 @@
 import { withTimeout } from '@/common/async';
+import { listen } from '@/common/listen';
 import { createLog } from '@/common/log';
 import { drafts } from '@/kit/drafts';
 import { flushProjects } from '@/projects/flushing';
@@ -23,14 +24,8 @@ export async function flushPendingWrites(timeoutMs = 5000): Promise<void> {
 
 /** Writes when the user turns away from the page, since it may be closed without asking. */
 export function flushOnBlur(): () => void {
-  const flush = () => {
+  return listen(window, ['blur', 'pagehide'], () => {
     void conversationManager.flushConversations();
     void writePending();
-  };
-  window.addEventListener('blur', flush);
-  window.addEventListener('pagehide', flush);
-  return () => {
-    window.removeEventListener('blur', flush);
-    window.removeEventListener('pagehide', flush);
-  };
+  });
 }

@@ -6,6 +6,8 @@ import { isContent } from '@/canvas/model/records';
 import { setCanvasDiagnosticsProvider } from '@/canvas/model/stalls/probes';
 import type { CanvasContext } from '@/canvas/model/stalls/records';
 import { attempt } from '@/common/attempt';
+import { every } from '@/common/every';
+import { together } from '@/common/together';
 import { platformHost } from '@/platform/platformHost';
 import { isTelemetryAllowed } from '@/platform/telemetry/trackEvent';
 
@@ -55,19 +57,17 @@ function tellHost(context: CanvasContext): void {
 function keepHostInformed(view: string, document: DocumentStore): () => void {
   const sync = () => tellHost(countContent(view, document));
   sync();
-  const timer = setInterval(sync, syncEveryMs);
   let settling: ReturnType<typeof setTimeout> | undefined;
-  const stopListening = document.subscribe('nodeIds', () => {
-    clearTimeout(settling);
-    settling = setTimeout(sync, settleMs);
-  });
-  return () => {
-    clearInterval(timer);
-    clearTimeout(settling);
-    stopListening();
+  return together(
+    every(syncEveryMs, sync),
+    document.subscribe('nodeIds', () => {
+      clearTimeout(settling);
+      settling = setTimeout(sync, settleMs);
+    }),
+    () => clearTimeout(settling),
     // A later crash is none of this canvas's doing.
-    tellHost({});
-  };
+    () => tellHost({}),
+  );
 }
 
 /** Lets the reports of freezes and crashes say what the canvas held. */

@@ -4,6 +4,9 @@ import { flushStallReport } from '@/canvas/model/stalls/freezeWindow';
 import { flushJankSummary, replayJankSummary } from '@/canvas/model/stalls/jank';
 import { createSingleFlight } from '@/common/async';
 import { attempt } from '@/common/attempt';
+import { every } from '@/common/every';
+import { listen } from '@/common/listen';
+import { together } from '@/common/together';
 import { bootClockNow, bootClockOrigin } from '@/platform/bootTiming';
 import { platformHost } from '@/platform/platformHost';
 import { incidentOutbox } from '@/platform/telemetry/incidents';
@@ -52,16 +55,12 @@ function startTelemetry(): () => void {
   ]).then(sendWaiting);
   replayJankSummary();
 
-  const timer = setInterval(flushAll, flushEveryMs);
-  const listening = new AbortController();
-  window.addEventListener('online', sendWaiting, listening);
-  window.addEventListener('pagehide', parkReports, listening);
-  window.addEventListener('beforeunload', parkReports, listening);
-  return () => {
-    clearInterval(timer);
-    listening.abort();
-    flushAll();
-  };
+  return together(
+    every(flushEveryMs, flushAll),
+    listen(window, 'online', sendWaiting),
+    listen(window, ['pagehide', 'beforeunload'], parkReports),
+    flushAll,
+  );
 }
 
 /** Tells of this start and of what earlier ones left behind, and sees that later reports leave. */

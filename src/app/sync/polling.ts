@@ -1,3 +1,7 @@
+import { every } from '@/common/every';
+import { listen } from '@/common/listen';
+import { together } from '@/common/together';
+
 /** Users switch between windows often. */
 const spacingMs = 10_000;
 
@@ -27,12 +31,9 @@ export function startPolling({ everyMs, check, first }: Polling): () => void {
   }
 
   if (first) void run(first);
-  const timer = setInterval(run, everyMs, check);
-  window.addEventListener('focus', checkOnReturn);
-  document.addEventListener('visibilitychange', checkOnReturn);
-  return () => {
-    clearInterval(timer);
-    window.removeEventListener('focus', checkOnReturn);
-    document.removeEventListener('visibilitychange', checkOnReturn);
-  };
+  return together(
+    every(everyMs, () => run(check)),
+    listen(window, 'focus', checkOnReturn),
+    listen(document, 'visibilitychange', checkOnReturn),
+  );
 }

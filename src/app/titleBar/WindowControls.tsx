@@ -1,5 +1,6 @@
 import { Copy, Minus, Square, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { listen } from '@/common/listen';
 import { platformHost } from '@/platform/platformHost';
 import { closeWindow } from '../leaving/closeWindow';
 import { BarButton } from './BarButton';
@@ -26,8 +27,7 @@ export function WindowControls({ closeMode, corner = false }: WindowControlsProp
       if (answer.success) setMaximized(answer.isMaximized);
     };
     void ask();
-    window.addEventListener('resize', ask);
-    return () => window.removeEventListener('resize', ask);
+    return listen(window, 'resize', ask);
   }, [hasButtons]);
 
   if (!hasButtons) return null;

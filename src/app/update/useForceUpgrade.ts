@@ -1,7 +1,10 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { createSingleFlight } from '@/common/async';
+import { every } from '@/common/every';
+import { listen } from '@/common/listen';
 import { createLog } from '@/common/log';
+import { together } from '@/common/together';
 import { toast } from '@/kit/dialogs/toast';
 import { type ForceUpgradeInfo, runForceUpgradeCheck } from '@/platform/update/forceUpgrade';
 import { readWebBuild, type WebBuild } from '@/platform/update/webBuild';
@@ -40,14 +43,11 @@ const evaluate = () =>
   });
 
 function watch(): () => void {
-  const timer = setInterval(evaluate, everyMs);
-  const onFocus = () => Date.now() - finishedAt >= restAfterFocusMs && evaluate();
-  window.addEventListener('focus', onFocus);
   void evaluate();
-  return () => {
-    clearInterval(timer);
-    window.removeEventListener('focus', onFocus);
-  };
+  return together(
+    every(everyMs, evaluate),
+    listen(window, 'focus', () => Date.now() - finishedAt >= restAfterFocusMs && evaluate()),
+  );
 }
 
 /** Asks again and again whether this version may be used: a block can come, and be lifted, while the studio runs. */

@@ -1,3 +1,4 @@
+import { firstCharacters } from '@/common/characters';
 import { clockText, dayText } from '@/common/timeTexts';
 import { notifyLibraryChanged } from '@/storage/events';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
@@ -53,6 +54,5 @@ export const defaultDubbingName = (date: Date): string => `配音 ${dayText(date
 
 /** The words that a voice says, as its name. */
 export function dubbingNameFromText(text: string, now: number): string {
-  const words = text.replace(/\s+/g, ' ').trim();
-  return [...words].slice(0, 20).join('') || defaultDubbingName(new Date(now));
+  return firstCharacters(text.replace(/\s+/g, ' ').trim(), 20) || defaultDubbingName(new Date(now));
 }

@@ -1,5 +1,6 @@
 import { Columns2, Plus, X } from 'lucide-react';
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { listen } from '@/common/listen';
 import { readSetting, type SettingsKey, settingsKeys, writeSetting } from '@/common/settings';
 import { containsQuery } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -66,8 +67,7 @@ function usePanelBox(layout: PanelLayout) {
       placePanel(panel.current);
     }
     fitWindow();
-    window.addEventListener('resize', fitWindow);
-    return () => window.removeEventListener('resize', fitWindow);
+    return listen(window, 'resize', fitWindow);
   }, [layout]);
 
   useEffect(() => coversCanvas('rail')(panel.current), []);

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { capsuleText, expandCapsules } from '@/canvas/model/mentions/capsules';
+import { firstCharacters } from '@/common/characters';
 import { insertIntoPrompt } from '@/console/fill';
 import {
   loadFreeWorkStatuses,
@@ -20,7 +21,7 @@ export const useOwnPrompts = (): readonly PromptEntry[] =>
   useSyncExternalStore(follow, promptLibraryManager.list).toReversed();
 
 export const displayTitle = ({ title, body }: Pick<PromptEntry, 'title' | 'body'>): string =>
-  title.trim() || [...body.trim()].slice(0, 20).join('') || '未命名提示词';
+  title.trim() || firstCharacters(body.trim(), 20) || '未命名提示词';
 
 /** Whether the user has written a prompt himself, and not given it away yet. */
 export const isShareable = ({ body, sharedTemplateId, sourceTemplateId }: PromptEntry): boolean =>

@@ -1,6 +1,7 @@
 import { BookmarkPlus } from 'lucide-react';
 import { type ReactNode, useCallback, useState } from 'react';
 import { useLoader } from '@/account/useLoader';
+import { firstCharacters } from '@/common/characters';
 import { errorMessage } from '@/common/errors';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
@@ -34,8 +35,6 @@ interface AddToLibraryDialogProps {
   summary: MktAddSummary;
   onClose(): void;
 }
-
-const excerpt = (text: string, length: number) => [...text].slice(0, length).join('');
 
 async function loadMaterial(templateId: string) {
   const material = await exportWork(templateId);
@@ -117,7 +116,7 @@ interface NamedFormProps {
 }
 
 function NamedForm({ label, placeholder, firstName, children, ...form }: NamedFormProps) {
-  const [text, setText] = useState(excerpt(firstName, 30));
+  const [text, setText] = useState(firstCharacters(firstName, 30));
   const name = text.trim();
   return (
     <>
@@ -170,7 +169,7 @@ function RecipeForm({ templateId, summary, onClose }: FormProps) {
           <dt>所需入参</dt>
           <dd>{inputsLabel(data.inputCount)}</dd>
           <dt>提示词</dt>
-          <dd>{excerpt(data.prompt, 120) || '（无提示词）'}</dd>
+          <dd>{firstCharacters(data.prompt, 120) || '（无提示词）'}</dd>
         </dl>
       ) : (
         <Waiting
@@ -206,7 +205,8 @@ function RecipeForm({ templateId, summary, onClose }: FormProps) {
 }
 
 function MaterialPreview({ material }: { material: WorkMaterial }) {
-  if (material.kind === 'prompt') return <p className={styles.excerpt}>{excerpt(material.prompt, 150)}</p>;
+  if (material.kind === 'prompt')
+    return <p className={styles.excerpt}>{firstCharacters(material.prompt, 150)}</p>;
   const { mediaType, downloadUrl } = material;
   if (mediaType === 'audio') return <AudioPlayer audioUrl={downloadUrl} />;
   return (

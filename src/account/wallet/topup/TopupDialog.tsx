@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { errorMessage } from '@/common/errors';
+import { listen } from '@/common/listen';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { closesAtScrim, GlobalModal } from '@/kit/dialogs/GlobalModal';
@@ -25,12 +26,7 @@ const loadOffer = () => Promise.all([paymentService.getStatus(), paymentService.
 
 const openSiteTopup = () => openWebLink(topupPage());
 
-function watchNetwork(listener: () => void) {
-  for (const name of ['online', 'offline']) window.addEventListener(name, listener);
-  return () => {
-    for (const name of ['online', 'offline']) window.removeEventListener(name, listener);
-  };
-}
+const watchNetwork = (listener: () => void) => listen(window, ['online', 'offline'], listener);
 
 export function TopupDialog({ open, sub, onClose }: { open: boolean; sub: boolean; onClose(): void }) {
   const isOnline = useSyncExternalStore(watchNetwork, () => navigator.onLine !== false);

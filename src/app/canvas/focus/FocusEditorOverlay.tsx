@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
+import { listen } from '@/common/listen';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
 import { Popover } from '@/kit/overlays/Popover';
@@ -72,8 +73,7 @@ function FocusCursorHint() {
         buttons !== 0 || !canvas?.contains(target) || target.closest('[role=toolbar], button') !== null;
       hint.style.translate = `${clientX + 14}px ${clientY + 16}px`;
     }
-    window.addEventListener('pointermove', follow, true);
-    return () => window.removeEventListener('pointermove', follow, true);
+    return listen(window, 'pointermove', follow, { capture: true });
   }, []);
   return createPortal(
     <p

@@ -7,6 +7,8 @@ import { isContent } from '@/canvas/model/records';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { focusEditorStore, resetFocusEditor } from '@/canvas/view/modes/focusEditor';
 import { exitReferencePick } from '@/canvas/view/modes/referencePick';
+import { listen } from '@/common/listen';
+import { together } from '@/common/together';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import type { FocusEditorRequest } from '@/console/events';
 import { connectConsoleNeighbours } from '@/console/neighbours';
@@ -92,14 +94,9 @@ function closeOnEscape(event: KeyboardEvent) {
 
 /** Switches focus mode on and off on request. Answers how to stop, which ends the mode too. */
 export function startFocusMode(): () => void {
-  const stopRequests = onWindowEvents({
-    orvex_open_focus_editor: open,
-    orvex_close_focus_editor: close,
-  });
-  window.addEventListener('keydown', closeOnEscape, true);
-  return () => {
-    stopRequests();
-    window.removeEventListener('keydown', closeOnEscape, true);
-    close();
-  };
+  return together(
+    onWindowEvents({ orvex_open_focus_editor: open, orvex_close_focus_editor: close }),
+    listen(window, 'keydown', closeOnEscape, { capture: true }),
+    close,
+  );
 }

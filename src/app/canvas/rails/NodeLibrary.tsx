@@ -24,7 +24,7 @@ import { BalancePopover } from './BalancePopover';
 import { HistoryPopover } from './history/HistoryPopover';
 import { ProjectFileMenu } from './project/ProjectFileMenu';
 import { Rail } from './Rail';
-import type { RailItem } from './records';
+import { isShown, type RailItem } from './records';
 import './events';
 
 const log = createLog('NodeLibrary');
@@ -41,19 +41,12 @@ const items: RailItem[] = [
   },
   { id: 'project', label: '项目', icon: Folder, startsSection: true, Panel: ProjectFileMenu },
   { id: 'balance', label: '余额', icon: Wallet, Panel: BalancePopover },
-  {
-    id: 'assets',
-    label: '资产库',
-    icon: Library,
-    Panel: AssetPopover,
-    onClick: () => sendWindowEvent('orvex_open_asset_library'),
-  },
+  { id: 'assets', label: '资产库', icon: Library, Panel: AssetPopover, asksFor: 'orvex_open_asset_library' },
   {
     id: 'image-editor',
     label: '图片编辑器（点击或拖入）',
     icon: PenTool,
-    isAvailable: () => isHeard('orvex_pick_image_to_edit'),
-    onClick: () => sendWindowEvent('orvex_pick_image_to_edit'),
+    asksFor: 'orvex_pick_image_to_edit',
     onDropFile: handleUploadForEdit,
   },
   {
@@ -63,36 +56,18 @@ const items: RailItem[] = [
     isAvailable: () => isHeard('orvex_open_collage_editor'),
     onClick: () => sendWindowEvent('orvex_open_collage_editor', {}),
   },
-  {
-    id: 'speech',
-    label: '配音工具',
-    icon: Mic,
-    isAvailable: () => isHeard('orvex_open_speech_editor'),
-    onClick: () => sendWindowEvent('orvex_open_speech_editor'),
-  },
+  { id: 'speech', label: '配音工具', icon: Mic, asksFor: 'orvex_open_speech_editor' },
   {
     id: 'cut',
     label: '剪辑',
     icon: Scissors,
     isAvailable: () =>
       isHeard('orvex_open_cut') && getCurrentConfigs()['cut.enabled'] && !peekCanvasReadonly(),
-    onClick: () => sendWindowEvent('orvex_open_cut'),
+    asksFor: 'orvex_open_cut',
   },
   { id: 'history', label: '历史', icon: History, Panel: HistoryPopover },
-  {
-    id: 'settings',
-    label: '系统设置',
-    icon: Settings,
-    anchor: 'bottom',
-    onClick: () => sendWindowEvent('orvex_open_settings'),
-  },
-  {
-    id: 'shortcuts',
-    label: '快捷键清单',
-    icon: Keyboard,
-    anchor: 'bottom',
-    onClick: () => sendWindowEvent('orvex_show_shortcuts'),
-  },
+  { id: 'settings', label: '系统设置', icon: Settings, anchor: 'bottom', asksFor: 'orvex_open_settings' },
+  { id: 'shortcuts', label: '快捷键清单', icon: Keyboard, anchor: 'bottom', asksFor: 'orvex_show_shortcuts' },
 ];
 
 function subscribeToAvailability(listener: () => void): () => void {
@@ -101,7 +76,7 @@ function subscribeToAvailability(listener: () => void): () => void {
 
 const availableIds = () =>
   items
-    .filter(({ isAvailable }) => isAvailable?.() ?? true)
+    .filter(isShown)
     .map(({ id }) => id)
     .join();
 

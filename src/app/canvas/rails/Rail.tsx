@@ -1,9 +1,10 @@
 import { Fragment, useEffect, useRef } from 'react';
+import { listen } from '@/common/listen';
 import { coversCanvas } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { RailEntry } from './RailEntry';
 import styles from './rail.module.css';
-import type { RailItem } from './records';
+import { isShown, type RailItem } from './records';
 import { useRailPopovers } from './useRailPopovers';
 
 interface RailProps {
@@ -26,15 +27,14 @@ export function Rail({ label, side, items, pinsLoosely = false }: RailProps) {
   useEffect(() => {
     if (!closesOnPress) return;
     const close = ({ target }: PointerEvent) => rail.current?.contains(target as Node) || closeAll();
-    document.addEventListener('pointerdown', close, true);
-    return () => document.removeEventListener('pointerdown', close, true);
+    return listen(document, 'pointerdown', close, { capture: true });
   }, [closesOnPress, closeAll]);
 
   function switchTo(id: string) {
     if (pinsLoosely && id !== openId) closeAll();
     hoverOpen(id);
   }
-  const shown = items.filter(item => item.isAvailable?.() ?? true);
+  const shown = items.filter(isShown);
   const firstAtFoot = shown.find(({ anchor }) => anchor === 'bottom');
   return (
     <nav

@@ -1,5 +1,6 @@
 import { type DragEvent, useEffect, useRef } from 'react';
 import { shiftInto } from '@/canvas/view/flow/viewport/viewMath';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { IconButton } from '@/kit/controls/IconButton';
 import { coversCanvas } from '@/kit/covers/covers';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
@@ -42,7 +43,8 @@ function keepInWindow(panel: HTMLElement) {
 }
 
 export function RailEntry({ item, popovers, placement }: RailEntryProps) {
-  const { id, label, icon: Icon, anchor = 'top', Panel, onClick, onDropFile } = item;
+  const { id, label, icon: Icon, anchor = 'top', Panel, asksFor, onDropFile } = item;
+  const onClick = asksFor ? () => sendWindowEvent(asksFor) : item.onClick;
   const trigger = useRef<HTMLButtonElement>(null);
   const panel = useRef<HTMLDivElement>(null);
   const isEntering = useRef(false);

@@ -4,6 +4,8 @@ import { useOpenDocument } from '@/canvas/model/hooks';
 import { selectFoundNode } from '@/canvas/view/flow/selecting/clicks';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { listen } from '@/common/listen';
+import { together } from '@/common/together';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Chip } from '@/kit/controls/Chip';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -79,12 +81,10 @@ function OpenSearch() {
       if (!(target instanceof Element) || target.closest('[data-node-search-trigger]')) return;
       if (!dialog.current?.contains(target)) closeNodeSearch();
     }
-    window.addEventListener('keydown', takeEscape, true);
-    window.addEventListener('pointerdown', closeOnOutsidePress, true);
-    return () => {
-      window.removeEventListener('keydown', takeEscape, true);
-      window.removeEventListener('pointerdown', closeOnOutsidePress, true);
-    };
+    return together(
+      listen(window, 'keydown', takeEscape, { capture: true }),
+      listen(window, 'pointerdown', closeOnOutsidePress, { capture: true }),
+    );
   }, []);
 
   function handleKey(event: KeyboardEvent) {

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { listen } from '@/common/listen';
 import { Chip } from '@/kit/controls/Chip';
 import styles from './lists.module.css';
 
@@ -26,8 +27,7 @@ export function ChipFilter<Value extends string | number | null>(props: ChipFilt
       event.preventDefault();
       element.scrollLeft += event.deltaY;
     };
-    element.addEventListener('wheel', turn, { passive: false });
-    return () => element.removeEventListener('wheel', turn);
+    return listen(element, 'wheel', turn, { passive: false });
   }, [scroll]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new choice scrolls into view.
   useEffect(() => {

@@ -1,6 +1,7 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { listen } from '@/common/listen';
 import type { Density } from '../preferences';
 import { CardShape } from './cardShape';
 import { columnsFor } from './columns';
@@ -125,8 +126,7 @@ export function MasonryGrid<Item extends { id: string | number }>(props: Masonry
       const first = cards.getVirtualItems().find(({ end }) => end > top);
       if (before.current && first) before.current.anchor = { index: first.index, gone: top - first.start };
     };
-    scroller.addEventListener('scroll', note, { passive: true });
-    return () => scroller.removeEventListener('scroll', note);
+    return listen(scroller, 'scroll', note, { passive: true });
   }, [cards, scroller]);
 
   const shape = useMemo(

@@ -8,6 +8,7 @@ import {
   setProjectReadonly,
   subscribeToReadonly,
 } from '@/canvas/model/readonlyState';
+import { listen } from '@/common/listen';
 import { createLog } from '@/common/log';
 import { together } from '@/common/together';
 import { useFeature } from '@/platform/features/FeatureConfigProvider';
@@ -53,11 +54,9 @@ function makeEditable(projectId: string) {
 
 /** Tells the session what happens in the page. Answers how to end it. */
 function attend(session: PresenceSession): () => void {
-  const listening = new AbortController();
-  document.addEventListener('visibilitychange', session.onVisibility, listening);
-  window.addEventListener('pagehide', session.close, listening);
   return together(
-    () => listening.abort(),
+    listen(document, 'visibilitychange', session.onVisibility),
+    listen(window, 'pagehide', session.close),
     subscribeToReadonly(() => session.setMode(currentMode())),
     useOpenProject.subscribe(({ saveStatus, baseline }, before) => {
       const isAsLoaded =

@@ -1,6 +1,7 @@
 import { FileText, Trash2 } from 'lucide-react';
 import { dragNode } from '@/canvas/view/import/dragTypes';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { firstCharacters } from '@/common/characters';
 import { IconButton } from '@/kit/controls/IconButton';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
@@ -21,13 +22,13 @@ async function deleteAsset(id: string) {
 function AssetThumbnail({ type, url, prompt }: LibraryItem) {
   if (type === 'audio') return <AudioPlayer audioUrl={url} />;
   if (type !== 'text') return <MediaThumb kind={type} url={url} />;
-  const letters = [...(prompt || '无内容')];
+  const excerpt = firstCharacters(prompt || '无内容', excerptLength);
   return (
     <>
       <FileText size={16} />
       <p>
-        {letters.slice(0, excerptLength).join('')}
-        {letters.length > excerptLength && '...'}
+        {excerpt}
+        {prompt && excerpt !== prompt && '...'}
       </p>
     </>
   );
