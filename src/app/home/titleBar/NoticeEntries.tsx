@@ -8,6 +8,7 @@ import { latePart } from '@/kit/late/latePart';
 import { Badge } from '@/kit/status/Badge';
 import { openerOfLink } from '@/market/notificationLinks';
 import { usePictureViewer } from '../../account/usePictureViewer';
+import { BarEntry } from './BarEntry';
 
 const AnnouncementDrawer = latePart(
   async () => (await import('@/account/announcements/AnnouncementDrawer')).AnnouncementDrawer,
@@ -15,8 +16,6 @@ const AnnouncementDrawer = latePart(
 );
 
 /** What the product tells everybody, and what the marketplace tells this user. */
-import { BarEntry } from './BarEntry';
-
 export function NoticeEntries() {
   const accountId = useAuthState(state => state.currentUser?.apiId);
   const unread = useUnreadAnnouncementCount();
