@@ -10,7 +10,7 @@ interface ListState<Item> {
   page: number;
   isLoading: boolean;
   isLoadingMore: boolean;
-  /** A page came without anything new. */
+  /** A page came without anything new, whatever the total says. */
   isExhausted: boolean;
   error: string | null;
 }
@@ -53,12 +53,13 @@ export function usePagedList<Item extends { id: string | number }>(
               items: isFirst ? news : [...last.items, ...news],
               total,
               page,
-              isExhausted: news.length === 0,
+              isExhausted: news.length === 0 && total < Infinity,
             };
           },
         error =>
           (last: ListState<Item>): ListState<Item> => ({
-            ...(isFirst ? emptyList : last),
+            ...(last.items.length > 0 ? last : emptyList),
+            isLoading: false,
             isLoadingMore: false,
             error: errorMessage(error, '加载失败'),
           }),
@@ -68,17 +69,19 @@ export function usePagedList<Item extends { id: string | number }>(
     [load],
   );
   useEffect(() => {
+    setState(last => ({ ...last, items: [] }));
     void request(1);
     return () => {
       latest.current++;
     };
   }, [request]);
 
-  const changeItem = useCallback(
-    (id: Item['id'], change: Partial<Item>) =>
+  /** Changes the item with this id, or all. */
+  const changeItems = useCallback(
+    (change: Partial<Item>, id?: Item['id']) =>
       setState(last => ({
         ...last,
-        items: last.items.map(item => (item.id === id ? { ...item, ...change } : item)),
+        items: last.items.map(item => (id === undefined || item.id === id ? { ...item, ...change } : item)),
       })),
     [],
   );
@@ -89,6 +92,6 @@ export function usePagedList<Item extends { id: string | number }>(
     hasMore,
     loadMore: () => void (hasMore && !isLoading && !isLoadingMore && request(page + 1)),
     reload: () => void request(1),
-    changeItem,
+    changeItems,
   };
 }

@@ -9,11 +9,12 @@ import {
 } from './notifications';
 
 export function useNotificationList() {
-  const { changeItem, reload, ...list } = usePagedList(fetchNotifications);
+  const { changeItems, reload, ...list } = usePagedList(fetchNotifications);
   /** Why they couldn't be marked. */
   const [failure, setFailure] = useState('');
   useEffect(() => void refreshUnreadNotifications(), []);
-  const showAsRead = ({ id }: MarketNotification) => changeItem(id, { read_at: new Date().toISOString() });
+  const showAsRead = (id?: MarketNotification['id']) =>
+    changeItems({ read_at: new Date().toISOString() }, id);
   return {
     ...list,
     isLoading: list.isLoading || list.isLoadingMore,
@@ -23,13 +24,13 @@ export function useNotificationList() {
       reload();
     },
     read(item: MarketNotification) {
-      showAsRead(item);
+      showAsRead(item.id);
       markNotificationsRead({ ids: [item.id] }).catch(() => {});
     },
     readAll: () =>
       markNotificationsRead({ all: true }).then(
         () => {
-          list.items.forEach(showAsRead);
+          showAsRead();
           setFailure('');
         },
         error => setFailure(errorMessage(error, '操作失败')),

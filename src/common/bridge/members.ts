@@ -257,6 +257,7 @@ const specialKinds: Partial<Record<string, MemberKind>> = {
   isOwnJpegOnClipboard: 'blocking',
   platform: 'value',
   getPathForFile: 'local',
+  'frame.setBounds': 'message',
   'qel.claimCanvas': 'message',
   aiModels: 'group',
   depthVideo: 'group',

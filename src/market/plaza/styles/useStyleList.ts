@@ -31,14 +31,14 @@ export function useStyleList(choice: StyleChoice) {
       return { items, total: scope === 'plaza' && next ? Infinity : 0 };
     };
   }, [choice]);
-  const { changeItem, ...list } = usePagedList<PlazaStyleItem>(load);
+  const { changeItems, ...list } = usePagedList<PlazaStyleItem>(load);
 
   const toggleFavorite = useCallback(
     async ({ id, favorited }: PlazaStyleItem) => {
-      changeItem(id, { favorited: !favorited });
-      await favoriteStyle(id, !favorited).catch(() => changeItem(id, { favorited }));
+      changeItems({ favorited: !favorited }, id);
+      await favoriteStyle(id, !favorited).catch(() => changeItems({ favorited }, id));
     },
-    [changeItem],
+    [changeItems],
   );
   return { ...list, toggleFavorite };
 }
