@@ -1,4 +1,3 @@
-import { withData } from '@/canvas/model/nodeData';
 import type { CanvasNode } from '@/canvas/model/records';
 import { mapWithLimit } from '@/common/async';
 import { errorMessage } from '@/common/errors';
@@ -52,6 +51,5 @@ export async function packNode(node: CanvasNode, context: PackingContext): Promi
     await mapWithLimit(urls, 4, async url => [url, await packAsset(url, context)] as const),
   );
   const data = mapMediaUrls(node.data, url => packed.get(url) ?? url);
-  // The film of a piece has another address from now on.
-  return data === node.data ? node : withData({ ...node, data }, { cutFrom: undefined });
+  return data === node.data ? node : { ...node, data };
 }

@@ -50,7 +50,10 @@ const withMedia = {
     group('g'),
     node(
       'a',
-      { image: 'https://x/a', refVideos: ['https://x/v'], sourceUrl: 'https://x/expired' },
+      {
+        ...{ image: 'https://x/a', refVideos: ['https://x/v'], sourceUrl: 'https://x/expired' },
+        cutFrom: 'https://x/film',
+      },
       { parentId: 'g' },
     ),
     node('b', { images: ['https://x/a', 'asset://kept', 'data:image/png;base64,AAAA'] }, { parentId: 'g' }),
@@ -65,6 +68,8 @@ test('each medium that is not on this device is copied once', async () => {
     { image: 'asset://image-a', refVideos: ['asset://video-v'] },
     { images: ['asset://image-a', 'asset://kept', 'asset://image-A'] },
   ]);
+  // Else a run would take the copied film for another one.
+  expect(nodes[1]?.data).not.toHaveProperty('cutFrom');
 });
 
 test('one copy that fails ends the save', async () => {
