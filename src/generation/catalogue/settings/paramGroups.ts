@@ -1,5 +1,5 @@
-import { textOrEmpty } from '@/common/texts';
 /** The settings by topic, each made valid for a model. */
+import { textOrEmpty } from '@/common/texts';
 import type { KlingSettings } from '@/models/contract/generationConfig';
 import type { CatalogModelConfig } from '../modelCatalog';
 import {
@@ -76,6 +76,7 @@ export const sunoParams = (params: LooseParams) => ({
   sunoMode: pickOption(params.sunoMode, 'inspiration', 'custom', 'continue'),
   sunoMv: pickOption<string>(params.sunoMv, 'chirp-v3-0', 'chirp-v3-5', 'chirp-v4', 'chirp-auk', 'chirp-v5'),
   sunoInstrumental: !!params.sunoInstrumental,
+  // What the user is typing keeps its blanks.
   sunoTitle: textOrEmpty(params.sunoTitle),
   sunoTags: textOrEmpty(params.sunoTags),
   sunoContinueAt: pickNumber(params.sunoContinueAt, 0),

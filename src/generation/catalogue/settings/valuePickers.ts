@@ -6,7 +6,6 @@ const maxCount = 4;
 export const pickText = (value: unknown, fallback: string) =>
   (typeof value === 'string' && value.trim()) || fallback;
 
-/** A text that the user is typing keeps its blanks. */
 export const pickNumber = (value: unknown, fallback: number) =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback;
 
