@@ -33,7 +33,12 @@ export function OverseasStorage({
   }
   return (
     <Section>
-      <button type="button" className={styles.fold} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+      <button
+        type="button"
+        className={`cx-row ${styles.fold}`}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
         <Database aria-hidden />
         海外 TOS 对象存储（海外域名必配）
         {isOpen ? <ChevronDown aria-hidden /> : <ChevronRight aria-hidden />}
