@@ -120,15 +120,13 @@ export function withSources(
 }
 
 /** What the words of the last run say of a reference that has gone, they now say of the one that has taken its place. */
-export function withPresentIds(data: CanvasNodeData, hasGone = (_id: string) => true): CanvasNodeData {
+export function withPresentIds(data: CanvasNodeData): CanvasNodeData {
   const [before, now] = [placesOf({ ...data, places: undefined }), placesOf(data)];
   const moved = (['image', 'video', 'audio'] as const).flatMap(kind => {
     const [was, is] = [before[kind] ?? [], now[kind] ?? []];
     return was.flatMap((id, at): [string, string][] => {
       const next = is[at];
-      return next && next !== id && !is.includes(id) && !was.includes(next) && hasGone(id)
-        ? [[id, next]]
-        : [];
+      return next && next !== id && !is.includes(id) && !was.includes(next) ? [[id, next]] : [];
     });
   });
   const { originalPrompt, mentionedNodes, omniStoryboardShots } = data;

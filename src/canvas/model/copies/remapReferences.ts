@@ -24,7 +24,7 @@ function filled<Item>(list: readonly Item[]): Item[] | undefined {
  * mention one go on meaning it, or what has taken its place.
  */
 export function remapNodeReferences(data: CanvasNodeData, idMap: IdMap, lookup?: DataLookup): CanvasNodeData {
-  const next: CanvasNodeData = { ...withPresentIds(data, id => !idMap.has(id)) };
+  const next = withPresentIds(data);
   let hasLost = false;
 
   function keep<Item>(items: readonly Item[], idOf: (item: Item) => string | undefined): Item[] | undefined {
