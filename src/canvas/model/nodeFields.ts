@@ -36,14 +36,14 @@ const table = {
   node: {
     text: `prompt originalPrompt negativePrompt name autoName fileName label modelName workbenchModel
       aspectRatio imageSize quality videoSize extendSeedVideoSize seedConfigAspectRatio taskType sourceNodeId
-      sourceType cutFrom duplicateOf copyOf toolboxId templateId templateAuthor textOrigin apiModel viewModeName
+      sourceType duplicateOf copyOf toolboxId templateId templateAuthor textOrigin apiModel viewModeName
       layout`,
     number: 'progress loadingStartedAt colorIndex',
     texts: `refNodeIds refVideoNodeIds refAudioNodeIds promptSourceNodeIds audioSourceNodeIds
       audioSourceTrackIds imageSourceNodeIds`,
     record: 'workbenchParams meta',
     records: 'references mentionedAssets',
-    medium: `assetUrl url refImage panoramaReferenceImage director3dBackground comfyuiInputImage
+    medium: `assetUrl url refImage cutFrom panoramaReferenceImage director3dBackground comfyuiInputImage
       kouboCoverImage kouboFinalVideo`,
     media: 'refImages refVideos refAudios audioSourceUrls imageSourceUrls',
     json: 'directorDeskProject promptReverse promptReverseCheckpoint',

@@ -1,5 +1,4 @@
 import { mapList, mapRecord } from '@/canvas/model/lists';
-import { withoutUndefined } from '@/canvas/model/nodeData';
 import { fieldsHolding, fieldsOf } from '@/canvas/model/nodeFields';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
@@ -28,10 +27,7 @@ export function mapMediaUrls(data: CanvasNodeData, change: (url: string) => stri
     const isList = Array.isArray(value) && listFields.includes(field) && !keptFields.includes(field);
     return isList ? mapList(value, mapItem) : value;
   });
-  const changed = mapWorkbenchMedia(mapped, change);
-  if (changed === data || !changed.cutFrom) return changed;
-  // The film of a piece may have another address from now on.
-  return withoutUndefined({ ...changed, cutFrom: undefined });
+  return mapWorkbenchMedia(mapped, change);
 }
 
 /** Every media address in the data, each once. */

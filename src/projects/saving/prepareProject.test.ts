@@ -19,12 +19,13 @@ const prepare = (nodes: CanvasNode[], connections = [connect('a', 'b')]) =>
   prepareProjectForSave({ nodes, connections }, persist);
 
 test('embedded media become files, prompts stay what the user wrote', async () => {
-  const given = node('a', { image: picture, images: [picture], prompt: picture });
+  const given = node('a', { image: picture, images: [picture], cutFrom: picture, prompt: picture });
   const prepared = await prepare([given]);
   expect(prepared).toMatchObject({ changed: true, migratedMediaCount: 1 });
   expect(prepared.nodes[0]?.data).toMatchObject({
     image: 'asset:///a.png',
     images: ['asset:///a.png'],
+    cutFrom: 'asset:///a.png',
     prompt: picture,
     localFilePath: '/a.png',
     hash: 'a',

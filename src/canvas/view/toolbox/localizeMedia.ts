@@ -17,7 +17,7 @@ export interface CopyFailure {
 
 const log = createLog('toolbox');
 
-const videoFields = /video|clip/i;
+const videoFields = /video|clip|cutFrom/i;
 const audioFields = /^(audio|refAudios|apiRefAudios|audioSourceUrls)$/;
 
 function kindOf(url: string, data: CanvasNodeData): StoredMediaKind {

@@ -63,13 +63,11 @@ const withMedia = {
 test('each medium that is not on this device is copied once', async () => {
   const copy = vi.fn(async (url: string, kind: string) => `asset://${kind}-${url.at(-1)}`);
   const { nodes } = await buildToolboxContent(withMedia, '保存', copy);
-  expect(copy).toHaveBeenCalledTimes(3);
+  expect(copy).toHaveBeenCalledTimes(4);
   expect(nodes.slice(1).map(({ data }) => data)).toMatchObject([
-    { image: 'asset://image-a', refVideos: ['asset://video-v'] },
+    { image: 'asset://image-a', refVideos: ['asset://video-v'], cutFrom: 'asset://video-m' },
     { images: ['asset://image-a', 'asset://kept', 'asset://image-A'] },
   ]);
-  // Else a run would take the copied film for another one.
-  expect(nodes[1]?.data).not.toHaveProperty('cutFrom');
 });
 
 test('one copy that fails ends the save', async () => {
