@@ -62,7 +62,9 @@ export function SongComposer({ state, actions, songs }: SongComposerProps) {
     songs,
     actions,
     lastId: lastReferenceId,
-    onNew: song => store.setState(current => draftForReference(song, current)),
+    onNew: (song, isFirst) => store.setState(current => draftForReference(song, current, isFirst)),
+    // Its words, corrected or not, aren't the next song's.
+    onGone: () => store.setState({ keepLyrics: true }),
   });
   const { source, crop, rememberedId } = reference;
   const hasNoTempo = useReferenceBpm(isRemix ? source : undefined, reference.patchExternal);

@@ -23,10 +23,17 @@ export function draftFromSource(source: MusicWork, draft: SongDraft): Partial<So
   };
 }
 
-/** The draft for another reference: its texts take the place of those that came from the one before. */
-export function draftForReference(source: MusicWork, { ofReference }: SongDraft): Partial<SongDraft> {
+/**
+ * The draft for another reference: its texts take the place of those that came from the one before. Words that were
+ * written before there was any are meant for this one.
+ */
+export function draftForReference(
+  source: MusicWork,
+  { ofReference, keepLyrics }: SongDraft,
+  isFirst: boolean,
+): Partial<SongDraft> {
   const texts = Object.entries(textsOf(source)).filter(([name]) => name in ofReference);
-  return { ofReference: Object.fromEntries(texts), keepLyrics: true };
+  return { ofReference: Object.fromEntries(texts), keepLyrics: keepLyrics || !isFirst };
 }
 
 /** All that a song was ordered with. What a remix has from its reference stays the reference's. */

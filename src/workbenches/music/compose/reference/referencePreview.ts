@@ -40,13 +40,16 @@ export function createReferencePreview(url: string | undefined) {
     const turn = Symbol();
     loading = turn;
     store.setState({ preparing: true });
+    // Made and loaded in the press itself: later, some browsers take its playing for one that nobody asked for.
+    const audio = new Audio();
+    audio.load();
     const loan = await resolveAssetObjectUrl(address, 'audio/mpeg');
     if (loading !== turn) {
       loan.revoke();
       return undefined;
     }
     loading = undefined;
-    const audio = new Audio(loan.url);
+    audio.src = loan.url;
     audio.currentTime = store.getState().position;
     audio.onplay = () => {
       claimActiveAudio(pause);

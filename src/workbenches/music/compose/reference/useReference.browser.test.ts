@@ -14,10 +14,11 @@ const sound = externalSong(externalSongId('canvas:n1', 1), 1, {
 async function open() {
   const setRemixSource = vi.fn<(id: string | null) => void>();
   const actions = { setRemixSource, closeModal() {} };
+  const onGone = vi.fn();
   const composer = await renderHook((sourceId: string | null = null) =>
-    useReference({ sourceId, songs: [], actions, lastId: null, onNew() {} }),
+    useReference({ sourceId, songs: [], actions, lastId: null, onNew() {}, onGone }),
   );
-  return { ...composer, setRemixSource };
+  return { ...composer, setRemixSource, onGone };
 }
 
 test('a reference that no library holds is there again at the next opening, until it is removed', async () => {
@@ -31,7 +32,9 @@ test('a reference that no library holds is there again at the next opening, unti
   expect(second.setRemixSource).toHaveBeenCalledWith(sound.id);
   await second.rerender(sound.id);
   expect(second.result.current.source).toEqual(sound);
+  expect(second.onGone).not.toHaveBeenCalled();
   await second.rerender(null);
+  expect(second.onGone).toHaveBeenCalledOnce();
   await second.unmount();
 
   expect((await open()).setRemixSource).not.toHaveBeenCalled();

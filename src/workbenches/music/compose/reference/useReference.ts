@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { importReferenceSong, type ReferenceCandidate } from '../../media/references';
@@ -17,13 +17,15 @@ interface ReferenceOptions {
   /** The last time's song: taken as soon as the library has been read, unless another comes first. */
   lastId: string | null;
   /** Called with a song that takes another's place, or is the first. */
-  onNew(song: MusicWork): void;
+  onNew(song: MusicWork, isFirst: boolean): void;
+  /** Called when the song has gone, removed or deleted, and none takes its place. */
+  onGone(): void;
 }
 
 const draftPlace = 'music/reference';
 
 /** The song that a remix starts from: one of the library, or one that only the composer knows. */
-export function useReference({ sourceId, songs, actions, lastId, onNew }: ReferenceOptions) {
+export function useReference({ sourceId, songs, actions, lastId, onNew, onGone }: ReferenceOptions) {
   const { setRemixSource, closeModal } = actions;
   const [external, setExternal] = useState(() => drafts.read<MusicWork | null>(draftPlace, null));
   const [waitingId, setWaitingId] = useState(lastId ?? external?.id ?? null);
@@ -57,6 +59,14 @@ export function useReference({ sourceId, songs, actions, lastId, onNew }: Refere
     onTake: song => (externalSongKey(song.id) === undefined ? setRemixSource(song.id) : takeExternal(song)),
   });
 
+  const whole = crop.base;
+  const hadSong = useRef(false);
+  const tellGone = useEffectEvent(onGone);
+  useEffect(() => {
+    if (hadSong.current && !sourceId) tellGone();
+    hadSong.current = whole !== undefined;
+  }, [sourceId, whole]);
+
   function finishPick() {
     closeModal();
     toast.success('已选择参考音乐');
@@ -67,12 +77,11 @@ export function useReference({ sourceId, songs, actions, lastId, onNew }: Refere
     setPicking(false);
     if (choice.kind === 'song') {
       const song = songs.find(({ id }) => id === choice.id);
-      if (song && song.id !== crop.base?.id) onNew(song);
+      if (song && song.id !== whole?.id) onNew(song, !whole);
       setRemixSource(choice.id);
       return finishPick();
     }
     const { candidate } = choice;
-    const whole = crop.base;
     if (whole && externalSongKey(whole.id) === candidate.key) {
       if (whole !== source) takeExternal(whole);
       return closeModal();
@@ -81,7 +90,7 @@ export function useReference({ sourceId, songs, actions, lastId, onNew }: Refere
     try {
       const song = await importReferenceSong(candidate);
       if (turn !== newestPick.current) return;
-      onNew(song);
+      onNew(song, !whole);
       takeExternal(song);
       finishPick();
     } catch (error) {
