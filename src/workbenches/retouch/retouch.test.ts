@@ -107,6 +107,8 @@ test.each([true, false])(
     keepPolished(id, 'a', '把窗户换成木门');
     expect(takeSession(id, 'a')).toMatchObject({ prompt: '把窗户换成木门', referenceImages: ['door'] });
     expect(takeSession(id, 'a').promptBefore).toBe(isKept ? '换成木门' : undefined);
+    keepPolished(id, 'a', '把左边的窗户换成木门');
+    expect(takeSession(id, 'a').promptBefore).toBe(isKept ? '换成木门' : undefined);
   },
 );
 

@@ -22,6 +22,8 @@ export interface RetouchSession {
   prompt: string;
   /** The prompt from before a text model has rewritten it. */
   promptBefore?: string;
+  /** What the text model has written, which gives way to its next text: the user's own words stay to be had. */
+  polished?: string;
   referenceImages: string[];
 }
 
@@ -109,14 +111,19 @@ export function keepWritten(nodeId: string, { imageUrl, prompt, referenceImages 
   else forgetWritten(nodeId, imageUrl);
 }
 
+/** The session with a prompt that the text model has written. */
+export function withPolished(before: RetouchSession, prompt: string): RetouchSession {
+  const isModels = before.promptBefore !== undefined && before.prompt === before.polished;
+  const promptBefore = isModels ? before.promptBefore : before.prompt;
+  return { ...before, prompt, polished: prompt, promptBefore };
+}
+
 /** A prompt that a text model has written after the panel was closed waits for the next visit. */
 export function keepPolished(nodeId: string, imageUrl: string, prompt: string): void {
   if (!openDocument.node(nodeId)) return;
-  const session = takeSession(nodeId, imageUrl);
-  const polished = { prompt, promptBefore: session.prompt };
   for (const kept of sessionsOf(nodeId))
-    if (isSame(nodeId, kept.imageUrl, imageUrl)) Object.assign(kept, polished);
-  keepWritten(nodeId, { ...session, ...polished });
+    if (isSame(nodeId, kept.imageUrl, imageUrl)) Object.assign(kept, withPolished(kept, prompt));
+  keepWritten(nodeId, { ...takeSession(nodeId, imageUrl), prompt });
 }
 
 /** Keeps a session for the next visit, unless its node was deleted. */

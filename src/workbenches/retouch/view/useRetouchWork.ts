@@ -11,6 +11,7 @@ import {
   keepWritten,
   type RetouchSession,
   takeSession,
+  withPolished,
 } from '../sessions';
 
 interface OpenPanel {
@@ -35,7 +36,7 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
     const own: OpenPanel = {
       nodeId,
       imageUrl,
-      takePolished: prompt => setWork(before => ({ ...before, prompt, promptBefore: before.prompt })),
+      takePolished: prompt => setWork(before => withPolished(before, prompt)),
     };
     open = own;
     return () => {
@@ -73,6 +74,7 @@ export function useRetouchWork(nodeId: string, imageUrl: string) {
         ...before,
         prompt: removeReferenceMention(before.prompt, index),
         promptBefore: before.promptBefore && removeReferenceMention(before.promptBefore, index),
+        polished: before.polished && removeReferenceMention(before.polished, index),
         referenceImages: before.referenceImages.filter((_, at) => at !== index),
       })),
     /** Takes over the settings of an earlier run. */
