@@ -28,12 +28,11 @@ export function StudioPriceEstimate(props: StudioPriceEstimateProps) {
   const table = usePriceTable();
   const state = usePriceQuote(quote);
   const display = computePriceDisplay({ table, modelId, altModelId, matchParams: { taskType, resolution } });
-  if (state.status === 'ok' || (state.status === 'loading' && state.previous)) {
+  if (quote && (state.status === 'ok' || (state.status === 'loading' && state.previous))) {
     return (
       <PriceLine hideLabel={line.hideLabel}>
         <QuotePrice state={state} recommend={table?.recommend} zIndex={line.zIndex} />
-        {/* The quote is for all of them. */}
-        <span>（{line.unitNote}）</span>
+        <span>{`（共 ${quote.multiplier} ${quote.unit}）`}</span>
       </PriceLine>
     );
   }

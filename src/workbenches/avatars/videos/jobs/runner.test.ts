@@ -159,6 +159,49 @@ test('a finished film of an asset can be composed anew, and a deleted asset leav
   expect(sweep).toHaveBeenCalledWith(expect.arrayContaining(['asset://avatar-2']));
 });
 
+test('what one job is making isn’t ordered by the next, unless it waits for another account', async () => {
+  const until: Partial<Record<KouboStageName, Promise<void>>> = {};
+  const { runner, jobs, paid } = studio({ until });
+  const stageOf = (id: string, stage: KouboStageName) => jobs.get(id)?.data.koubo.stages[stage];
+  const open = () => {
+    const job = runner.createJob(avatar());
+    runner.setOpen(job.id);
+    return job;
+  };
+  const works = [
+    ['voice', (id: string) => runner.synthesize(id, speech), '完成后可在「已有配音」中选用'],
+    ['avatar', (id: string) => runner.runAvatar(id), '完成后可在「成片」中使用'],
+  ] as const;
+  for (const [stage, order, refusal] of works) {
+    const openSpoken = async () => {
+      const { id } = open();
+      if (stage === 'avatar') await runner.synthesize(id, speech);
+      return id;
+    };
+    let end = () => {};
+    until[stage] = new Promise(resolve => (end = resolve));
+    const first = await openSpoken();
+    const making = order(first);
+    await vi.waitFor(() => expect(stageOf(first, stage)?.status).toBe('running'), 10_000);
+    const second = await openSpoken();
+    await expect(order(second)).rejects.toThrow(refusal);
+    end();
+    await making;
+    expect(await order(second)).toEqual({ reused: true });
+  }
+  expect(paid).toEqual(['voice', 'avatar']);
+
+  const said = { ...speech, text: '再见。' };
+  const job = open();
+  await runner.synthesize(job.id, said);
+  const { koubo } = job.data;
+  const { fingerprint } = stageOf(job.id, 'voice') ?? {};
+  const waiting = { status: 'running', accountId: '7', taskId: 'app:1', fingerprint } as const;
+  const stages = withStage(koubo.stages, 'voice', waiting);
+  await jobs.put({ ...job, id: 'theirs', data: kouboFields({ ...koubo, stages }) });
+  expect(await runner.synthesize(job.id, said)).toEqual({ reused: false });
+});
+
 test('a login while a voice is being made leaves it alone', async () => {
   let end = () => {};
   const { runner, jobs, paid } = studio({ until: { voice: new Promise(resolve => (end = resolve)) } });

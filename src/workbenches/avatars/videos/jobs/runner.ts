@@ -1,8 +1,10 @@
 import { createLog } from '@/common/log';
+import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import type { Book } from '@/orders/createBook';
 import { orderBook } from '@/orders/services';
 import { unlessLocked, withJobLock } from '@/storage/jobLock';
 import { applyAvatarToKoubo } from '../../../koubo/model/applyAvatar';
+import { kouboStageFingerprint } from '../../../koubo/model/fingerprint';
 import { kouboStageBlocker } from '../../../koubo/model/readiness';
 import { changedKoubo, createKouboState, kouboFields, withStage } from '../../../koubo/model/state';
 import {
@@ -181,6 +183,18 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     return startJob(avatar.id, changedKoubo(empty, applyAvatarToKoubo(empty, presenterOf(avatar))));
   }
 
+  /** Refuses to make what another job is making, whose window was closed. One that waits for its account may never end. */
+  function refuseTwice(id: string, stage: 'voice' | 'avatar', refusal: string): void {
+    const state = stateOf(id);
+    const fingerprint = state && kouboStageFingerprint(state, stage);
+    const isUnderWay = jobs.list().some(job => {
+      const made = job.data.koubo.stages[stage];
+      const isSame = job.id !== id && made.status === 'running' && made.fingerprint === fingerprint;
+      return isSame && !isOfOtherAccount(made);
+    });
+    if (isUnderWay) throw new Error(refusal);
+  }
+
   function pickVoice(id: string, assetId: string): void {
     const asset = assets.get(assetId);
     const state = stateOf(id);
@@ -216,6 +230,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         await touch(known, jobs.get(id));
         return true;
       }
+      refuseTwice(id, 'voice', '这段文案正在配音，完成后可在「已有配音」中选用');
       await run(id, 'voice');
       return false;
     });
@@ -238,6 +253,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         await touch(currentVoice(assets.list(), state), jobs.get(id));
         return true;
       }
+      refuseTwice(id, 'avatar', '同一条数字人视频正在生成，完成后可在「成片」中使用');
       await run(id, 'avatar');
       return false;
     });
@@ -341,7 +357,10 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       quietly(lock(usersOf(id), () => closed, 'shared').then(() => collect(id)));
     },
     switchAvatar: (id: string, avatar: AvatarRecord): void =>
-      change(id, state => applyAvatarToKoubo(state, presenterOf(avatar)), { avatarId: avatar.id }),
+      // Without the former presenter: a voice that is made stays, whoever's it was.
+      change(id, state => applyAvatarToKoubo({ ...state, avatarRef: undefined }, presenterOf(avatar)), {
+        avatarId: avatar.id,
+      }),
     pickVoice,
     setScriptModel: (id: string, modelId: string): void =>
       change(id, ({ params }) => ({ params: { ...params, script: { ...params.script, modelId } } })),
