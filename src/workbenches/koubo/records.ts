@@ -118,6 +118,8 @@ export interface KouboOutputs {
     source: 'manual' | 'link';
     /** The title was derived from the text. */
     titleAuto?: boolean;
+    /** A text model has written it, and nobody has changed it since. */
+    isRewritten?: true;
     /** The share link that the text came from. */
     sourceUrl?: string;
     madeFrom?: KouboInputs['script'];
@@ -250,7 +252,13 @@ export interface KouboState {
   voiceHistory?: KouboVoiceHistoryEntry[];
   coverHistory?: KouboCoverHistoryEntry[];
   /** The digital human that was picked from the library. */
-  avatarRef?: { avatarId: string; name: string; coverUrl: string };
+  avatarRef?: {
+    avatarId: string;
+    name: string;
+    coverUrl: string;
+    /** The voice that came with it. Earlier versions haven't noted it. */
+    voiceId?: string;
+  };
 }
 
 /** The fields that cards and lists show without reading the record. */

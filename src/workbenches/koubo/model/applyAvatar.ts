@@ -12,23 +12,25 @@ export interface KouboPresenter {
 }
 
 /**
- * The patch that lets a digital human speak. A voice that is made already stays, and so does the other route's material,
- * for whoever goes back to it.
+ * The patch that lets a digital human speak. A voice of the user's own choice stays once it is made, and so does the other
+ * route's material, for whoever goes back to it.
  */
 export function applyAvatarToKoubo(
-  { materials, params, stages }: KouboState,
+  { materials, params, stages, avatarRef }: KouboState,
   { id, name, imageUrl, voiceId, sourceKind, videoUrl, videoSec }: KouboPresenter,
 ): Pick<KouboState, 'materials' | 'params' | 'avatarRef'> {
   const isFilm = sourceKind === 'video' && Boolean(videoUrl);
-  const hasVoice = stages.voice.output || stages.voice.status === 'running';
+  const { voiceId: present } = params.voice;
+  const isMade = stages.voice.output || stages.voice.status === 'running';
+  const keepsVoice = isMade && present && present !== avatarRef?.voiceId;
   return {
-    avatarRef: { avatarId: id, name, coverUrl: imageUrl },
+    avatarRef: { avatarId: id, name, coverUrl: imageUrl, voiceId },
     materials: isFilm
       ? { ...materials, sourceVideo: videoUrl, sourceVideoSec: videoSec }
       : { ...materials, portraitImage: imageUrl },
     params: {
       ...params,
-      ...(!hasVoice && { voice: { ...params.voice, voiceId } }),
+      ...(!keepsVoice && { voice: { ...params.voice, voiceId } }),
       avatar: { ...params.avatar, route: isFilm ? 'lipsync' : 'infinitetalk' },
     },
   };

@@ -1,6 +1,7 @@
 import { canonicalJson } from '@/common/canonicalJson';
 import { fnv1a } from '@/common/fnv1a';
 import type { KouboInputs, KouboStageName, KouboState } from '../records';
+import { filmSound } from './filmSound';
 import { kouboAvatarRoute } from './predicates';
 
 function inputsOf(state: KouboState, stage: KouboStageName): KouboInputs[KouboStageName] {
@@ -30,7 +31,7 @@ function inputsOf(state: KouboState, stage: KouboStageName): KouboInputs[KouboSt
     case 'final':
       return {
         videoUrl: stages.avatar.output?.videoUrl ?? null,
-        srt: stages.subtitle.output?.srt ?? null,
+        srt: filmSound(state).subtitle?.srt ?? null,
         overlays: materials.overlays,
         params: params.final,
       };

@@ -1,5 +1,7 @@
+import { isOfOtherAccount } from '@/models/tasks/storedTask';
 import { checkPresenterVideoLength } from '@/models/video/presenterVideo';
 import type { KouboStageName, KouboState } from '../records';
+import { kouboStageFingerprint } from './fingerprint';
 import {
   checkLongVoiceLength,
   isFaceChosen,
@@ -22,6 +24,13 @@ export const kouboLipsyncStateCheck = ({ stages }: KouboState): string | undefin
 
 export const noFaceChosen = '尚未选择用于驱动的人脸，请先识别并选择一张';
 
+/** Whether the very film is ordered already, and only has to be fetched. */
+function isFilmOrdered(state: KouboState): boolean {
+  const { avatar } = state.stages;
+  const isOurs = avatar.taskId !== undefined && !isOfOtherAccount(avatar);
+  return isOurs && avatar.fingerprint === kouboStageFingerprint(state, 'avatar');
+}
+
 function avatarBlocker(state: KouboState): string | undefined {
   const { materials, stages } = state;
   if (!stages.voice.output?.audioUrl) return '尚未完成配音，无法生成数字人视频';
@@ -34,7 +43,8 @@ function avatarBlocker(state: KouboState): string | undefined {
   if (isLongVoice(stages.voice.output.durationSec) && !materials.sourceVideoSec) {
     return '量不出这段出镜视频的时长，长文案需要把素材循环铺长才能出片。请重新选择素材。';
   }
-  return willAutoIdentifyFaces(state) || isFaceChosen(state) ? undefined : noFaceChosen;
+  const needsNoChoice = willAutoIdentifyFaces(state) || isFilmOrdered(state);
+  return needsNoChoice || isFaceChosen(state) ? undefined : noFaceChosen;
 }
 
 /** Why a stage can't be started now, as the user reads it; nothing when it can. */

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { mapWorkbenchMedia } from '@/canvas/model/workbenchFields';
 import type { KouboOutputs, KouboStageName, KouboState } from '../records';
+import { buildKouboComposeRequest } from '../stages/finalStage';
 import { mergeKouboOutcome } from '../stages/outcome';
+import { applyAvatarToKoubo } from './applyAvatar';
 import { kouboStageFingerprint } from './fingerprint';
 import { earlierVoices, restoreAvatarFromHistory, restoreCover } from './history';
 import { createKouboNodeData } from './nodeData';
@@ -109,6 +111,18 @@ test('runs of two stages change only their own, and a film that is replaced is k
   expect(coverHistory).toHaveLength(10);
 });
 
+/** A film that took too long, and is asked for the next day. */
+function orderedFilm(): KouboState {
+  const params = { ...createKouboState().params, avatar: { lipsync: yesterday } };
+  const state = madeUntil('voice', { materials: film, params });
+  const order = {
+    status: 'error',
+    taskId: 'lips:1',
+    fingerprint: kouboStageFingerprint(state, 'avatar'),
+  } as const;
+  return { ...state, stages: withStage(state.stages, 'avatar', order) };
+}
+
 test.each<[string, KouboStageName, KouboState, string | undefined]>([
   ['no voice chosen', 'voice', madeUntil('script'), '还没有选择音色，无法合成配音'],
   ['no voice yet', 'avatar', madeUntil('script'), '尚未完成配音，无法生成数字人视频'],
@@ -134,6 +148,7 @@ test.each<[string, KouboStageName, KouboState, string | undefined]>([
     }),
     '尚未选择用于驱动的人脸，请先识别并选择一张',
   ],
+  ['its film is ordered already, whose faces are of yesterday', 'avatar', orderedFilm(), undefined],
   ['no film yet', 'final', madeUntil('voice'), '尚未生成数字人视频，无法合成成片'],
 ])('%s', (_name, stage, state, reason) => {
   expect(kouboStageBlocker(state, stage)).toBe(reason);
@@ -163,6 +178,57 @@ test.each([
   ['The colour of the sea is lovely', 'The colour of the'],
 ])('the title of "%s" breaks no word', (text, title) => {
   expect(titleOfScript(text)).toBe(title);
+});
+
+test('each digital human speaks in its own voice, unless the user has chosen one', () => {
+  const presenter = (name: string) =>
+    ({ id: name, name, voiceId: name, imageUrl: name, sourceKind: 'image' }) as const;
+  let state = createKouboState();
+  const pick = (name: string) => {
+    state = changedKoubo(state, applyAvatarToKoubo(state, presenter(name)));
+    return state.params.voice.voiceId;
+  };
+  const speak = (voiceId = state.params.voice.voiceId) => {
+    const params = { ...state.params, voice: { ...state.params.voice, voiceId } };
+    const stages = withStage(state.stages, 'voice', { status: 'done', output: outputs.voice });
+    state = changedKoubo(state, { params, stages });
+  };
+  // A recording of his own leaves no voice chosen.
+  speak('');
+  expect(pick('小雅')).toBe('小雅');
+  speak();
+  expect(pick('大明')).toBe('大明');
+  speak('旁白');
+  expect([pick('小雅'), pick('大明')]).toEqual(['旁白', '旁白']);
+  // Earlier versions haven't noted whose voice it is.
+  state = { ...state, avatarRef: { avatarId: '旁白', name: '旁白', coverUrl: '' } };
+  expect(pick('小雅')).toBe('旁白');
+});
+
+test('a film is composed with the words that it says, whatever is said by now', () => {
+  const said = (name: string, durationSec: number) => ({
+    voice: { ...outputs.voice, audioUrl: name, durationSec },
+    subtitle: { ...outputs.subtitle, asrAudioUrl: name, segments: [{ start: 0, end: 1, text: name }] },
+  });
+  let state = createKouboState();
+  const land = (stage: KouboStageName, output: object) => {
+    const write = { status: 'done', output, fingerprint: '' };
+    state = changedKoubo(state, mergeKouboOutcome(state, { stage, write } as never));
+  };
+  const composed = () => {
+    const { audioSec, subtitles } = buildKouboComposeRequest('', state, { videoPath: '', overlays: [] });
+    return [audioSec, subtitles[0]?.text];
+  };
+  const [first, second] = [said('旧', 12), said('新', 5)];
+  land('voice', first.voice);
+  land('avatar', { ...outputs.avatar, spoken: spokenOf(state) });
+  land('subtitle', first.subtitle);
+  land('voice', second.voice);
+  expect(composed()).toEqual([12, '旧']);
+  land('subtitle', second.subtitle);
+  expect(composed()).toEqual([12, '旧']);
+  land('avatar', { ...outputs.avatar, videoUrl: 'asset://w.mp4', spoken: spokenOf(state) });
+  expect(composed()).toEqual([5, '新']);
 });
 
 test('a restored film comes with its own voice and corrected captions, and the newer ones stay to be had', () => {

@@ -2,6 +2,7 @@ import { toAssetUrl } from '@/common/assetUrl';
 import type { KouboComposeRequest } from '@/common/bridge/kouboApi';
 import { platformHost } from '@/platform/platformHost';
 import { askMediaJob } from '@/storage/media/hostJobs';
+import { filmSound } from '../model/filmSound';
 import type { KouboOverlay, KouboState } from '../records';
 import { type KouboRun, runKouboStage } from './runner';
 import { type KouboServices, kouboServices } from './services';
@@ -15,9 +16,11 @@ interface ComposedFiles {
 
 export function buildKouboComposeRequest(
   nodeId: string,
-  { materials, params, stages }: KouboState,
+  state: KouboState,
   { videoPath, overlays }: ComposedFiles,
 ): Omit<KouboComposeRequest, 'rootPath'> {
+  const { materials, params } = state;
+  const { voice, subtitle } = filmSound(state);
   return {
     nodeId,
     videoPath,
@@ -27,9 +30,9 @@ export function buildKouboComposeRequest(
       const { start, end, x, y, width, height, opacity } = overlay;
       return [{ ...file, start, end, x, y, width, height, opacity }];
     }),
-    subtitles: stages.subtitle.output?.segments ?? [],
+    subtitles: subtitle?.segments ?? [],
     ...params.final,
-    audioSec: stages.voice.output?.durationSec ?? 0,
+    audioSec: voice?.durationSec ?? 0,
   };
 }
 

@@ -12,6 +12,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import { ProgressBar } from '@/kit/status/ProgressBar';
 import { platformHost } from '@/platform/platformHost';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
+import { filmSound } from '../model/filmSound';
 import { isOutdated } from '../model/state';
 import type { KouboOverlay, KouboState } from '../records';
 import { patchFinal, patchKoubo, useKoubo, useKouboNode, wholeKoubo } from '../workbench/kouboState';
@@ -259,7 +260,7 @@ function OverlayRow({
 function Overlays() {
   const nodeId = useKouboNode();
   const overlays = useKoubo(({ materials }) => materials.overlays);
-  const duration = useKoubo(({ stages }) => stages.voice.output?.durationSec ?? 0);
+  const duration = useKoubo(state => filmSound(state).voice?.durationSec ?? 0);
   const [error, setError] = useState('');
   const change = (next: (overlays: KouboOverlay[]) => KouboOverlay[]) =>
     patchKoubo(nodeId, ({ materials }) => ({
@@ -299,25 +300,31 @@ function Overlays() {
 const timesOf = (overlays: readonly KouboOverlay[]) => overlays.map(({ start, end }) => [start, end]);
 
 /** Whether pictures lie at the times at which they lay over another voice, whose words came at others. */
-function hasOldTimes({ stages, materials: { overlays }, avatarHistory }: KouboState): boolean {
+function hasOldTimes(state: KouboState): boolean {
+  const { stages, avatarHistory } = state;
+  const { overlays } = state.materials;
   const last = stages.final.output?.madeFrom;
   const film = avatarHistory?.find(({ videoUrl }) => videoUrl === last?.videoUrl);
   if (!last || !film?.madeFrom || overlays.length === 0) return false;
-  const isSameVoice = film.madeFrom.audioUrl === stages.voice.output?.audioUrl;
+  const isSameVoice = film.madeFrom.audioUrl === filmSound(state).voice?.audioUrl;
   return !isSameVoice && isEqual(timesOf(last.overlays), timesOf(overlays));
 }
 
 /** What of the film is outdated, or lacks. */
 function cautionsOf(state: KouboState) {
   const { status, output } = state.stages.subtitle;
+  const { voice, subtitle } = filmSound(state);
+  const isPresent = voice?.audioUrl === state.stages.voice.output?.audioUrl;
   return [
     isOutdated(state, 'avatar') &&
       '数字人视频可能还是旧配音的，合成不会更新它。需要时请先在「数字人」里重新生成。',
     status === 'error' && !output && '字幕识别失败，成片里不会有字幕。需要时请先在「字幕」里重新识别。',
-    status === 'running'
-      ? '字幕正在识别。请等它完成再合成，否则成片里没有新字幕。'
-      : isOutdated(state, 'subtitle') &&
-        '字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。',
+    isPresent &&
+      (status === 'running'
+        ? '字幕正在识别。请等它完成再合成，否则成片里没有新字幕。'
+        : isOutdated(state, 'subtitle') &&
+          '字幕还是旧配音或旧文案的。请先在「字幕」里重新识别，否则会把旧字幕压进画面。'),
+    !isPresent && output && !subtitle && '这条数字人视频的配音没有识别过字幕，成片里不会有字幕。',
     hasOldTimes(state) && '配音换过了，画中画还在原来的时间。请先看看它们是否仍对得上。',
   ].filter(text => text !== false);
 }
@@ -333,7 +340,13 @@ export function KouboFinalStep() {
   const choosePreset = (key: string) =>
     patchKoubo(nodeId, state => {
       const preset = presets.find(option => option.presetKey === key);
-      return preset ? applyFinalPreset(state, preset) : { presets: { ...state.presets, finalPresetKey: '' } };
+      if (preset) return applyFinalPreset(state, preset);
+      const { presets: chosen, params } = state;
+      return {
+        presets: { ...chosen, finalPresetKey: '' },
+        // Nothing else on the page shows the template's captions, or takes them back.
+        params: { ...params, final: { ...params.final, subtitleStyleId: '' } },
+      };
     });
   return (
     <>

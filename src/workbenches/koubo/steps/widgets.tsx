@@ -228,8 +228,8 @@ export function StageRun({
       >
         {label ?? runLabelOf(state, stage)}
       </KouboRunButton>
-      {status === 'done' && <NextStep after={stage} />}
       {price && status !== 'running' && <PriceTag {...price} />}
+      {status === 'done' && <NextStep after={stage} />}
       {note && <small>{note}</small>}
     </div>
   );
