@@ -38,7 +38,13 @@ function rewritten(previous: Script, saved: Script | undefined, text: string): S
   const isTyped = previous.title !== saved?.title;
   const isDerived = previous.titleAuto ?? previous.title === titleOfScript(previous.text);
   const titleAuto = !previous.title || (isDerived && !isTyped);
-  return { ...previous, text, title: titleAuto ? titleOfScript(text) : previous.title, titleAuto };
+  return {
+    ...previous,
+    text,
+    title: titleAuto ? titleOfScript(text) : previous.title,
+    titleAuto,
+    isRewritten: true,
+  };
 }
 
 async function rewrite(

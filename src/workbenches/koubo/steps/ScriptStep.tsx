@@ -11,6 +11,7 @@ import { useDraft } from '@/kit/drafts';
 import { Select } from '@/kit/overlays/Select';
 import { currentProject } from '@/projects/open/openProject';
 import { longestVoiceSec } from '../model/predicates';
+import { replacedText } from '../model/replacedText';
 import { titleOfScript } from '../model/title';
 import type { KouboOutputs } from '../records';
 import type { KouboScriptRequest } from '../stages/scriptStage';
@@ -46,16 +47,20 @@ const draftOf = (output: KouboOutputs['script'] | undefined): ScriptDraft => ({
 export function useScriptDraft(nodeId: string, output: KouboOutputs['script'] | undefined) {
   const saved = draftOf(output);
   const place = `${currentProject()?.id}/${nodeId}`;
-  const [kept, keep] = useDraft(`koubo/${place}`, { saved, draft: saved });
+  const isRewritten = output?.isRewritten;
+  const [kept, keep] = useDraft(`koubo/${place}`, { saved, draft: saved, isRewritten });
   const [replaced, setReplaced] = useDraft(`koubo-replaced/${place}`, '');
   // A title that a run has only derived doesn't outdo one that was typed meanwhile.
   const typedTitle = output?.titleAuto && kept.draft.title !== kept.saved.title && kept.draft.title;
   const isCurrent = isEqual(kept.saved, saved);
   const draft = isCurrent ? kept.draft : { ...saved, ...(typedTitle && { title: typedTitle }) };
-  const change = (fields: Partial<ScriptDraft>) => keep({ saved, draft: { ...draft, ...fields } });
+  const change = (fields: Partial<ScriptDraft>) =>
+    keep({ saved, draft: { ...draft, ...fields }, isRewritten });
   // Were its own script brought back later, the draft that was typed over that would come too.
   const giveWay = useEffectEvent(() => {
-    if (kept.draft.text !== saved.text) setReplaced(kept.draft.text);
+    const { text } = kept.draft;
+    const seen = { text: kept.saved.text, isRewritten: kept.isRewritten };
+    if (text !== saved.text) setReplaced(replacedText({ text, seen, replaced }, saved.text));
     change({});
   });
   useEffect(() => {
@@ -95,7 +100,7 @@ export function KouboScriptStep() {
 
   function start(request: KouboScriptRequest) {
     setStartedMode(request.mode);
-    setReplaced(request.mode === 'manual' ? '' : text);
+    setReplaced(request.mode === 'manual' ? '' : replacedText({ text, seen: output, replaced }));
     runStage(nodeId, 'script', request);
   }
   const typed = (): KouboScriptRequest => {
@@ -187,10 +192,7 @@ export function KouboScriptStep() {
           aria-label="口播正文"
           placeholder="输入或粘贴口播正文"
           value={text}
-          onChange={value => {
-            change({ text: value });
-            if (isRunning) setReplaced(value);
-          }}
+          onChange={value => change({ text: value })}
         />
         <div className={styles.row}>
           <small className={styles.wide}>

@@ -3,7 +3,8 @@ import { renderHook } from 'vitest-browser-react';
 import { createKouboState, kouboFields, withStage } from '../../../koubo/model/state';
 import { handBackScript, useScriptDraft } from './useScriptDraft';
 
-const script = (text: string) => ({ text, title: text, titleAuto: true, source: 'manual' }) as const;
+const script = (text: string, isRewritten?: true) =>
+  ({ text, title: text, titleAuto: true, source: 'manual', isRewritten }) as const;
 
 function openMaker(id: string) {
   const { stages } = createKouboState();
@@ -24,9 +25,10 @@ test('a script outlives its window until it is spoken, also one that was rewritt
   const second = await openMaker('b');
   expect(second.result.current.text).toBe('初稿');
   await second.unmount();
-  take(script('再改'));
+  take(script('再改', true));
+  take(script('三改', true));
   const third = await openMaker('c');
-  expect(third.result.current).toMatchObject({ text: '再改', replaced: '初稿' });
+  expect(third.result.current).toMatchObject({ text: '三改', replaced: '初稿' });
   await third.act(() => void third.result.current.handOver());
   expect(third.result.current.text).toBe('');
 });

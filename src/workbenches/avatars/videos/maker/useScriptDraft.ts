@@ -1,4 +1,5 @@
 import { drafts, useDraft } from '@/kit/drafts';
+import { replacedText } from '../../../koubo/model/replacedText';
 import type { KouboOutputs, KouboStages } from '../../../koubo/records';
 import type { VideoJob } from '../jobs/records';
 import { displayTitle } from '../jobs/snapshots';
@@ -29,7 +30,7 @@ const withScript = (draft: ScriptDraft, output: Script): ScriptDraft => ({
   seen: output,
   text: output.text,
   title: isAutomatic(draft) ? displayTitle(output) : draft.title,
-  replaced: draft.text,
+  replaced: replacedText(draft, output.text),
 });
 
 const placeFor = (avatarId: string) => `talking-head/new/${avatarId}`;
