@@ -51,6 +51,8 @@ export interface NodePlace {
 export interface PositionsEntry extends Taken {
   kind: 'positions';
   nodes: NodePlace[];
+  /** When they stood there, as `ownWritesNow` counts. */
+  stoodAt: number;
   connections: [];
 }
 

@@ -5,7 +5,7 @@ import { clearedFields } from '../nodeFields';
 import { isEqual } from '../plainValues';
 import type { CanvasNode } from '../records';
 import type { FoldMarks, NodePlace, PositionsEntry } from './entries';
-import { noteVersion, withOwnMoves } from './ownWrites';
+import { ownWritesNow, withOwnMoves } from './ownWrites';
 
 function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
   const { foldedInto, foldStack, foldGroup, foldGroupOf } = data as FoldMarks;
@@ -17,9 +17,7 @@ function foldMarksOf({ data }: CanvasNode): FoldMarks | undefined {
 function placeOf(node: CanvasNode): NodePlace {
   const { id, position, parentId, extent } = node;
   const fold = foldMarksOf(node);
-  const place = { id, position, parentId, extent, ...(fold && { fold }) };
-  noteVersion(place);
-  return place;
+  return { id, position, parentId, extent, ...(fold && { fold }) };
 }
 
 function isAtPlace(node: CanvasNode, place: NodePlace): boolean {
@@ -35,10 +33,10 @@ function isAtPlace(node: CanvasNode, place: NodePlace): boolean {
 /** Notes where every node stands. Unmoved nodes share their record with the earlier entry: long histories must fit. */
 export function createPositionsEntry(nodes: readonly CanvasNode[], earlier?: PositionsEntry): PositionsEntry {
   const places = nodes.map((node, index) => {
-    const place = earlier?.nodes[index] && withOwnMoves(earlier.nodes[index]);
+    const place = earlier?.nodes[index] && withOwnMoves(earlier.nodes[index], earlier.stoodAt);
     return place && isAtPlace(node, place) ? place : placeOf(node);
   });
-  return { kind: 'positions', nodes: places, connections: [] };
+  return { kind: 'positions', nodes: places, stoodAt: ownWritesNow(), connections: [] };
 }
 
 const noFold = clearedFields('fold');
@@ -69,7 +67,7 @@ export function applyPositionsEntry(nodes: CanvasNode[], entry: PositionsEntry):
     }
     if (!place) return node;
     if ((place.parentId ?? null) !== (node.parentId ?? null)) hasOtherParents = true;
-    return putBack(node, withOwnMoves(place));
+    return putBack(node, withOwnMoves(place, entry.stoodAt));
   });
   return hasOtherParents ? normalizeParentNodeOrder(placed) : placed;
 }
