@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { createDocumentStore } from '../documentStore';
 import { withData } from '../nodeData';
-import type { CanvasNodeData } from '../records';
+import type { CanvasNode, CanvasNodeData } from '../records';
 import { selectExactly } from '../selection';
 import type { LayerHistory } from './layerSteps';
 import { createUndoRouter } from './undoRouter';
@@ -160,6 +160,59 @@ describe('one undo for the user', () => {
     router.handleUndo();
     expect([document.node('film'), document.connections]).toEqual([undefined, []]);
     expect(document.node('a')?.data.name).toBe('one');
+  });
+
+  it('brings a result back into its node, which is still there, once', () => {
+    const { document, router } = open();
+    const heard = vi.fn();
+    onWindowEvent('global-toast', heard);
+    const line = connect('layers', 'a');
+    const [before, nothing] = [document.node('a') as CanvasNode, { beforeConnections: [], afterNodes: [] }];
+    router.recordCanvasNodeMutationHistory({ ...nothing, beforeNodes: [], afterConnections: [line] });
+    document.change({ connections: [line] });
+    const made = withData(before, { status: 'success', loadingStartedAt: 1, image: 'cat.png' });
+    const run = { ...nothing, beforeNodes: [before], afterNodes: [made], afterConnections: [] };
+    router.recordCanvasNodeMutationHistory(run);
+    document.setNodes(nodes => nodes.map(item => (item === before ? made : item)));
+    router.handleUndo();
+    router.handleUndo();
+    heard.mock.calls[0]?.[0].wayOut.go();
+    expect([document.nodeIds, document.connections]).toEqual([['a', 'layers'], [line]]);
+    expect(document.node('a')?.data.image).toBe('cat.png');
+    router.handleUndo();
+    expect([document.nodeIds, document.node('a')]).toEqual([['a', 'layers'], before]);
+  });
+
+  it('says once that an order stays, before it takes an older step, on the canvas or in the console', () => {
+    const { document, router, consoleUndo, rename } = open();
+    const heard = vi.fn();
+    onWindowEvent('global-toast', heard);
+    const seen = () => [
+      document.node('a')?.data.name,
+      consoleUndo.mock.calls.length,
+      heard.mock.calls.length,
+    ];
+    const undo = () => {
+      router.handleUndo();
+      return seen();
+    };
+    rename('one');
+    sendWindowEvent('orvex_control_history_state', { canUndo: true, canRedo: false });
+    sendWindowEvent('orvex_control_history_activity', { action: 'record' });
+    const film = node('film', { status: 'loading', loadingStartedAt: 1 });
+    const nothing = { beforeNodes: [], beforeConnections: [], afterConnections: [] };
+    router.recordCanvasNodeMutationHistory({ ...nothing, afterNodes: [film] });
+    document.setNodes(nodes => [...nodes, film]);
+    rename('two');
+    expect([undo(), undo(), undo()]).toEqual([
+      ['one', 0, 0],
+      ['one', 0, 1],
+      ['one', 1, 1],
+    ]);
+    sendWindowEvent('orvex_control_history_state', { canUndo: false, canRedo: false });
+    expect(undo()).toEqual([undefined, 1, 1]);
+    expect(undo()).toEqual([undefined, 1, 2]);
+    expect(document.node('film')).toBe(film);
   });
 
   it('tells what can be done in either place, once for each change', () => {
