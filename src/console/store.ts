@@ -20,6 +20,7 @@ export function freshConsole(): ConsoleState {
     mode: 'IMAGE',
     modelId: DEFAULT_IMAGE_MODEL,
     taskType: null,
+    places: {},
     firstFrameIndex: 0,
     lastFrameIndex: 1,
     config: defaultGenerationConfig,

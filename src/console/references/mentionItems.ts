@@ -14,6 +14,7 @@ function mentionItem(item: ConsoleReferenceItem, name: string, label: string): R
   return {
     id: nodeImageKey(nodeId, imageIndex),
     name,
+    number: label,
     nodeId,
     imageIndex,
     imageUrl: isImage ? item.url : '',

@@ -48,11 +48,10 @@ export function addReversedVideo(nodeId: string) {
   const reversed = node && commandNeighbours.promptReverse?.readVideo(node, openDocument.nodes);
   if (!reversed) return;
   if ('error' in reversed) return toast.error(reversed.error);
-  const { prompt, mentionedNodes, model, durationSeconds, aspectRatio, keyframeIds, warning } = reversed;
+  const { prompt, model, durationSeconds, aspectRatio, keyframeIds, warning } = reversed;
   const data = {
     ...createConfigNodeData('VIDEO'),
     originalPrompt: prompt,
-    mentionedNodes,
     workbenchModel: model,
     seedConfigDuration: durationSeconds,
     ...(aspectRatio && { seedConfigAspectRatio: aspectRatio }),
