@@ -195,6 +195,48 @@ it('writes the prompts of a talking film: its shots begin at its cuts, and the w
   expect(media.cleanup).toHaveBeenCalledOnce();
 });
 
+it('tells of a shot what belongs to it, and nothing that a model didn’t know', async () => {
+  const shot = {
+    start_ms: 0,
+    end_ms: 8000,
+    camera_movement: '跟随人物移动',
+    subject_movement: '人物向前走',
+    motion_evidence: '背景后移',
+    visible_texts: [{ text: '无法清晰辨认', location: '店铺招牌' }, { text: '无印良品' }],
+  };
+  const movement = {
+    start_ms: 0,
+    end_ms: 16_000,
+    camera_movement: '无法准确判断运镜',
+    motion_evidence: '无',
+  };
+  const sound = (start_ms: number, end_ms: number, description: string) => ({
+    kind: 'environment',
+    start_ms,
+    end_ms,
+    description,
+  });
+  const answers: Partial<Record<Stage, object>> = {
+    window: { storyboards: [shot] },
+    motion: { segments: [movement] },
+    review: {
+      segments: [],
+      speech_status: 'absent',
+      sound_events: [sound(0, 8010, '车流声'), sound(8010, 16_000, '空调声')],
+      audio_style: '干净',
+      coverage_complete: true,
+      uncertainties: [],
+    },
+  };
+  const fail = (stage: Stage) => answers[stage] && JSON.stringify(answers[stage]);
+  const film = { durationMs: 16_000, cuts: [8000], hasAudio: true };
+  const { prompts } = await start(film, { answered: [], fail }).result;
+  const [, second] = prompts.pure.storyboards.map(({ prompt }) => String(prompt));
+  expect(second).toContain('运镜：跟随人物移动；');
+  expect(second).toContain('画面文字：“无印良品”。');
+  expect(second).toContain('环境声：8-16秒：空调声；');
+});
+
 it('asks at most 45 questions about a film of an hour', async () => {
   const practice: Practice = { answered: [] };
   const cuts = Array.from({ length: 200 }, (_, at) => (at + 1) * 17_000);

@@ -14,7 +14,8 @@ const unusable: Record<MotionField, string> = {
 };
 
 /** Whether a text states nothing about the movement. One that only calls the evidence weak still states something. */
-const hasNoView = (text: string) => text === '' || doubt.test(text);
+const hasNoView = (text: string) =>
+  text.split(/[，,；;。]/).every(part => part.trim() === '' || doubt.test(part));
 const isUncertain = (text: string) => doubt.test(text) || text.includes('证据不足');
 
 const confidences: Confidence[] = ['low', 'medium', 'high'];

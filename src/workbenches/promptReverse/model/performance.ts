@@ -1,4 +1,5 @@
 import type { Fields } from '../records';
+import { tellsNothing } from './doubt';
 import { textOf } from './values';
 
 /** The aspects of acting that a check describes, in the order of the prompts. */
@@ -11,12 +12,9 @@ export const performanceFields = [
   ['action_transition', '动作衔接'],
 ] as const;
 
-const placeholder =
-  /^(?:无|暂无|未知|不详|不可见|看不清|未确认|未见变化|无法(?:判断|辨认|确认|识别)|n\/?a|none|null|unknown|-+)$/i;
-
 /** The filled fields of a phase, with their labels. */
 export const performanceTexts = (phase: Fields): { field: string; label: string; text: string }[] =>
   performanceFields.flatMap(([field, label]) => {
     const text = textOf(phase[field]);
-    return text === '' || placeholder.test(text) ? [] : { field, label, text };
+    return tellsNothing(text) ? [] : { field, label, text };
   });

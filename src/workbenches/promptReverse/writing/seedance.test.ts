@@ -112,6 +112,15 @@ it('keeps the places to fill in of a template, and composes the rest', async () 
   expect(prompts.pure.displayText).toContain('［人物：');
 });
 
+it('leaves out what the model couldn’t see', () => {
+  const signs = ['文字模糊，无法辨认', '无法识别指纹，请重试'];
+  const visible_texts = signs.map(text => ({ text, location: '门上', purpose: '未知' }));
+  const shot = { scene: '无法准确判断', subjects: ['面容难以辨认的黑衣人'], visible_texts };
+  expect(contentText({}, shot)).toBe(
+    '画面主体为面容难以辨认的黑衣人。画面文字：“无法识别指纹，请重试”（门上）。',
+  );
+});
+
 it.each([
   ['no channel', { kind: 'status', status: 503, body: { error: { message: '无可用渠道' } } }],
   ['half an answer', { kind: 'says', text: '{"pure_version":[' }],

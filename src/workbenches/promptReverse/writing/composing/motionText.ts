@@ -5,7 +5,8 @@ import type { Storyboard } from '../../records';
 import { normalisePhrases } from '../phrases';
 
 function cameraText(movement: unknown): string {
-  const text = normalisePhrases(normaliseCameraMovement(movement));
+  const pieces = normaliseCameraMovement(movement).split('，');
+  const text = pieces.map(normalisePhrases).filter(Boolean).join('，');
   return text ? `运镜：${text}` : '运镜沿用原片，不新增镜头运动';
 }
 
