@@ -233,6 +233,9 @@ test('a chosen cover reaches the other device with the name, stays when that one
   await a.sync.beforeOpen(id, true);
   expect(a.choose).not.toHaveBeenCalled();
   expect([a.texts(), a.local.entry(id)?.thumbnail]).toEqual([['v2'], other]);
+  await a.sync.flush(1000);
+  await b.sync.refreshAll(true);
+  expect(b.local.entry(id)?.thumbnail).toBe(other);
 });
 
 test('a version that a download overwrites stays as a copy, and nothing is overwritten without one', async () => {

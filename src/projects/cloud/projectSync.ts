@@ -4,7 +4,6 @@ import { createLog } from '@/common/log';
 import { createChecks } from './checks';
 import { createLinking } from './linking';
 import { createConflicts } from './pull/conflict';
-import { createCloudIndex } from './push/cloudIndex';
 import { createProjectPusher } from './push/pusher';
 import { createUploadWatcher } from './push/uploadWatcher';
 import type { ProjectCloudLink, ProjectSyncStatus } from './records';
@@ -18,9 +17,8 @@ export type ProjectSync = ReturnType<typeof createProjectSync>;
 /** Keeps one account's linked projects and their cloud copies in step. */
 export function createProjectSync(collaborators: SyncCollaborators) {
   const session = createSyncSession(collaborators);
-  const { local } = session;
+  const { local, index } = session;
   const conflicts = createConflicts(session);
-  const index = createCloudIndex(session);
   const watcher = createUploadWatcher(session, id => pusher.pushNow(id));
   const resolveDeferred = (id: string) =>
     conflicts.askForOpenProject(id).catch(error => log.error('冲突处理失败', id, error));

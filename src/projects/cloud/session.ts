@@ -5,6 +5,7 @@ import type { ProjectContent, StudioProject } from '../records';
 import type { ConflictChoice } from '../saving/conflictChoice';
 import type { CloudEncoder } from './body/encode';
 import type { ProjectCloudLinks } from './links';
+import { createCloudIndex } from './push/cloudIndex';
 import type { ProjectCloudLink, ProjectSyncStatus } from './records';
 import type { ProjectStorageClient } from './storageClient';
 
@@ -92,6 +93,7 @@ export function createSyncSession(collaborators: SyncCollaborators) {
   let statuses: ReadonlyMap<string, ProjectSyncStatus> = new Map();
   let isRunning = true;
 
+  const ownLinks = async () => Object.entries(await links.all()).filter(([, link]) => link.owner === owner);
   const isUploading = (id: string) => statuses.get(id)?.status === 'uploading';
 
   /** Shows new statuses. An uploading project becomes a synced one only at the end of its uploads, by `isFinal`. */
@@ -120,6 +122,7 @@ export function createSyncSession(collaborators: SyncCollaborators) {
 
   return {
     ...collaborators,
+    index: createCloudIndex({ ...collaborators, ownLinks }),
     isRunning: () => isRunning,
     end() {
       isRunning = false;
@@ -145,7 +148,7 @@ export function createSyncSession(collaborators: SyncCollaborators) {
       const link = await links.get(id);
       return isRunning && link?.owner === owner ? link : undefined;
     },
-    ownLinks: async () => Object.entries(await links.all()).filter(([, link]) => link.owner === owner),
+    ownLinks,
 
     async unlink(id: string, { isCloudDeleted = false } = {}) {
       await links.remove(id);

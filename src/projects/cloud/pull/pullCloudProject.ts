@@ -116,5 +116,7 @@ export async function pullCloudProject(
     ...(thumbnail && { thumbnail }),
     coverPinned: given.coverPinned,
   });
+  // Nothing is left to push, and other devices go by the index.
+  if ((given.metaAt ?? 0) > (inCloud?.metaAt ?? 0)) session.index.schedule();
   return { ok: true, data: { rev, name, savedAt: changedAt(entry) } };
 }

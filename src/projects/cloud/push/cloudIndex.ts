@@ -7,13 +7,18 @@ import {
   parseProjectsIndex,
 } from '@/storage/projects/projectsIndex';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import type { SyncSession } from '../session';
+import type { ProjectCloudLink } from '../records';
+import type { SyncCollaborators } from '../session';
 
 const log = createLog('projectCloudSync');
 const pauseMs = 30_000;
 
+interface CloudIndexOptions extends Pick<SyncCollaborators, 'local' | 'encoder' | 'transport'> {
+  ownLinks(): Promise<[id: string, link: ProjectCloudLink][]>;
+}
+
 /** The list of projects in the cloud, which the browser edition shows as its home. */
-export function createCloudIndex({ ownLinks, local, encoder, transport }: SyncSession) {
+export function createCloudIndex({ ownLinks, local, encoder, transport }: CloudIndexOptions) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let written: string | undefined;
   let merging = Promise.resolve();
