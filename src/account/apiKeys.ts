@@ -16,6 +16,10 @@ export function isStorableKey(text: string): boolean {
   return /^[\x21-\x7e]*$/.test(normalizeGatewayKey(text)) && !/\*{3}|\.{3}/.test(text);
 }
 
+/** What is typed into an address's field and is none. An empty field means the usual address. */
+export const isNoAddress = (text: string) => text.trim() !== '' && !normalizeEndpoint(text, '');
+export const noAddressText = '请填写以 http:// 或 https:// 开头的地址';
+
 /** A gateway's base address without closing slashes; `fallback` for what is no web address. */
 export function normalizeEndpoint(text: string, fallback: string): string {
   const address = text.trim().replace(/\/+$/, '');

@@ -1,5 +1,6 @@
 import { FileUp, Globe } from 'lucide-react';
 import { Fragment, useState } from 'react';
+import { isNoAddress, noAddressText } from '@/account/apiKeys';
 import { installationAddresses } from '@/common/installation';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
@@ -84,8 +85,13 @@ export function ArkSettingsPage({ ark }: { ark: ArkSettings }) {
               placeholder={arkBase}
               value={ark.endpoint}
               onChange={ark.setEndpoint}
+              error={isNoAddress(ark.endpoint) && noAddressText}
             />
-            <Button variant="secondary" onClick={() => ark.handleCommitVolcengineEndpoint(ark.endpoint)}>
+            <Button
+              variant="secondary"
+              disabled={isNoAddress(ark.endpoint)}
+              onClick={() => ark.handleCommitVolcengineEndpoint(ark.endpoint)}
+            >
               保存域名
             </Button>
           </div>

@@ -5,6 +5,7 @@ test.each([
   ['a: [', '不是合法 YAML/JSON'],
   ['- apiKey', '顶层必须是键值对象'],
   ['endpoint: x', '缺少 apiKey'],
+  ['apiKey: k\nendpoint: ark.example/api/v3', '必须以 http:// 或 https:// 开头'],
   ['apiKey: k\ntos: 3', 'tos 字段必须是对象'],
   ['apiKey: k\ncontentModeration: "no"', '必须是 true/false'],
   ['apiKey: k\nunmoderatedModels: [a]', '「模型 ID → 接入点 ID」对象'],

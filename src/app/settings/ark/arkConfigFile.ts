@@ -1,4 +1,5 @@
 import { parse } from 'yaml';
+import { isNoAddress, normalizeEndpoint } from '@/account/apiKeys';
 import { installationAddresses } from '@/common/installation';
 import { isRecord } from '@/common/isRecord';
 import { trimmedText } from '@/common/texts';
@@ -27,10 +28,12 @@ export function parseArkConfigFile(text: string): ArkConfigFile {
   const file = readDocument(text);
   if (!isRecord(file)) throw new Error('配置文件顶层必须是键值对象');
   const apiKey = trimmedText(file.apiKey);
+  const endpoint = trimmedText(file.endpoint);
   const tos = file.tos ?? null;
   const contentModeration = file.contentModeration ?? false;
   const models = file.unmoderatedModels ?? {};
   if (!apiKey) throw new Error('配置文件缺少 apiKey');
+  if (isNoAddress(endpoint)) throw new Error('配置文件 endpoint 字段必须以 http:// 或 https:// 开头');
   if (tos !== null && !isRecord(tos)) throw new Error('配置文件 tos 字段必须是对象');
   if (typeof contentModeration !== 'boolean')
     throw new Error('配置文件 contentModeration 字段必须是 true/false');
@@ -43,7 +46,7 @@ export function parseArkConfigFile(text: string): ArkConfigFile {
   }
   return {
     apiKey,
-    endpoint: trimmedText(file.endpoint).replace(/\/+$/, '') || installationAddresses().arkOverseasBase,
+    endpoint: normalizeEndpoint(endpoint, installationAddresses().arkOverseasBase),
     tos: tos && toOverseasTosConfig(tos),
     contentModeration,
     unmoderatedModels: map.size > 0 ? map : null,

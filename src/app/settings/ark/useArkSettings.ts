@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
-import { isStorableKey, normalizeGatewayKey } from '@/account/apiKeys';
+import { isNoAddress, isStorableKey, normalizeGatewayKey } from '@/account/apiKeys';
 import { toast } from '@/kit/dialogs/toast';
 import {
   isContentModerationOn,
@@ -92,7 +92,7 @@ export function useArkSettings() {
     handleSaveVolcengineApiKey() {
       if (!isStorableKey(apiKey)) return check.setTestResult({ ok: false, message: noKeyText });
       commitKey(apiKey.trim());
-      commitEndpoint(endpoint);
+      if (!isNoAddress(endpoint)) commitEndpoint(endpoint);
     },
     handleModerationChange(isOn: boolean) {
       const refusal = switchModeration(isOn);

@@ -1,7 +1,7 @@
 import { Globe } from 'lucide-react';
 import { useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
-import { normalizeEndpoint } from '@/account/apiKeys';
+import { isNoAddress, noAddressText } from '@/account/apiKeys';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { Badge } from '@/kit/status/Badge';
@@ -41,7 +41,7 @@ function Endpoint() {
   const [endpoint, setEndpoint] = useState(storedEndpoint);
   const [saved, markSaved] = useFlash(2000);
   // Stored, it would silently become the default gateway, which would then get a third party's key.
-  const isNoAddress = endpoint.trim() !== '' && !normalizeEndpoint(endpoint, '');
+  const isWrong = isNoAddress(endpoint);
   function save(value: string) {
     useApiConfigStore.getState().setTavrelApiEndpoint(value);
     setEndpoint(storedEndpoint());
@@ -65,10 +65,10 @@ function Endpoint() {
         placeholder={`例如 ${productBase()}`}
         value={endpoint}
         onChange={setEndpoint}
-        error={isNoAddress && '请填写以 http:// 或 https:// 开头的地址'}
+        error={isWrong && noAddressText}
       />
       <div className={styles.pair}>
-        <Button disabled={isNoAddress} onClick={() => save(endpoint)}>
+        <Button disabled={isWrong} onClick={() => save(endpoint)}>
           {saved ? '已保存' : '保存端点配置'}
         </Button>
         <Button variant="secondary" onClick={() => save('')}>
