@@ -2,6 +2,7 @@ import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GatewayUser } from '@/common/bridge/gatewayApi';
 import { credentialNames, settingsKeys } from '@/common/settings';
+import { saveCredential } from '@/platform/credentials';
 import { readIdentity } from '@/platform/identity';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { getParloApiKey, useApiConfigStore } from './apiConfig';
@@ -124,6 +125,23 @@ test('accounts that take turns each pay with the key and the token that they hav
   await userService.logout();
   await userService.loginWithUserData(bob, 'session=bob');
   expect(getParloApiKey()).not.toBe('sk-typed-before');
+});
+
+test('a typed key of the older gateway is in use again after the login of whoever typed it', async () => {
+  const inUse = () => useApiConfigStore.getState().tavrelApiKey;
+  await userService.loginWithUserData(anna, 'session=anna');
+  await saveCredential(credentialNames.legacyManualKey, 'sk-typed');
+  useApiConfigStore.getState().setTavrelApiKey('sk-typed');
+  await userService.logout();
+  expect(inUse()).toBe('');
+  await userService.loginWithUserData(anna, 'session=anna');
+  expect(inUse()).toBe('sk-typed');
+  await userService.logout();
+  for (const _ of ['first', 'second']) {
+    await userService.loginWithUserData(bob, 'session=bob');
+    expect(inUse()).toBe('');
+    await userService.logout();
+  }
 });
 
 test('the next account inherits nothing, even when its own token can not be fetched', async () => {

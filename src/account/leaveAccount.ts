@@ -1,8 +1,9 @@
 import { withTimeout } from '@/common/async';
-import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
-import { removeCredential } from '@/platform/credentials';
+import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { readCredential, removeCredential } from '@/platform/credentials';
 import { platformHost } from '@/platform/platformHost';
 import { isManualParloKey } from './keys/parloKey';
+import { readLoginRecord } from './loginRecord';
 
 async function stopAgentRuntime(): Promise<void> {
   if (!platformHost.capabilities.qel) return;
@@ -11,6 +12,9 @@ async function stopAgentRuntime(): Promise<void> {
 
 /** A gateway key that the user typed in is theirs; one that came with the account goes with it. */
 async function forgetGatewayKeys(): Promise<void> {
+  const legacyKey = readCredential(credentialNames.gatewayKey);
+  if (legacyKey && legacyKey === readCredential(credentialNames.legacyManualKey))
+    writeSetting(settingsKeys.legacyKeyOwner, String(readLoginRecord()?.user.apiId));
   await removeCredential(credentialNames.gatewayKey);
   await removeCredential(credentialNames.legacyTokenList);
   removeSetting(settingsKeys.parloTokenList);

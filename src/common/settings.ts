@@ -107,6 +107,8 @@ export const settings = {
   imageToolModel: { key: 'orvex_image_tool_model', belongsTo: 'device' },
   lastOwner: { key: 'orvex_last_owner', belongsTo: 'everyone' },
   login: { key: 'corvane_auth', belongsTo: 'login' },
+  /** Who had typed the older gateway's key, and left while it was in use. */
+  legacyKeyOwner: { key: 'tavrel_manual_key_owner', belongsTo: 'everyone' },
   layerSplitModel: { key: 'orvex_layer_split_model', belongsTo: 'device' },
   layerSplitSize: { key: 'orvex_layer_split_size', belongsTo: 'device' },
   /** What only this browser has, by its kind, as its user knew at his last logout. */
