@@ -1,5 +1,5 @@
 import { Download, Pause, Play, Volume2, VolumeX } from 'lucide-react';
-import { type SyntheticEvent, useEffect, useState } from 'react';
+import { type CSSProperties, type SyntheticEvent, useEffect, useState } from 'react';
 import { usePlayback, useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -50,7 +50,7 @@ function PlayerOfOneSound({
   const [element, setElement] = useState<HTMLAudioElement | null>(null);
   const [{ volume, muted, rate }, setSound] = useState({ volume: 1, muted: false, rate: 1 });
   const { seconds, onLoadedMetadata } = useMeasuredDuration(src);
-  const { isPlaying, time, duration, toggle, seek } = usePlayback(element, seconds);
+  const { isPlaying, time, duration, played, toggle, seek } = usePlayback(element, seconds);
   useSoleSound(element);
   useEffect(() => {
     // Loading a source puts the speed back to the default one.
@@ -74,7 +74,8 @@ function PlayerOfOneSound({
       <input
         type="range"
         aria-label="播放进度"
-        className={styles.progress}
+        className={`cx-seek ${styles.progress}`}
+        style={{ '--played': `${played * 100}%` } as CSSProperties}
         max={duration}
         step="any"
         value={time}
@@ -94,6 +95,8 @@ function PlayerOfOneSound({
         <input
           type="range"
           aria-label="音量"
+          className="cx-seek"
+          style={{ '--played': `${muted ? 0 : volume * 100}%` } as CSSProperties}
           max={1}
           step={0.1}
           value={muted ? 0 : volume}

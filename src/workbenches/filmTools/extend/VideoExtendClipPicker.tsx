@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { Button } from '@/kit/controls/Button';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
@@ -11,6 +11,7 @@ import { useFilmClock } from '../film/useFilmClock';
 import { useFilmMetadata } from '../film/useFilmMetadata';
 import { useFilmRate } from '../film/useFilmRate';
 import { useFilmStrip } from '../film/useFilmStrip';
+import { percentOf } from '../logic/times';
 import { ClipStrip, type StripEdge } from '../strip/ClipStrip';
 import styles from './extend.module.css';
 import {
@@ -54,6 +55,7 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
   const readout = useRef<HTMLOutputElement>(null);
 
   const clip = chosen ?? lastSeconds(duration);
+  const lastStart = duration - (clip.end - clip.start);
   const view = stripAround(looksAt ?? lastSeconds(duration), duration);
   const { pictures } = useFilmStrip(videoUrl, 10, { piece: duration > 0 ? view : undefined });
   const inView = ({ start, end }: TimeRange): TimeRange => ({
@@ -146,8 +148,10 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
           <input
             type="range"
             aria-label="片段在视频中的位置"
+            className="cx-seek"
+            style={{ '--played': `${percentOf(clip.start, lastStart)}%` } as CSSProperties}
             min={0}
-            max={duration - (clip.end - clip.start)}
+            max={lastStart}
             step={1}
             value={clip.start}
             onChange={({ currentTarget }) =>

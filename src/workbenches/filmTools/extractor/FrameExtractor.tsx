@@ -1,4 +1,12 @@
-import { type MouseEvent, type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type PointerEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import { createLog } from '@/common/log';
 import { clamp } from '@/common/numbers';
 import { twoDigits } from '@/common/timeTexts';
@@ -12,6 +20,7 @@ import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { takePicture } from '../film/takePicture';
 import { useFilmClock } from '../film/useFilmClock';
 import { useFilmMetadata } from '../film/useFilmMetadata';
+import { percentOf } from '../logic/times';
 import styles from './extractor.module.css';
 
 const log = createLog('FrameExtractor');
@@ -144,6 +153,8 @@ export function FrameExtractor({ videoUrl, initialTime = 0, onClose, onExtractFr
         <input
           type="range"
           aria-label="播放头"
+          className="cx-seek"
+          style={{ '--played': `${percentOf(index, last)}%` } as CSSProperties}
           min={0}
           max={last}
           step={1}

@@ -90,7 +90,7 @@ export function FilmPlayer({ source, video, setVideo, clock, fps, duration, isWa
           ref={bar}
           type="range"
           aria-label="播放位置"
-          className={styles.seek}
+          className="cx-seek"
           style={{ '--played': '0%' } as CSSProperties}
           min={0}
           max={duration}
