@@ -152,11 +152,14 @@ test('a logout names once what only this browser has, and leaves nothing else in
   await other.page.close();
   const settings = await page.evaluate(() => ({ ...localStorage }));
   expect(settings.corvane_browser_owner).toBe('1001');
-  expect(JSON.stringify(settings)).not.toContain('雨夜');
+  // What was written in the project's console waits for its account.
+  const kept = Object.keys(settings).filter(key => settings[key].includes('雨夜'));
+  expect(kept).toEqual([expect.stringContaining('console_draft')]);
 
   await logIn(web);
   await openProject(web, '雨夜');
   await showsPicture(page);
+  await page.getByRole('textbox', { name: '提示词', exact: true }).getByText('雨夜的霓虹街道').waitFor();
   await libraryShowsPicture(web);
 });
 
