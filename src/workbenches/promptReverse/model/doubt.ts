@@ -3,7 +3,7 @@ const know = '(?:判定|判断|确认|确定|识别|辨[认识别]|分辨|区分
 
 /** Words for somebody who can't see or doesn't know something himself, and for what a screen says. */
 const inFilm =
-  '[人孩者员师士他她它们群众客兵友妈爸爷奶哥姐弟妹“"]|人物|[男女孩妻儿]子|[男女医学]生|[父母]亲|少[年女]|主角|司机|警察|老板|[显提]示|写着';
+  '(?:[人孩者员师士他她它们群众客兵友妈爸爷奶哥姐弟妹“"]|人物|[男女孩妻儿]子|[男女医学]生|[父母]亲|少[年女]|主角|司机|警察|老板|[显提]示|写着)(?:在[^，]{1,6}[中里下])?(?:[也都还仍却]|一时|始终|似乎|仍然|依然|完全)?';
 
 /**
  * Matches what a model writes of its own doubt, "无法可靠判定运镜". Somebody in the film may fail or be unsure as well:
@@ -18,7 +18,7 @@ export const doubt = new RegExp(
 const about =
   /[\s，,；;。、()（）[\]【】]|(?<!不)(?:可[见读辨]|清[晰楚]|明[确显])|准确|可靠|完整|具体|部分|其余|[中英外日韩]文|文[字本]|小?字[样迹母]?|内容|招牌|店名|品牌|名称|标[识志签]|场景|地点|画面|距离|被遮挡|[过太]?[小远]|[的因]/g;
 const remark = new RegExp(
-  `^(?:未知|不详|未见变化|不?可[见读辨][认识别]?|看?不清[晰楚]?|未看清|模糊(?:不清|难辨)?|未识别到?|[未待]确认|${unable}${know}|unclear|illegible|unreadable|[?？]{2,}|[-—.…*□]+)+$`,
+  `^(?![?？]$)(?:未知|不详|未见变化|不?可[见读辨][认识别]?|看?不清[晰楚]?|未看清|模糊|难辨|未识别到?|[未待]确认|${unable}${know}|unclear|illegible|unreadable|[-—.…*□?？])+$`,
   'i',
 );
 
