@@ -8,6 +8,7 @@ import { platformHost } from '@/platform/platformHost';
 import type { AssetMetadata } from '@/storage/assets/records';
 import { fileStorageService } from '@/storage/fileStorage';
 import { resolveAssetDisplayUrl } from '@/storage/media/displayUrl';
+import { markOf } from '@/storage/media/mediumKey';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { assetManager, thumbnailManager } from '@/storage/services';
@@ -15,7 +16,6 @@ import { resolveStorageRoot } from '@/storage/storageRoot';
 import type { ResultMediaType } from '../runner/dispatchContract';
 import { resolveActualResultId, slotIndexOf } from '../runner/resultIds';
 import { captureVideoFrame } from './captureVideoFrame';
-import { markOf } from './samePicture';
 
 const log = createLog('generation');
 

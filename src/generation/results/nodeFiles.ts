@@ -8,6 +8,7 @@ import { applyMediaWriteback, type StoredFile } from '@/projects/saving/mediaWri
 import type { NodeWork } from '@/projects/work/createNodeWork';
 import type { NodeWorkKind } from '@/projects/work/records';
 import { downloadError, RefusedMediaError } from '@/storage/media/assetBytes';
+import { rememberLink } from '@/storage/media/mediumKey';
 import { audioManager } from '@/storage/services';
 import type { GenerationTaskState } from '../records';
 import type { RunResult } from '../runner/dispatchContract';
@@ -17,7 +18,6 @@ import { slotIndexOf } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import { arrivingMedia } from './arrivingMedia';
 import { copyAudioToStorageRoot, generateAndSaveThumbnail, saveToFileSystem } from './mediaFiles';
-import { rememberLink } from './samePicture';
 
 /** A medium that its node shows and that isn't a file yet. */
 export interface ShownMedium {

@@ -5,10 +5,11 @@ import { settingsKeys } from '@/common/settings';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
 import { callMarketplaceApi } from '@/platform/marketplaceApi';
 import { settleNodeTaskTelemetry as settle } from '@/platform/telemetry/taskTelemetry';
+import { mediumKey, rememberLink } from '@/storage/media/mediumKey';
 import { buildNodeErrorState } from './errors';
 import { isMadeFrom } from './isMadeFrom';
 import { createSpendBatcher, sendRebateReport, startReportRetries } from './reports';
-import { isSamePicture, mediumKey, rememberLink } from './samePicture';
+import { isSamePicture } from './samePicture';
 import { collectAssetHashes, collectTemplateIds } from './settlement';
 import { splitThinking } from './splitThinking';
 

@@ -10,6 +10,7 @@ import { createLog } from '@/common/log';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { isNewerBody } from '../bodies/storedBody';
 import { coverOf } from '../lists/projectCover';
+import { followFiles } from '../packages/nodeMedia';
 import type { ProjectContent, StudioProject } from '../records';
 
 const log = createLog('crossProject');
@@ -87,7 +88,7 @@ export async function crossProject(
     return { ok: false, error: '目标项目里已有同一个节点，请等它生成完成后再移动' };
   const newId = (nodeId: string) => (isMove && !present.has(nodeId) ? nodeId : createNewNodeId());
   const copies = remapPastedNodes(picked.nodes, inner, sourceNodes, newId, createNewConnectionId, { isMove });
-  const named = nameCopies(copies, picked.nodes, target.nodes);
+  const named = followFiles(nameCopies(copies, picked.nodes, target.nodes), sourceNodes);
   const added = placeBeside(await migrateMedia(named).catch(() => named), target.nodes);
   const nodes = [...target.nodes, ...added];
   const connections = [...target.connections, ...copies.connections];

@@ -17,7 +17,7 @@ export interface CopyFailure {
 
 const log = createLog('toolbox');
 
-const videoFields = /video|clip|cutFrom/i;
+const videoFields = /video|clip/i;
 const audioFields = /^(audio|refAudios|apiRefAudios|audioSourceUrls)$/;
 
 function kindOf(url: string, data: CanvasNodeData): StoredMediaKind {
@@ -26,8 +26,7 @@ function kindOf(url: string, data: CanvasNodeData): StoredMediaKind {
   return fields.some(field => audioFields.test(field)) ? 'audio' : 'image';
 }
 
-/** `sourceUrl` only tells where a result was fetched from, and such links expire. */
-const mediaToCopy = ({ sourceUrl, ...data }: CanvasNodeData) =>
+const mediaToCopy = (data: CanvasNodeData) =>
   listMediaUrls(data).filter(url => isPackable(url) && !isAssetReference(url));
 
 /** Copies remote and embedded media, one after the other and each once. What fails keeps its address. */

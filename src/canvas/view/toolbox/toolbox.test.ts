@@ -63,9 +63,9 @@ const withMedia = {
 test('each medium that is not on this device is copied once', async () => {
   const copy = vi.fn(async (url: string, kind: string) => `asset://${kind}-${url.at(-1)}`);
   const { nodes } = await buildToolboxContent(withMedia, '保存', copy);
-  expect(copy).toHaveBeenCalledTimes(4);
+  expect(copy).toHaveBeenCalledTimes(3);
   expect(nodes.slice(1).map(({ data }) => data)).toMatchObject([
-    { image: 'asset://image-a', refVideos: ['asset://video-v'], cutFrom: 'asset://video-m' },
+    { image: 'asset://image-a', refVideos: ['asset://video-v'] },
     { images: ['asset://image-a', 'asset://kept', 'asset://image-A'] },
   ]);
 });

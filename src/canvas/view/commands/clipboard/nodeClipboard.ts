@@ -14,6 +14,7 @@ import { onCopiedElsewhere, outdateClipboards } from '@/kit/writeClipboard';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
 import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { migrateNodesAcrossProjects } from '@/projects/packages/migrateNodes';
+import { followFiles } from '@/projects/packages/nodeMedia';
 import { assetManager } from '@/storage/services';
 import { pastePoint } from '../../import/importPlaces';
 
@@ -123,7 +124,7 @@ export async function handlePaste(point?: Point): Promise<void> {
   const { withoutReferences } = clipboard;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
-  const ready = isSameProject ? placed : await bringMedia(placed);
+  const ready = isSameProject ? placed : await bringMedia(followFiles(placed, clipboard.origin));
   if (leftOriginProject(projectId)) return;
   if (!addToCanvas({ nodes: ready, connections, select: true })) return;
   revealRect(boundsOfBlock(ready));
