@@ -1,3 +1,4 @@
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { foldGroupDeckOrder } from '@/canvas/model/folds/deckCard';
 import { getFoldGroup } from '@/canvas/model/folds/foldLinks';
 import { releaseDeckFromGroup, syncFoldGroupAnchor } from '@/canvas/model/folds/multiStack';
@@ -7,9 +8,10 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { Point } from '@/canvas/model/records';
+import { keepFed } from '@/canvas/view/flow/grouping/keepFed';
 import { toast } from '@/kit/dialogs/toast';
 import { dissolve } from '../stacks/cardActions';
-import { rearrange } from '../stacks/rearrange';
+import { deckCardIds } from '../stacks/stackLists';
 import { closeStrip } from '../strip/stripState';
 import { buildFoldGridView, closeGrid, foldGridStore, getGridLeadId, setGridFocus } from './foldGridStore';
 
@@ -51,7 +53,8 @@ export function cancelGroup(leadId: string): void {
     if (node.data.foldGroupOf !== leadId) return node;
     return { ...withData(node, { foldGroupOf: undefined }), hidden: false };
   });
-  if (rearrange(split)) toast.success(`已取消多折叠堆，拆成 ${group.deckIds.length + 1} 个单堆`);
+  if (changeNodes(...keepFed(openDocument, split)))
+    toast.success(`已取消多折叠堆，拆成 ${group.deckIds.length + 1} 个单堆`);
 }
 
 export function dragDeckOutOfGroup(leadId: string, deckId: string, position: Point): void {
@@ -60,7 +63,7 @@ export function dragDeckOutOfGroup(leadId: string, deckId: string, position: Poi
   const placed = released.map(node =>
     node.id === deckId ? placeAtAbsolutePosition(node, position, null, released) : node,
   );
-  if (!rearrange(placed)) return;
+  if (!changeNodes(...keepFed(openDocument, placed, deckCardIds(placed, deckId)))) return;
   closeGrid();
   toast.success('已将单折叠堆拖回画布');
 }

@@ -5,6 +5,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
 import { reparentDropped } from '@/canvas/model/reparent';
+import { keepFed } from '@/canvas/view/flow/grouping/keepFed';
 import { growToHoldMembers } from '@/canvas/view/groups/arrangeGroup';
 import { noteCardsLeft } from '../deckViewStore';
 import { deckCardIds } from '../stacks/stackLists';
@@ -32,7 +33,8 @@ function settle(nodes: CanvasNode[], cardIds: readonly string[], isInPlace: bool
 function spread(deckId: string, offset: Point, keepRecollapse: boolean): boolean {
   const cardIds = deckCardIds(openDocument.nodes, deckId);
   const unfolded = unfoldAt(openDocument.nodes, deckId, offset);
-  if (!unfolded || !changeNodes(settle(unfolded, cardIds, offset === noOffset))) return false;
+  if (!unfolded) return false;
+  if (!changeNodes(...keepFed(openDocument, settle(unfolded, cardIds, offset === noOffset)))) return false;
   noteCardsLeft(deckId, cardIds);
   if (keepRecollapse) rememberUnfolded({ key: deckId, nodeIds: cardIds });
   return true;

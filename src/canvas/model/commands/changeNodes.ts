@@ -5,27 +5,31 @@ import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { beforeRerun } from '../previousResult';
 import { isCanvasReadonly } from '../readonlyState';
-import type { CanvasNode, CanvasNodeData } from '../records';
+import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { clearedErrorFields } from '../runFields';
 
 /**
- * Makes the given list the canvas's, as one undo step that holds only the nodes that differ. Connections lose the ends
- * that are gone. False when nothing differs, or the canvas is read-only.
+ * Makes the given lists the canvas's, as one undo step that holds only what differs. Connections with an end that is gone
+ * go too. False when no node differs, or the canvas is read-only.
  */
-export function changeNodes(nodes: CanvasNode[]): boolean {
+export function changeNodes(
+  nodes: CanvasNode[],
+  lines: CanvasConnection[] = openDocument.connections,
+): boolean {
   const { nodes: before, connections } = openDocument;
   if (nodes === before || isCanvasReadonly()) return false;
   const [was, is] = [nodesById(before), nodesById(nodes)];
-  const isKept = ({ source, target }: { source: string; target: string }) => is.has(source) && is.has(target);
+  const left = filterList(lines, ({ source, target }) => is.has(source) && is.has(target));
+  const [hadLines, hasLines] = [new Set(connections), new Set(left)];
   undoRouter.recordCanvasNodeMutationHistory({
     beforeNodes: before.filter(node => is.get(node.id) !== node),
     afterNodes: nodes.filter(node => was.get(node.id) !== node),
-    beforeConnections: connections.filter(connection => !isKept(connection)),
-    afterConnections: [],
+    beforeConnections: connections.filter(line => !hasLines.has(line)),
+    afterConnections: left.filter(line => !hadLines.has(line)),
   });
   openDocument.change({
     nodes,
-    connections: filterList(connections, isKept),
+    connections: left,
     selectedNodeIds: ids => filterList(ids, id => Boolean(is.get(id)?.selected)),
   });
   return true;

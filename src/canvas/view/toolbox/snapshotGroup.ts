@@ -7,6 +7,7 @@ import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasConnection, type CanvasNode, isGroup } from '@/canvas/model/records';
 import { moveInto } from '@/canvas/model/reparent';
+import { keepFed } from '../flow/grouping/keepFed';
 import { growToHoldMembers } from '../groups/arrangeGroup';
 import type { ToolboxContent } from './records';
 
@@ -38,9 +39,9 @@ function atRest({ dragging, hidden, ...node }: CanvasNode): CanvasNode {
 export function snapshotGroupForToolbox(
   groupId: string,
   canvasNodes: CanvasNode[],
-  connections: readonly CanvasConnection[],
+  connections: CanvasConnection[],
 ): ToolboxContent | undefined {
-  const all = withDecksUnfolded(canvasNodes);
+  const [all, lines] = keepFed({ nodes: canvasNodes, connections }, withDecksUnfolded(canvasNodes));
   const group = nodesById(all).get(groupId);
   if (!group || !isGroup(group)) return undefined;
   const root = withData(moveInto(group, null, all), { toolboxId: undefined });
@@ -55,7 +56,7 @@ export function snapshotGroupForToolbox(
       .filter(isGroup)
       .map(({ id }) => id)
       .reduce(growToHoldMembers, taken),
-    connections: connections
+    connections: lines
       .filter(({ source, target }) => ids.has(source) && ids.has(target))
       .map(connection => ({ ...connection, selected: false })),
   };

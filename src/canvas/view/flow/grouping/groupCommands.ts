@@ -5,13 +5,14 @@ import { clearSelection, selectNodes } from '@/canvas/model/commands/selectNodes
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { isFoldMember } from '@/canvas/model/folds/foldLinks';
 import { nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
-import { mapList } from '@/canvas/model/lists';
+import { filterList, mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/model/records';
 import { moveInto } from '@/canvas/model/reparent';
 import { growToHoldMembers } from '../../groups/arrangeGroup';
 import { nextGroupLabel } from '../../groups/groupLabel';
 import { frameAround } from './frame';
+import { keepFed } from './keepFed';
 
 const emptyGroupSize = { width: 400, height: 300 };
 
@@ -72,5 +73,6 @@ export function handleUngroup(nodeIds: readonly string[] = openDocument.selected
     // A card stays in its deck.
     return { ...moveInto(node, home?.id ?? null, nodes), hidden: isFoldMember(node), selected: false };
   });
-  if (changeNodes(groupIds.size > 0 ? freed.filter(({ id }) => !groupIds.has(id)) : freed)) clearSelection();
+  const left = filterList(freed, ({ id }) => !groupIds.has(id));
+  if (changeNodes(...keepFed(openDocument, left))) clearSelection();
 }
