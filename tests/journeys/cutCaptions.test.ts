@@ -85,6 +85,9 @@ test('a recognition is paid once, also when its answer is lost or its tab is lef
   await choose('字幕');
   await screenshot(studio, 'captions-recognised');
   await choose('生成字幕');
-  await panel().getByText('时间线上原有的字幕仍会显示').waitFor(patience);
+  const notice = panel().getByText('时间线上原有的字幕仍会显示');
+  await notice.waitFor(patience);
   expect(await captionTracks()).toHaveLength(2);
+  await studio.page.keyboard.press('Control+z');
+  await notice.waitFor({ state: 'detached' });
 });

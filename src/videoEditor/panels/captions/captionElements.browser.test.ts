@@ -140,6 +140,24 @@ test.each([
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(expected);
 });
 
+test('captions that come together keep one height beside older ones, also when the cut is turned upright', () => {
+  const editor = openCut({ settings: { canvasSize: wide } });
+  const atTop = (startTime: number) => {
+    const style: CaptionStyle = { placement: { verticalAlign: 'top' } };
+    return { text: '天黑了', startTime, duration: 1, style };
+  };
+  insertCaptions({ editor, captions: [...spoken.slice(1), atTop(7)] });
+  insertCaptions({ editor, captions: [...spoken, atTop(9)] });
+  for (const canvasSize of [wide, upright]) {
+    editor.project.updateSettings({ settings: { canvasSize } });
+    const [[first = 0, second, top] = [], [older = 0, olderTop] = []] = tracksOf(editor).overlay.map(
+      ({ elements }) => elements.map(({ params }) => Number(params['transform.positionY'])),
+    );
+    expect([second, top]).toEqual([first, olderTop]);
+    expect(first).toBeLessThan(older);
+  }
+});
+
 test('captions that are hidden push no others aside, also when the cut is turned upright', () => {
   const editor = openCut({ settings: { canvasSize: wide } });
   const turn = () => editor.project.updateSettings({ settings: { canvasSize: upright } });
