@@ -16,6 +16,7 @@ import { editorStorage } from '../../storage/editorStorage';
 import { projectMigrations } from '../../storage/migrations/projectMigrations';
 import { type MigrationState, NOT_MIGRATING } from '../../storage/migrations/records';
 import { runProjectMigrations } from '../../storage/migrations/runProjectMigrations';
+import { listenForSpeakers } from '../../timeline/placement/speakers';
 import { toast } from '../../ui/toast';
 import { UpdateProjectSettingsCommand } from '../commands/UpdateProjectSettingsCommand';
 import type { EditorCore } from '../EditorCore';
@@ -91,6 +92,8 @@ export class EditorProjectManager extends Notifier {
         this.setActiveProject({ project });
         this.editor.scenes.initializeScenes(project);
         await this.editor.media.loadProjectMedia({ projectId: id });
+        const { tracks } = this.editor.scenes.getActiveScene();
+        listenForSpeakers({ tracks, mediaAssets: this.editor.media.getAssets() });
         await loadProjectFonts(project);
         if (isDamaged) toast.warning('剪辑里有损坏的片段，已略去', { description: '其余内容可以照常编辑。' });
       } catch (error) {

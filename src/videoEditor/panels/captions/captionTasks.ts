@@ -5,6 +5,7 @@ import { BridgeError, bridgeErrorMessage, type WorkbenchBridge } from '../../bri
 import type { EditorCore } from '../../core/EditorCore';
 import { editorLog } from '../../log';
 import { renderTimelineWav } from '../../media/sound/timelineWav';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { mediaTimeToSeconds } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { typeNewText } from '../properties/propertiesTabStore';
@@ -50,8 +51,12 @@ async function runTask(task: CaptionTask, firstStep: string, work: () => Promise
   }
 }
 
-function insertOrFail(editor: EditorCore, captions: Caption[], heardIn?: SceneTracks) {
-  const inserted = insertCaptions({ editor, captions, heardIn });
+/** What tells who speaks the captions. */
+const listenTo = (editor: EditorCore, tracks: SceneTracks) =>
+  waveformSummaryCache.listenTo({ tracks, mediaAssets: editor.media.getAssets() });
+
+function insertOrFail(editor: EditorCore, captions: Caption[], heardIn: SceneTracks, isFromFile = false) {
+  const inserted = insertCaptions({ editor, captions, heardIn, isFromFile });
   if (!inserted) throw new Error('未生成任何字幕');
   return inserted;
 }
@@ -69,9 +74,13 @@ export function writeCaption(editor: EditorCore): void {
 export const importCaptions = (editor: EditorCore, file: File) =>
   runTask('create', '正在导入…', async () => {
     const totalDurationSeconds = mediaTimeToSeconds({ time: editor.timeline.getTotalDuration() });
-    const { captions, skippedCueCount, warnings } = await importSubtitleFile({ file, totalDurationSeconds });
+    const { tracks } = editor.scenes.getActiveScene();
+    const [{ captions, skippedCueCount, warnings }] = await Promise.all([
+      importSubtitleFile({ file, totalDurationSeconds }),
+      listenTo(editor, tracks),
+    ]);
     if (captions.length === 0) throw new Error('字幕文件中未找到有效的字幕条目');
-    const { elements, skippedOverlap, skippedEmpty } = insertOrFail(editor, captions);
+    const { elements, skippedOverlap, skippedEmpty } = insertOrFail(editor, captions, tracks, true);
     const skipped = [
       skippedCueCount && `${skippedCueCount} 条格式错误`,
       skippedOverlap && `${skippedOverlap} 条与前一条时间重叠（同一条字幕轨放不下）`,
@@ -109,7 +118,10 @@ export const transcribeTimeline = (editor: EditorCore, bridge?: WorkbenchBridge)
       });
       const warnings = [...unheard].map(name => `片段「${name}」的声音无法解码，没有识别`);
       show('recognize', { step: '正在转写…' });
-      const { segments } = await requestTranscription({ bridge, audioBlob }).catch(error => {
+      const [{ segments }] = await Promise.all([
+        requestTranscription({ bridge, audioBlob }),
+        listenTo(editor, tracks),
+      ]).catch(error => {
         throw new Error([errorMessage(error), ...warnings].join('；'), { cause: error });
       });
       show('recognize', { step: '正在生成字幕…' });
