@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { LruMap } from '@/common/lruMap';
 import { containsQuery } from '@/common/texts';
 import type { LibraryItem } from './records';
@@ -20,7 +20,7 @@ async function loadSpelling(): Promise<Spelling> {
 }
 
 /** The stored prefix covers a few dozen characters only, so Latin letters are also held against the name's pinyin. */
-type Searched = Partial<Pick<LibraryItem, 'name' | 'pinyinPrefix' | 'prompt'>>;
+export type Searched = Partial<Pick<LibraryItem, 'name' | 'pinyinPrefix' | 'prompt'>>;
 
 const matchesAsset = ({ name, pinyinPrefix, prompt }: Searched, query: string, spell?: Spelling) =>
   containsQuery([name, pinyinPrefix, prompt], query) ||
@@ -35,5 +35,5 @@ export function useAssetSearch() {
       () => {},
     );
   }, []);
-  return (asset: Searched, query: string) => matchesAsset(asset, query, spell);
+  return useCallback((asset: Searched, query: string) => matchesAsset(asset, query, spell), [spell]);
 }

@@ -1,3 +1,5 @@
+import { containsQuery } from '@/common/texts';
+import type { Searched } from '@/storage/library/assetSearch';
 import { builtInLibraryCategories } from '@/storage/library/categories';
 import type { LibraryFolders, PickerAsset } from './records';
 
@@ -18,11 +20,19 @@ export function sortByMatch<Item extends { name: string }>(items: readonly Item[
   return items.toSorted((a, b) => rank(a) - rank(b) || byName.compare(a.name, b.name));
 }
 
-export function searchLibrary<Asset extends PickerAsset>(assets: readonly Asset[], typed: string): Asset[] {
-  const filter = typed.toLowerCase();
-  const matches = ({ name, pinyinPrefix, category }: Asset) =>
-    [name, pinyinPrefix, category].join(' ').toLowerCase().includes(filter);
-  return sortByMatch(assets.filter(matches), filter);
+/** What is found by its name comes first, then what is by its prompt or category. */
+export function searchLibrary<Asset extends PickerAsset>(
+  assets: readonly Asset[],
+  typed: string,
+  matches: (asset: Searched, query: string) => boolean,
+): Asset[] {
+  const isNamed = ({ name, pinyinPrefix }: Asset) => matches({ name, pinyinPrefix }, typed);
+  const isAbout = ({ prompt, category }: Asset) => containsQuery([prompt, category], typed);
+  const found = sortByMatch(
+    assets.filter(asset => isNamed(asset) || isAbout(asset)),
+    typed.toLowerCase(),
+  );
+  return [...found.filter(isNamed), ...found.filter(asset => !isNamed(asset))];
 }
 
 /** Counts the folders and assets of a branch, at all depths. */

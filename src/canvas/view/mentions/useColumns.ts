@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
+import { useAssetSearch } from '@/storage/library/assetSearch';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetEntry, branchColumns, branchEntry, type PickerSection, rootColumn } from './columns';
 import { buildLibraryTree, searchLibrary } from './libraryTree';
@@ -41,7 +42,11 @@ export function useColumns<Asset extends PickerAsset>(options: ColumnsOptions<As
     () => (isTree ? buildLibraryTree(assets, readLibraryFolders()) : []),
     [assets, isTree],
   );
-  const found = useMemo(() => (isTree ? [] : searchLibrary(assets, filter)), [assets, filter, isTree]);
+  const matches = useAssetSearch();
+  const found = useMemo(
+    () => (isTree ? [] : searchLibrary(assets, filter, matches)),
+    [assets, filter, isTree, matches],
+  );
   const openedIds = path.map(({ id }) => id);
   const entries = [
     ...tree.map(category => branchEntry(category, openedIds[0])),

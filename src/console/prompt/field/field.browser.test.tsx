@@ -211,6 +211,17 @@ test('an at sign typed over a selection mentions an asset, whatever its name hol
   await host.shows(`${boundMentionText('cat2x', 'cat')} `);
 });
 
+test.each(['雨夜', 'mao'])(
+  'an at sign and %s find the picture by its prompt, or as its name sounds',
+  async typed => {
+    const host = await open('', [dog, { ...cat, pinyinPrefix: '', prompt: '雨夜的街' }]);
+    await userEvent.keyboard(`@${typed}`);
+    await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('猫');
+    await userEvent.keyboard('{Enter}');
+    await host.shows(`${atCat} `);
+  },
+);
+
 test('the keys lead through categories and folders and back', async () => {
   const pets = assetFolderStore.createFolder('宠物', '人物')?.id ?? '';
   assetFolderStore.assignAssetToFolder('dog', pets);
