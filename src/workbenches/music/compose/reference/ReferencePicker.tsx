@@ -6,18 +6,12 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { CardGrid } from '@/kit/lists/CardGrid';
 import { Modal } from '@/kit/overlays/Modal';
 import { EmptyState } from '@/kit/status/EmptyState';
+import { useAssetSearch } from '@/storage/library/assetSearch';
 import type { MusicWork } from '../../model/musicWork';
 import { externalSongKey } from '../../model/sources';
 import { Note } from '../fields/Note';
 import { PickerCard } from './PickerCard';
-import {
-  canvasItems,
-  emptyText,
-  loadLibraryItems,
-  type PickerItem,
-  searchItems,
-  songItems,
-} from './pickerItems';
+import { canvasItems, emptyText, loadLibraryItems, type PickerItem, songItems } from './pickerItems';
 import styles from './reference.module.css';
 import { originOf, type ReferenceOrigin, referenceOrigins } from './referenceOrigin';
 import type { ReferencePick } from './useReference';
@@ -78,7 +72,8 @@ export function ReferencePicker({ songs, selected, isBusy, onClose, onConfirm }:
   const candidates = useCandidates(origin);
   const mine = useMemo(() => songItems(songs), [songs]);
   const all = origin === 'mine' ? mine : candidates.items;
-  const items = all && searchItems(all, query);
+  const matches = useAssetSearch();
+  const items = all?.filter(({ title, prompt }) => matches({ name: title, prompt }, query));
   const chosen = all?.find(({ key }) => key === chosenKey);
   const { name, note } = referenceOrigins.find(({ id }) => id === origin) ?? { name: '', note: '' };
 
@@ -99,7 +94,7 @@ export function ReferencePicker({ songs, selected, isBusy, onClose, onConfirm }:
 
   function messageOf(): string {
     if (candidates.hasFailed) return '资产库读取失败，请稍后重试';
-    return items ? emptyText(origin, query.trim() !== '' && all.length > 0) : '正在读取资产库…';
+    return items ? emptyText(origin, query.trim() !== '' && all?.length !== 0) : '正在读取资产库…';
   }
 
   return (

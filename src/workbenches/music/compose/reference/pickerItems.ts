@@ -1,5 +1,4 @@
 import { openDocument } from '@/canvas/model/openDocument';
-import { containsQuery } from '@/common/texts';
 import { libraryManager } from '@/storage/services';
 import { collectCanvasAudioCandidates, type ReferenceCandidate } from '../../media/references';
 import { coverFor } from '../../model/covers';
@@ -15,7 +14,7 @@ export interface PickerItem {
   /** Below the title. */
   note: string;
   /** Is searched too. */
-  style: string;
+  prompt?: string;
   cover: MusicCover;
   audioUrl: string;
   pick: ReferencePick;
@@ -25,7 +24,7 @@ const songItem = (song: MusicWork & { audio: { assetUrl: string } }): PickerItem
   key: song.id,
   title: songTitle(song),
   note: `${formatSongTime(song.durationSec)} · ${song.style.trim() || engineShortName(song.engine)}`,
-  style: song.style,
+  prompt: song.style,
   cover: song.cover,
   audioUrl: song.audio.assetUrl,
   pick: { kind: 'song', id: song.id },
@@ -35,7 +34,6 @@ const candidateItem = (candidate: ReferenceCandidate): PickerItem => ({
   key: candidate.key,
   title: candidate.title,
   note: candidate.durationSec ? formatSongTime(candidate.durationSec) : '音频',
-  style: '',
   cover: coverFor(candidate.key),
   audioUrl: candidate.audioUrl,
   pick: { kind: 'candidate', candidate },
@@ -51,19 +49,17 @@ export async function loadLibraryItems(): Promise<PickerItem[]> {
   const assets = await libraryManager.getNonSoraLibraryAssets();
   return assets
     .filter(({ type, url }) => type === 'audio' && url)
-    .map(({ id, name, url }) =>
-      candidateItem({
+    .map(({ id, name, url, prompt }) => ({
+      ...candidateItem({
         key: `library:${id}`,
         origin: 'library',
         title: name.trim() || '未命名音频',
         audioUrl: url,
         lyrics: '',
       }),
-    );
+      prompt,
+    }));
 }
-
-export const searchItems = (items: readonly PickerItem[], query: string): readonly PickerItem[] =>
-  items.filter(({ title, style }) => containsQuery([title, style], query));
 
 const emptyTexts: Record<ReferenceOrigin, readonly [none: string, noMatch: string]> = {
   mine: ['还没有已完成的作品，请先在「歌曲创作」中生成音乐', '没有匹配的作品，请更换关键词'],
