@@ -22,7 +22,8 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
   const isAgain = Boolean(entry.sharedTemplateId);
   const earlier = useEarlierWork(entry.sharedTemplateId);
   const [written, write] = useState<{ title?: string; intro?: string }>({});
-  const { title = earlier.work?.title ?? entry.title, intro = earlier.work?.intro ?? '' } = written;
+  const { title = entry.title.trim() || (earlier.work?.title ?? ''), intro = earlier.work?.intro ?? '' } =
+    written;
   const [titleError, setTitleError] = useState<string>();
   const [error, setError] = useState<string>();
   const [isSending, setSending] = useState(false);
@@ -101,7 +102,11 @@ export function SharePromptDialog({ entry, onClose }: { entry: PromptEntry; onCl
         <Field label="正文（只读，要改请回列表里改）" isGroup>
           <p className={styles.text}>{entry.body}</p>
         </Field>
-        {(error ?? earlier.error) && <Banner variant="err">{error ?? earlier.error}</Banner>}
+        {(error ?? earlier.error) && (
+          <Banner variant="err" onRetry={error ? undefined : earlier.reload}>
+            {error ?? earlier.error}
+          </Banner>
+        )}
       </div>
     </Modal>
   );

@@ -152,7 +152,11 @@ export function PublishWorkDialog({ work, kind, onClose }: PublishWorkDialogProp
               {warning}
             </p>
           ))}
-          {(error ?? earlier.error) && <Banner variant="err">{error ?? earlier.error}</Banner>}
+          {(error ?? earlier.error) && (
+            <Banner variant="err" onRetry={error ? undefined : earlier.reload}>
+              {error ?? earlier.error}
+            </Banner>
+          )}
         </div>
       </div>
     </Modal>

@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { useLoader } from '@/account/useLoader';
-import { errorMessage } from '@/common/errors';
+import { errorCode, errorMessage, failedAt } from '@/common/errors';
 import { fetchWorkDetail } from '../requests/browse';
 
 /**
@@ -9,10 +9,13 @@ import { fetchWorkDetail } from '../requests/browse';
  */
 export function useEarlierWork(templateId: string | undefined) {
   const load = useCallback(async () => (templateId ? fetchWorkDetail(templateId) : undefined), [templateId]);
-  const { data: work, loading: isReading, error } = useLoader(load);
+  const { data: work, loading: isReading, error, reload } = useLoader(load);
+  // A deleted work has nothing to bring along.
+  const hasFailed = error !== undefined && errorCode(error) !== 'NOT_FOUND';
   return {
     work,
     isReading,
-    error: error ? errorMessage(error, '上次填写的内容读取失败，重新提交会覆盖它') : undefined,
+    error: hasFailed ? errorMessage(failedAt('上次填写的内容读取失败，重新提交会覆盖它', error)) : undefined,
+    reload,
   };
 }
