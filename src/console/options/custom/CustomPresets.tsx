@@ -28,7 +28,7 @@ async function askToRemove({ id, name }: CustomOption) {
   await bumpCustomOptions();
 }
 
-async function askToShare(preset: CustomOption, confirmLabel: string, sharing: PresetSharing) {
+export async function askToShare(preset: CustomOption, confirmLabel: string, sharing: PresetSharing) {
   const message = '名称、提示词和封面会公开，任何人都能免费使用';
   if (await confirmDialog({ title: `分享「${preset.name}」`, message, confirmLabel }))
     await sharing.share(preset);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { type Tab, Tabs } from '@/kit/controls/Tabs';
 import { CustomPresetEditor } from '../custom/CustomPresetEditor';
-import { CustomPresets } from '../custom/CustomPresets';
+import { askToShare, CustomPresets } from '../custom/CustomPresets';
 import { draftOfFavorite, type PresetDraft } from '../custom/drafts';
 import { usePresetSharing } from '../custom/usePresetSharing';
 import { PromptFavorites } from '../favorites/PromptFavorites';
@@ -100,7 +100,7 @@ function DockTabs({ module, selectedId, onSelect }: Omit<DockPanelProps, 'contro
           module={module}
           draft={draft}
           presets={customs}
-          onShare={sharing?.share}
+          onShare={sharing && (preset => askToShare(preset, '分享到广场', sharing))}
           onSaved={() => setTab('custom')}
           onClose={() => setDraft(undefined)}
         />
