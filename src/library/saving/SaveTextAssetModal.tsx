@@ -39,7 +39,7 @@ export function SaveTextAssetModal({
       {...options}
       title="保存文本到资产库"
       maxNameLength={50}
-      materialDescription="存一份提示词正文，可直接 @ 引用"
+      materialDescription="存一份提示词正文，可在对话中 @ 引用"
       firstRecipeCategory="其他"
       preview={initialPrompt && <Preview text={initialPrompt} />}
       pinyinPrefixOf={textAssetPinyinPrefix}

@@ -88,7 +88,9 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
         <SaveModeCards
           mode={kind}
           materialDescription={
-            summary.mode === 'prompt' ? '存一份提示词正文，可直接 @ 引用' : '存一份作品文件，可直接 @ 引用'
+            summary.mode === 'prompt'
+              ? '存一份提示词正文，可在对话中 @ 引用'
+              : '存一份作品文件，可直接 @ 引用'
           }
           recipeBadge={recipeStore.findByTemplateId(templateId) && '已添加'}
           onChange={next => isSaving || setKind(next)}
