@@ -71,6 +71,11 @@ test.each([
   ['60cm*40cm*35cm', [{ text: '60cm*40cm*35cm' }]],
   ['长60*宽40*高35厘米', [{ text: '长60*宽40*高35厘米' }]],
   ['60厘米*40厘米*35厘米', [{ text: '60厘米*40厘米*35厘米' }]],
+  ['24瓶*6盒*10箱，20片（大）*3包', [{ text: '24瓶*6盒*10箱，20片（大）*3包' }]],
+  [
+    '第*1*名，**24瓶**',
+    [{ text: '第' }, { text: '1', italic: true }, { text: '名，' }, { text: '24瓶', bold: true }],
+  ],
   ['120*60cm，**承重 50kg**', [{ text: '120*60cm，' }, { text: '承重 50kg', bold: true }]],
   ['*约 60*40cm*大', [{ text: '约 60*40cm', italic: true }, { text: '大' }]],
 ])('%s keeps the stars that multiply', (text, runs) =>

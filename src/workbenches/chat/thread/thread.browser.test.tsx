@@ -40,14 +40,17 @@ test('a hostile answer loads and runs nothing; a picture comes when the user ask
 
 test('a shot list shows as it was meant', async () => {
   const table = '| 镜 | 运镜 |\n| - | - |\n| 1 | 推近<br>再拉远 |';
-  say({ role: 'assistant', content: `**注意：**每镜 3~5 秒，共 2~3 镜，~~不要~~字幕\n\n${table}` });
+  say({
+    role: 'assistant',
+    content: `**注意：**每镜 3~5 秒，共 2~3 镜，~~不要~~字幕，24瓶*6盒*10箱，第*1*名\n\n${table}`,
+  });
   await render(<ChatThreadView />);
   await expect.element(page.getByText('注意：')).toHaveProperty('tagName', 'STRONG');
   const log = page.getByRole('log').element();
   expect([...log.querySelectorAll('del')].map(({ textContent }) => textContent)).toEqual(['不要']);
   expect(log.textContent).toContain('每镜 3~5 秒，共 2~3 镜');
   expect(log.querySelector('td:last-child br')).not.toBeNull();
-  expect(log.textContent).not.toMatch(/[<*]/);
+  expect(log.textContent?.split('24瓶*6盒*10箱，第1名').join()).not.toMatch(/[<*]/);
 });
 
 test('what nests too deeply shows as plain text, and the answers beside it stay as they are', async () => {
