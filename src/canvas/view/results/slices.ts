@@ -9,7 +9,7 @@ import type { WindowEvents } from '@/common/windowEvents';
 import { currentProject } from '@/projects/open/openProject';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { sliceGridFill } from '@/storage/media/slicing/sliceGridFill';
-import { contentNode } from './besideSource';
+import { contentNode, selectsItself } from './besideSource';
 import { addDerivedImageResult, buildDerivedImageData, madeFrom, type ResultImage } from './derivedImages';
 import { failNode, settleNode } from './pendingNodes';
 
@@ -85,8 +85,9 @@ export async function handleAddSliceGridToCanvas(
     return { node, nodeId: node.id, rect: { x: column * cell.w, y: row * cell.h, ...cell } };
   });
   const connections = cells.map(({ nodeId }, at) => buildConnection(sourceNodeId, nodeId, now + at));
-  if (!addToCanvas({ nodes: cells.map(({ node }) => node), connections, select: true })) return;
-  requestNodeFocus(cells[0]?.nodeId ?? '');
+  const select = selectsItself();
+  if (!addToCanvas({ nodes: cells.map(({ node }) => node), connections, select })) return;
+  if (select) requestNodeFocus(cells[0]?.nodeId ?? '');
 
   await sliceGridFill({
     src: picture.src,
