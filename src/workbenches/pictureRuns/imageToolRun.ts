@@ -12,7 +12,7 @@ import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/result
 import { loadingFields } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { nodesWithRun } from '@/generation/launch/regenerate/resetNode';
-import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { collectErrorMessages } from '@/generation/results/errors';
 import type { RunTool } from '@/generation/runner/dispatchContract';
@@ -154,10 +154,7 @@ export function repeatImageToolRun(nodeId: string): void {
     else if (!refuseModel(order.modelId)) runInNode(nodeId, order, inputs);
     return;
   }
-  if (!guard.passThrottle(nodeId)) {
-    toast.warning(tooFastText, { duration: 1000, position: 'center' });
-    return;
-  }
+  if (guard.refuseRepeat(nodeId)) return;
   // The photo may have been deleted since.
   const sourceNodeId = contentNode(order.sourceNodeId) ? order.sourceNodeId : nodeId;
   const draftOf = node.hidden ? (node.data.retouchDraftOf as string | undefined) : undefined;

@@ -4,8 +4,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { trimmedText, usableText } from '@/common/texts';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
-import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
-import { toast } from '@/kit/dialogs/toast';
+import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import { addBesideSource, contentNode } from './besideSource';
 import { panoramaNodeSize } from './imageConversions';
 
@@ -51,10 +50,7 @@ const guard = createRunGuard();
 export function regeneratePanorama({ sourceNodeId }: WindowEvents['orvex_regenerate_panorama']): void {
   const source = contentNode(sourceNodeId);
   if (source?.data.nodeKind !== 'panorama' || !useAuthState.getState().isAuthenticated) return;
-  if (!guard.passThrottle(sourceNodeId)) {
-    toast.warning(tooFastText, { duration: 1000, position: 'center' });
-    return;
-  }
+  if (guard.refuseRepeat(sourceNodeId)) return;
   const { data, width = panoramaNodeSize.width, height = panoramaNodeSize.height } = source;
   const prompt = data.originalPrompt || data.prompt || '';
   const inherited = withoutUndefined(Object.fromEntries(inheritedFields.map(field => [field, data[field]])));

@@ -6,7 +6,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { addBesideSource, contentNode } from '@/canvas/view/results/besideSource';
 import { nativeSplitModelId } from '@/generation/catalogue/groups/imageModelLists';
-import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import { measureNodeImage } from '@/generation/results/mediaUrls';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
@@ -106,10 +106,7 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
   const channel = chooseLayerSplitChannel();
   if (!channel) return;
   // Nothing is shown until the picture has been read. An impatient second press would pay twice.
-  if (!guard.passThrottle(sourceId)) {
-    toast.warning(tooFastText, { duration: 1000, position: 'center' });
-    return;
-  }
+  if (guard.refuseRepeat(sourceId)) return;
   const projectId = currentProject()?.id;
   const [image, size] = await guard.whilePreparing(sourceId, () =>
     Promise.all([persistLibraryMedia(imageUrl, 'image'), measureNodeImage(imageUrl)]),

@@ -22,10 +22,10 @@ export function useCardRun(card: Card, inputRef: RefObject<HTMLTextAreaElement |
   async function run() {
     if (isBusy.current) return;
     isBusy.current = true;
+    setSubmitting(true);
     try {
       flushPromptEditor(inputRef.current);
       if (!(await runCard(card))) return;
-      setSubmitting(true);
       await new Promise(resolve => setTimeout(resolve, submittingMs));
     } finally {
       isBusy.current = false;

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand';
-import { createRunGuard, tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import { TextModelPopover } from '@/generation/panels/TextModelPopover';
 import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
@@ -64,8 +64,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, latestOf }: P
     if (!shot) return toast.warning(SCREENSHOT_REQUIRED_MESSAGE);
     if (quota.overflow > 0) return toast.warning(quotaWarning(quota));
     if (!modelId || capturing) return;
-    if (!guard.passThrottle(nodeId))
-      return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+    if (guard.refuseRepeat(nodeId)) return;
     const latest = await latestOf(shot);
     if (!latest) return;
     const request = buildRetouchRequest({
