@@ -62,6 +62,11 @@ test('things are selected without the services, and all changes are one run', as
 
   await page.mouse.click(...(await placeIn(0.25, 0.25)));
   await say('换成篮球');
+  // A wrong one is taken back, and not what was done on the canvas before.
+  await page.mouse.click(...(await placeIn(0.75, 0.75)));
+  await button(studio, '修改').waitFor(patience);
+  await page.keyboard.press('Control+z');
+  await expect.poll(async () => (await items()).map(({ prompt }) => prompt), patience).toEqual(['换成篮球']);
   await drag(studio, await placeIn(0.66, 0.11), await placeIn(0.84, 0.39));
   await say('换成气球');
   await button(studio, '涂抹').click();
@@ -101,9 +106,7 @@ test('things are selected without the services, and all changes are one run', as
     return nodes.find(({ id }) => id === connections[0]?.target)?.data.status;
   };
   await expect.poll(result, patience).toBe('success');
-  // What was carried out isn't offered again.
-  await nodeOnCanvas(studio, 'picture').click({ position: { x: 20, y: 20 } });
-  await page.getByLabel('元素编辑', { exact: true }).click();
+  // What was carried out isn't offered again, nor in a copy of the picture.
   await expect.poll(items, patience).toEqual([]);
   expect(await sandboxTasks(studio)).toHaveLength(before + 1);
 });

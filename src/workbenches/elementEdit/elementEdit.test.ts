@@ -1,3 +1,4 @@
+import { node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import {
   addItem,
@@ -70,12 +71,16 @@ test('the prompt counts the pictures that are sent, and names the boxes on the p
 
 test('what a result shows is not carried out again, unless its words have changed since', () => {
   const [done, rewritten, open] = [item(), item(), item()];
-  const run = { carriesOut: [done, rewritten].map(stampOf) };
+  const run = { sourceNodeId: 'photo', carriesOut: [done, rewritten].map(stampOf) };
   const state = stateOf(done, { ...rewritten, prompt: '换成白酒' }, open);
-  const left = (status: 'success' | 'error') =>
-    withoutCarriedOut(state, [{ status, imageToolRun: run }]).items.map(({ id }) => id);
+  const left = (status: 'success' | 'error', nodeId = 'photo') =>
+    withoutCarriedOut(state, nodeId, [node('result', { status, imageToolRun: run })]).items.map(
+      ({ id }) => id,
+    );
   expect(left('success')).toEqual([rewritten.id, open.id]);
-  expect(left('error')).toHaveLength(3);
+  expect([left('error'), left('success', 'a copy of the photo')]).toEqual(
+    Array(2).fill(state.items.map(({ id }) => id)),
+  );
   expect(unchangedIds([done, rewritten], state)).toEqual([done.id]);
   // Its picture was taken away again, and the project has been closed meanwhile.
   const [bare] = updateItem(stateOf(item({ id: 'a', referenceImage: 'r' })), 'a', {

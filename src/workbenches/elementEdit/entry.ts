@@ -14,6 +14,7 @@ import type { WorkbenchEntry } from '../frame/records';
 import { startPictureRun } from '../pictureRuns/start';
 import { prepareCutouts } from '../recognition/cutouts/findCutouts';
 import { prepareDetection } from '../recognition/detect';
+import { dropCarriedOut } from './dropCarriedOut';
 import './events';
 import { changeElementEdit, readElementEditState, stampOf, updateItem } from './items';
 
@@ -55,6 +56,7 @@ function startCanvas(): () => void {
         const carriesOut = items.filter(({ id }) => elementEditItemIds.includes(id)).map(stampOf);
         return startPictureRun('elementEdit', { ...request, carriesOut });
       },
+      orvex_element_edit_done: ({ nodeId }) => dropCarriedOut(nodeId),
       // The library answers with this event after the user has chosen a picture.
       orvex_element_edit_reference: ({ nodeId, itemId, image }) =>
         void changeWorkbench(nodeId, data =>

@@ -9,6 +9,7 @@ import { placeInView } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly, peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { addBesideSource, autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
+import { sendWindowEvent } from '@/common/windowEvents';
 import { loadingFields } from '@/generation/launch/generateBatch';
 import { refuseMissingKey } from '@/generation/launch/missingKey';
 import { nodesWithRun } from '@/generation/launch/regenerate/resetNode';
@@ -29,6 +30,7 @@ import {
   readRetouchInputs,
 } from './records';
 import { sendRun, withoutMargins } from './sendRun';
+import './events';
 
 /** Whether a model can't be used now, which the user is told. */
 function refuseModel(modelId: string): boolean {
@@ -66,6 +68,7 @@ async function run(nodeId: string, order: ImageToolOrder, inputs: GivenRetouchIn
   };
   try {
     await runApiTask({ resultId: nodeId, data: recordOf(order), tool });
+    if (order.carriesOut) sendWindowEvent('orvex_element_edit_done', { nodeId: order.sourceNodeId });
   } catch (error) {
     toast.error(contentNode(nodeId)?.data.errorMessage || collectErrorMessages(error) || '生成失败，请重试');
   }
