@@ -20,12 +20,6 @@ export const timesPattern = String.raw`(?<=[a-z\d米寸分]|\d[\p{L}"″'）)]{1
 /** The text as a regular expression that finds just this text. */
 export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
-/** A model's answer without the code fence around it. */
-export function withoutCodeFence(answer: string): string {
-  const text = answer.trim().replace(/^```(?:\w*\n|json)?\s*/i, '');
-  return text.endsWith('```') ? text.slice(0, -3).trimEnd() : text;
-}
-
 /** A Mac's file names may spell "é" as two characters, which nobody types. */
 const searched = (text: string) => text.normalize('NFC').toLowerCase();
 

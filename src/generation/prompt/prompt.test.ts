@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
-import { withoutCodeFence } from '@/common/texts';
 import { humanizeErrorText } from '@/models/errors/errorText';
+import { plainAnswer } from '../results/plainAnswer';
 import { builtInPromptTables as prompts } from './builtInOptions';
 import { joinForModel } from './joinPromptParts';
 import { rebuildMentionTokens } from './reusedPrompt';
@@ -54,7 +54,8 @@ test('a reused prompt binds the longest name, keeps its paragraphs and leads wit
 // A careless expression takes half a minute for one of these, and the page stands still.
 test.each<[string, () => unknown]>([
   ['a failure', () => humanizeErrorText('0.'.repeat(1e5))],
-  ['an answer', () => withoutCodeFence(`a${'\n'.repeat(2e5)}b`)],
+  ['an answer', () => plainAnswer(`a${'\n'.repeat(2e5)}b`)],
+  ['an answer of labels', () => plainAnswer(`${'标题：'.repeat(5e4)}b`)],
   ['a prompt', () => rebuildMentionTokens(`a${'\n'.repeat(2e5)}b`, [{ name: '猫', assetId: 'cat' }])],
 ])('%s of any length is read at once', (_, read) => {
   expect(read()).toBeTruthy();

@@ -1,4 +1,5 @@
 import { askTextModel } from '@/generation/panels/askTextModel';
+import { plainAnswer } from '@/generation/results/plainAnswer';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 import type { OrderKind } from '@/orders/records';
 import type { ImageToolRun } from './records';
@@ -40,8 +41,7 @@ export async function readAnnotationInstructions(
     temperature: 0.2,
     order: paidOrder,
   });
-  const instructions = answer
-    .trim()
+  const instructions = plainAnswer(answer)
     .split(/\r?\n/)
     .map(line => line.replace(/^\s*\d+\s*[.、:：)）]\s*/, '').trim())
     .filter(line => line.length >= 2);

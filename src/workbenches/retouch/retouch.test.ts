@@ -3,21 +3,12 @@ import { expect, test } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { buildRetouchRequest } from './request/buildRequest';
 import { removeReferenceMention, tokenizeReferenceMentions } from './request/mentions';
-import { buildPolishInstruction, cleanPolishedPrompt } from './request/polish';
+import { buildPolishInstruction } from './request/polish';
 import { referenceQuota } from './request/quota';
 import { placeOfDraft } from './scene/drafts';
 import { computeOutputCrop, draftSlots, exportScale } from './scene/geometry';
 import type { KeptScene } from './scene/openScene';
 import { keepMarks, keepPolished, keepSession, keepWritten, takeSession } from './sessions';
-
-test.each([
-  ['润色后的提示词：「把窗户换成木门」', '把窗户换成木门'],
-  ['把字改成「你好」', '把字改成「你好」'],
-  ['「左」改成「右」', '「左」改成「右」'],
-  ['“”', ''],
-])('a polished prompt %s is used as %s', (answer, prompt) => {
-  expect(cleanPolishedPrompt(answer)).toBe(prompt);
-});
 
 test('mentions follow their references', () => {
   const prompt = '用@参考图1 的门和@参考图3 的窗';

@@ -44,7 +44,7 @@ test('what a cover is told fits, with the whole style, and asks for a voice only
 });
 
 test('section marks reach the models in their words', () => {
-  expect(fitLyrics('[前奏]\n[主歌1]\n词 [笑]\n[预副歌]\n[副歌 二]\n[Outro]', 'minimax-2.6')).toBe(
+  expect(fitLyrics('[前奏]\n[主歌A]\n词 [笑]\n【预副歌】\n[副歌x2]\n[Outro]', 'minimax-2.6')).toBe(
     '[Intro]\n[Verse]\n词 [笑]\n[Pre Chorus]\n[Chorus]\n[Outro]',
   );
 });
@@ -56,6 +56,11 @@ test.each([
   ],
   ['```\n[主歌]\n雨\n---\n[副歌]\n风（啦啦啦）\n```\n（全文 21 字）', '[主歌]\n雨\n[副歌]\n风（啦啦啦）'],
   ['没有标记的词\n第二行', '没有标记的词\n第二行'],
+  [
+    '好的，这是歌词：\n\n【主歌】\n青石板路\n---\n**副歌 2**\n撑着伞\n\n### 桥段\n雨停了\n\n如果需要调整请告诉我。',
+    '[主歌]\n青石板路\n[副歌 2]\n撑着伞\n\n[桥段]\n雨停了',
+  ],
+  ['好的，这是为您写的歌词：\n\n青石板路\n---\n撑着伞', '青石板路\n\n撑着伞'],
 ])('lyrics lose what models put around them: %j', (answer, lyrics) => {
   expect(plainLyrics(answer)).toBe(lyrics);
 });
@@ -76,6 +81,8 @@ test.each([
 
 test('a title loses what models put around it', () => {
   expect(plainTitle('歌名：《雨巷》\n这个名字很美')).toBe('雨巷');
+  expect(plainTitle('好的，以下是为您起的歌名：\n\n**《雨巷》**')).toBe('雨巷');
+  expect(plainTitle('好的，以下是为您起的歌名：\n雨巷')).toBe('雨巷');
   expect(plainTitle('“Summer Rain”')).toBe('Summer Rain');
 });
 

@@ -26,6 +26,7 @@ import {
   uploadPurposeOf,
 } from './requests';
 import { checkpoint, jobLog, order, orderTask, requireJob, type SongRun } from './songRun';
+import { plainLyrics, plainTitle } from './songTexts';
 
 /** The changes that a step makes to the song and to its own record. */
 export interface StepOutcome {
@@ -73,7 +74,7 @@ async function writeLyrics(run: SongRun): Promise<StepOutcome> {
       wish: 'write-lyrics',
       send: payment => run.text.genLyrics(textModelId, prompt, style, payment.order),
     });
-    return { record: { lyrics } };
+    return { record: { lyrics: plainLyrics(lyrics) } };
   } catch (cause) {
     checkpoint(run);
     throw wrapError(cause, `作词失败：${errorMessage(cause)}`);
@@ -93,7 +94,7 @@ async function nameTitle(run: SongRun): Promise<StepOutcome> {
     jobLog.warn('起名失败，回落描述前 12 字', error);
     return '';
   });
-  return { record: { title: title || fallback } };
+  return { record: { title: plainTitle(title) || fallback } };
 }
 
 async function upload(run: SongRun, index: number, name: UploadStepName): Promise<StepOutcome> {

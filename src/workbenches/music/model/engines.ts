@@ -76,9 +76,12 @@ const sections: Record<string, string> = {
   尾奏: 'Outro',
 };
 
-/** The lyrics as they are sent. */
+/** What the sections are called in the forms, and by the models. */
+export const sectionNames: readonly string[] = Object.entries(sections).flat();
+
+/** The lyrics as they are sent. A Chinese keyboard writes 【主歌】. */
 const marked = (lyrics: string): string =>
-  lyrics.replace(/\[\s*(\p{Script=Han}+?)\s*[\d一二三四五六]*\s*\]/gu, (mark, name: string) =>
+  lyrics.replace(/[[【]\s*(\p{Script=Han}+?)\s*[A-Za-z\d一二三四五六]*\s*[\]】]/gu, (mark, name: string) =>
     sections[name] ? `[${sections[name]}]` : mark,
   );
 

@@ -1,4 +1,5 @@
 import { askTextModel } from '@/generation/panels/askTextModel';
+import { plainAnswer } from '@/generation/results/plainAnswer';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import type { PaidOrder } from '@/models/transport/paidOrder';
 
@@ -17,23 +18,6 @@ export function buildPolishInstruction(draft: string): string {
   ]
     .filter(Boolean)
     .join('\n');
-}
-
-const quotePairs = ['""', "''", '“”', '『』', '「」', '‘’'];
-
-/** A model's answer without the label and the quotes around it. Quotes inside it stay. */
-export function cleanPolishedPrompt(text: string): string {
-  let cleaned = text.trim().replace(/^(润色后的提示词|提示词|结果)\s*[:：]\s*/, '');
-  for (;;) {
-    const pair = quotePairs.find(
-      ([open = '', close = '']) => cleaned.startsWith(open) && cleaned.endsWith(close),
-    );
-    if (!pair || !cleaned) return cleaned;
-    const inner = cleaned.slice(1, -1);
-    // 「甲」和「乙」 begins and ends with quotes that don't belong together.
-    if (pair[0] !== pair[1] && inner.indexOf(pair[1] ?? '') < inner.indexOf(pair[0] ?? '')) return cleaned;
-    cleaned = inner.trim();
-  }
 }
 
 interface PolishRequest {
@@ -56,7 +40,6 @@ export async function polishRetouchPrompt({ canvasImage, userPrompt, modelId, or
     temperature: 0.4,
     order,
   });
-  const polished = cleanPolishedPrompt(answer);
-  if (!polished) throw new TaskFailedError('润色失败：模型返回了空内容（当前模型可能不支持看图）');
-  return polished;
+  if (!plainAnswer(answer)) throw new TaskFailedError('润色失败：模型返回了空内容（当前模型可能不支持看图）');
+  return answer;
 }

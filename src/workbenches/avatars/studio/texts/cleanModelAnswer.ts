@@ -1,3 +1,4 @@
+import { plainAnswer } from '@/generation/results/plainAnswer';
 import { maxMotionLength } from '../../drivers';
 import { maxDescriptionLength } from '../portraits/options';
 
@@ -6,20 +7,9 @@ export type PolishKind = 'portrait' | 'motion';
 
 const longest: Record<PolishKind, number> = { portrait: maxDescriptionLength, motion: maxMotionLength };
 
-const pairs = ['""', "''", '“”', '‘’', '「」', '『』', '《》', '()', '（）', '[]', '【】'] as const;
-
-/** Takes off the quotes and brackets around a whole text, and none that only meet at its ends: “甲”和“乙”. */
-function unwrap(text: string): string {
-  const pair = pairs.find(([open = '', close = '']) => text.startsWith(open) && text.endsWith(close));
-  if (!pair || text.length < 2) return text;
-  const inside = text.slice(1, -1);
-  return [...pair].some(mark => inside.includes(mark)) ? text : unwrap(inside.trim());
-}
-
-/** The text alone: models like to put it into quotes or a block of code. */
+/** The text alone, no longer than its field. */
 export function cleanModelAnswer(kind: PolishKind, answer: string): string {
-  const [, fenced] = /```\w*\s*\n([\s\S]*?)```/.exec(answer) ?? [];
-  const bare = unwrap((fenced ?? answer.trim().replace(/^```\w*\s*/, '')).trim());
-  const text = kind === 'motion' ? bare.replace(/\s+/g, ' ') : bare;
+  const plain = plainAnswer(answer);
+  const text = kind === 'motion' ? plain.replace(/\s+/g, ' ') : plain;
   return text.slice(0, longest[kind]).trim();
 }

@@ -1,6 +1,7 @@
 import { announceBalanceChange } from '@/account/wallet/balance/credits';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { seeingTextModel } from '@/generation/panels/textModelChoice';
+import { plainAnswer } from '@/generation/results/plainAnswer';
 import { toast } from '@/kit/dialogs/toast';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { OrderKind } from '@/orders/records';
@@ -56,7 +57,7 @@ export function analyzeStyleImage(
               send: ({ order }) =>
                 askTextModel({ ...question, order }, signal).finally(announceBalanceChange),
             }));
-        await land({ assetId, seen: { styleImage, text } });
+        await land({ assetId, seen: { styleImage, text: plainAnswer(text) } });
       });
     } catch (error) {
       if (!leftOriginProject(projectId)) toast.failure('画风分析失败', error);

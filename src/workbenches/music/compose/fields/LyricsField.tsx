@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { limitedText } from '@/kit/controls/limitedText';
 import { CharCounter, TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
-import { genLyrics, polishLyrics } from '../../jobs/songTexts';
+import { genLyrics, plainLyrics, polishLyrics } from '../../jobs/songTexts';
 import { lyricsLength } from '../../model/engines';
 import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
@@ -54,7 +54,7 @@ export function LyricsField(props: LyricsFieldProps) {
             successMessage="已生成歌词"
             disabled={instrumental || uses.includes('songLyricsPolish')}
             ask={(modelId, order) => genLyrics(modelId, draft.prompt, draft.style.trim(), order)}
-            onResult={text => histories.lyrics.step('生成歌词', () => write(text))}
+            onResult={text => histories.lyrics.step('生成歌词', () => write(plainLyrics(text)))}
             writing={writing}
           />
           <AiTextAction
@@ -68,7 +68,7 @@ export function LyricsField(props: LyricsFieldProps) {
             successMessage="已润色歌词"
             disabled={instrumental || uses.includes('songLyrics')}
             ask={(modelId, order) => polishLyrics(modelId, shown, order)}
-            onResult={text => histories.lyrics.step('润色歌词', () => write(text))}
+            onResult={text => histories.lyrics.step('润色歌词', () => write(plainLyrics(text)))}
             writing={writing}
           />
         </>

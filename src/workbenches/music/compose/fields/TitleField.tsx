@@ -1,7 +1,6 @@
-import { firstCharacters } from '@/common/characters';
 import { limitedText } from '@/kit/controls/limitedText';
 import { TextField } from '@/kit/controls/TextField';
-import { genTitle } from '../../jobs/songTexts';
+import { genTitle, plainTitle } from '../../jobs/songTexts';
 import { draftLimits } from '../draft/songDraft';
 import { AiTextAction } from './AiTextAction';
 import { FieldUndoButton } from './FieldUndoButton';
@@ -33,9 +32,7 @@ export function TitleField({
             failureLabel="生成歌名失败"
             successMessage="已生成歌名"
             ask={(modelId, order) => genTitle(modelId, prompt, order)}
-            onResult={text =>
-              histories.title.step('生成歌名', () => setTitle(firstCharacters(text, draftLimits.title)))
-            }
+            onResult={text => histories.title.step('生成歌名', () => setTitle(plainTitle(text)))}
             writing={writing}
           />
         </>

@@ -1,8 +1,8 @@
 import { characterCount } from '@/common/characters';
 import { isRecord } from '@/common/isRecord';
-import { withoutCodeFence } from '@/common/texts';
 import { askTextModel, orderText } from '@/generation/panels/askTextModel';
 import { textModelFor } from '@/generation/panels/textModelChoice';
+import { plainAnswer } from '@/generation/results/plainAnswer';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
 import { listInAnswer } from '@/models/text/answerJson';
 
@@ -52,10 +52,6 @@ function ask(user: string, model = textModelFor('speechPolish'), answerLength?: 
   return orderText({ id: 'speech', part: 'polish' }, question, order => askTextModel({ ...question, order }));
 }
 
-/** Models like to name what they answer. */
-const withoutLabel = (reply: string) =>
-  reply.replace(/^(增强后的提示词|润色后的提示词|提示词|结果)\s*[:：]\s*/, '').trim();
-
 /** Lets a text model rewrite a text of the speech editor. Fails with what the user is to read. */
 export async function polishSpeechText({ text, kind, mode, model }: PolishRequest): Promise<string> {
   const original = text.trim();
@@ -63,7 +59,7 @@ export async function polishSpeechText({ text, kind, mode, model }: PolishReques
   const limit = kind === 'audio-gen' ? seedAudioLimits.characters : undefined;
   const rules = mode ? [...instructions[kind], mode] : instructions[kind];
   const reply = await ask([...rules, '', '原文：', original].join('\n'), model, limit);
-  const polished = limit ? withoutLabel(withoutCodeFence(reply)) : withoutCodeFence(reply);
+  const polished = plainAnswer(reply, original);
   if (!polished) throw new Error('润色失败：模型返回了空内容');
   const length = characterCount(polished);
   if (limit && length > limit) {
