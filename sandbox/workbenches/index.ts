@@ -11,4 +11,5 @@ export { addLayerRoutes } from './layers';
 export { addModelFileRoutes } from './modelFiles';
 export { addMusicRoutes } from './music';
 export { addPromptReverseRoutes } from './promptReverse/routes';
+export { addRewritingRoutes } from './rewritings';
 export { addSpeechVoiceRoutes } from './speechVoices';
