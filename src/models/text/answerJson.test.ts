@@ -14,15 +14,26 @@ const pieces = [
   '',
 ];
 
-/** Writes JSON as models do: quotes and line feeds within a text aren't always escaped, and a comma may be too many. */
+/**
+ * Writes JSON as models do: quotes and line feeds within a text aren't always escaped, a comma may be missing or too many,
+ * and remarks stand behind some lines.
+ */
 function written(value: unknown, random: () => number): string {
-  const comma = () => (random() < 0.1 ? ',' : '');
+  const pick = (items: readonly string[]) => items[Math.floor(random() * items.length)] ?? '';
+  const end = () => pick(['', '', '', '', '', '', ',', ' // 见"序幕" [1']);
+  const list = (items: readonly string[]) =>
+    items.reduce((all, item) => {
+      const mayForget = /^["{[]/.test(item);
+      return (
+        all + pick([',\n', ',\n', ', // 见"序幕" {1\n', ' /* "待定" */,\n', mayForget ? '\n' : ', ']) + item
+      );
+    });
   if (Array.isArray(value)) {
-    return value.length > 0 ? `[${value.map(item => written(item, random)).join(', ')}${comma()}]` : '[]';
+    return value.length > 0 ? `[${list(value.map(item => written(item, random)))}${end()}\n]` : '[]';
   }
   if (typeof value === 'object' && value !== null) {
     const fields = Object.entries(value).map(([name, item]) => `"${name}": ${written(item, random)}`);
-    return `{\n${fields.join(',\n')}${comma()}\n}`;
+    return fields.length > 0 ? `{\n${list(fields)}${end()}\n}` : '{}';
   }
   const json = JSON.stringify(value);
   return typeof value === 'string' && random() < 0.7

@@ -12,11 +12,12 @@ export interface WrittenJson {
   lastWhole: { at: number; open: string };
 }
 
-/** What may follow a text: in an object its colon or the next name, in a list the next entry. */
+/** What may follow a text: in an object its colon or the next name, in a list the next entry. Models forget commas. */
 const afterText = {
-  '{': /\s*(?:[:}\]]|$|,\s*(?:"[^"]*(?:"\s*:|"?$)|[}\]]|$))/y,
-  '[': /\s*(?:[}\]]|$|,\s*(?:["{[\d\]}-]|true|false|null|$))/y,
+  '{': /\s*(?:[:}\]]|$|,\s*(?:"[^"]*(?:"\s*:|"?$)|[}\]]|$)|"\w+"\s*:|,?\s*\/[/*])/y,
+  '[': /\s*(?:[}\]]|$|,\s*(?:["{[\d\]}-]|true|false|null|$)|\n\s*["{[]|,?\s*\/[/*])/y,
 };
+const comment = /\/\/.*|\/\*[\s\S]*?\*\//y;
 
 function endsText(text: string, quote: number, open: string): boolean {
   const after = afterText[open.endsWith('[') ? '[' : '{'];
@@ -42,6 +43,11 @@ export function readWritten(text: string, start: number): WrittenJson {
         isText = false;
         json += character;
       } else json += escaped[character] ?? character;
+      continue;
+    }
+    comment.lastIndex = at;
+    if (comment.test(text)) {
+      at = comment.lastIndex - 1;
       continue;
     }
     if (character === ',' && open.length <= 2) lastWhole = { at: json.length, open };
