@@ -51,6 +51,16 @@ test('a line ends where the text has a sign, though the engine times the words a
   expect(subtitleText({ text: numbers, timestamps: spoken(...characters), duration: 0 }, 'srt')).toMatch(
     /\niPhone 17 卖 99\.9 元\n[\s\S]*\n今天是2026年\n/,
   );
+  // Some engines time the signs, too.
+  expect(subtitleText({ text: numbers, timestamps: spoken(...numbers), duration: 0 }, 'srt')).toContain(
+    '99.9',
+  );
+  const quoted = '“有人吗？”她问（声音很轻）。\n\n《灯塔》里没有灯。“没有。”';
+  for (const words of [quoted.match(/\p{L}/gu) ?? [], quoted.match(/\S/g) ?? []]) {
+    expect(subtitleText({ text: quoted, timestamps: spoken(...words), duration: 0 }, 'srt')).toMatch(
+      /\n“有人吗？”\n[\s\S]*\n她问（声音很轻）。\n[\s\S]*\n《灯塔》里没有灯。\n[\s\S]*\n“没有。”\n/,
+    );
+  }
   // Another text, or none, changes nothing.
   expect(lines('别的话。')).toEqual(lines(''));
 });

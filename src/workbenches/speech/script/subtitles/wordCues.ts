@@ -44,13 +44,20 @@ function joinWords(text: string, word: string): string {
 /** How far the words may be from the text before they count as others. */
 const farthest = 20;
 
+/** The signs at a text's end that belong to the next word: "“", "（", and a dash that follows no word. */
+const opening = /(?:(?<![\p{L}\p{N}—])—+)?[\p{Ps}\p{Pi}]*$/u;
+const openingOf = (text: string) => opening.exec(text)?.[0] ?? '';
+
 /** Engines time the words alone. What stands between them in the text tells where a sentence or a line ends. */
 function withSigns({ text, timestamps }: WordTimestamps): readonly PlacedWord[] {
   let last = 0;
   const places = timestamps.map(({ word }) => {
     const start = text.slice(last, last + farthest + word.length).indexOf(word);
     if (!word || start < 0) return undefined;
-    const place = { start: last + start, end: last + start + word.length };
+    const from = last + start;
+    const opened = openingOf(text.slice(Math.max(0, last - 1), from)).length;
+    // An opening sign that is timed by itself has its own place.
+    const place = { start: Math.max(last, from - opened), end: from + word.length };
     last = place.end;
     return place;
   });
@@ -59,8 +66,31 @@ function withSigns({ text, timestamps }: WordTimestamps): readonly PlacedWord[] 
     const isKnown = place && (next || at === timestamps.length - 1);
     const signs = isKnown ? text.slice(place.end, next?.start) : '';
     if (!isKnown || !/^[\p{P}\s]*$/u.test(signs)) return entry;
-    return { ...entry, word: entry.word + signs, glue: /\s$/.test(signs) ? ' ' : '' };
+    return {
+      ...entry,
+      word: text.slice(place.start, place.end) + signs,
+      glue: /\s$/.test(signs) ? ' ' : '',
+    };
   });
+}
+
+/** Some engines time the signs, too. Each goes with the word that it opens or closes. */
+function withOwnSigns(timed: readonly PlacedWord[]): readonly PlacedWord[] {
+  const words: PlacedWord[] = [];
+  let opened = '';
+  for (const entry of timed) {
+    const text = entry.word.trim();
+    const last = words.at(-1);
+    const isSign = /^\p{P}+$/u.test(text);
+    if (isSign && openingOf((last?.word ?? '') + opened + text).length > opened.length) opened += text;
+    else if (isSign && last && !opened) {
+      words[words.length - 1] = { ...entry, word: last.word + entry.word, begin_time: last.begin_time };
+    } else {
+      words.push({ ...entry, word: opened + entry.word });
+      opened = '';
+    }
+  }
+  return words;
 }
 
 /** A full line takes a few characters more than to leave them for a line that only flashes up. */
@@ -75,10 +105,12 @@ function endsSoon(text: string, words: readonly PlacedWord[]): boolean {
 }
 
 /** Lines as people read them: they end with a sentence, with a pause, or where they are full. */
-export function cuesOf(words: readonly PlacedWord[]): Cue[] {
+export function cuesOf(timed: readonly PlacedWord[]): Cue[] {
   const cues: Cue[] = [];
   let open: Cue | undefined;
   let before: string | undefined;
+  let isInNumber = false;
+  const words = withOwnSigns(timed);
   for (const [at, { word, begin_time: start, end_time: end, glue }] of words.entries()) {
     const text = word.trim();
     if (!text) continue;
@@ -93,14 +125,14 @@ export function cuesOf(words: readonly PlacedWord[]): Cue[] {
       ((widthOf(joined) > widest && !endsSoon(open.text, words.slice(at))) ||
         end - open.start > longestMs ||
         start - open.end > pauseMs) &&
-      !/^\p{P}+$/u.test(text);
+      !isInNumber;
     if (open && !isFull) Object.assign(open, { text: joined, end: Math.max(open.end, end) });
     else {
       open = { text, start, end };
       cues.push(open);
     }
     // "99.9" and "8:30" are one number each.
-    const isInNumber = glue === '' && /\d[.,:]$/.test(text);
+    isInNumber = glue === '' && /\d[.,:]$/.test(text);
     const isDone =
       !isInNumber &&
       (word.includes('\n') ||

@@ -122,15 +122,6 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
           onChange={next => change({ text: next })}
         />
       )}
-      {examples.length > 0 && (
-        <div className="cx-row cx-wrap">
-          {examples.map(example => (
-            <Chip key={example.label} onSelect={() => step('载入示例', () => change(example.doc))}>
-              {example.label}
-            </Chip>
-          ))}
-        </div>
-      )}
       <ActionBar
         document={dialog ? undefined : seedSpeechDocument}
         text={text}
@@ -142,6 +133,15 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
       >
         <PolishTextButton onPolish={polish} disabled={!canGenerate} />
       </ActionBar>
+      {examples.length > 0 && (
+        <div className="cx-row cx-wrap">
+          {examples.map(example => (
+            <Chip key={example.label} onSelect={() => step('载入示例', () => change(example.doc))}>
+              {example.label}
+            </Chip>
+          ))}
+        </div>
+      )}
       <TimedSpeechResult run={seedSpeechRun} onRetry={() => void generate(voices)} />
       <SpeechSettings active={active}>
         <SeedSpeechSidePanel voices={voices} onPickVoice={setPickingFor} />
