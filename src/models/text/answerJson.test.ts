@@ -55,7 +55,7 @@ it('reads random answers to the letter, whatever stands around them', () => {
     };
     const object = { scene: make(2), shots: [make(2), make(1)], end: make(1) };
     const [before, after] = [
-      pick(['', '好的：\n```json\n', '结果 {见下}：']),
+      pick(['', '好的：\n```json\n', '结果 {见 https://a.cn}：']),
       pick(['', '\n```', '\n（{备注} 可删）']),
     ];
     const answer = before + written(object, random) + after;

@@ -17,7 +17,8 @@ const afterText = {
   '{': /\s*(?:[:}\]]|$|,\s*(?:"[^"]*(?:"\s*:|"?$)|[}\]]|$)|"\w+"\s*:|,?\s*\/[/*])/y,
   '[': /\s*(?:[}\]]|$|,\s*(?:["{[\d\]}-]|true|false|null|$)|\n\s*["{[]|,?\s*\/[/*])/y,
 };
-const comment = /\/\/.*|\/\*[\s\S]*?\*\//y;
+/** Not what stands behind "https:" in the words around an answer. */
+const comment = /(?<!:)(?:\/\/.*|\/\*[\s\S]*?\*\/)/y;
 
 function endsText(text: string, quote: number, open: string): boolean {
   const after = afterText[open.endsWith('[') ? '[' : '{'];
