@@ -70,17 +70,26 @@ function openComic() {
     pageOrderOf(page, comic, resolveComicPromptSet(undefined, undefined));
   const orderOf = (page: ComicPage) => JSON.stringify(requestOf(page));
 
+  const wordsFor = ({ calledAs = {} }: ComicPage, { name }: ComicAsset) => [name, ...(calledAs[name] ?? [])];
+
   /** Names are only handles of the studio's: no picture shows them, but for bubbles. */
-  function seenOn({ storyboard, prompt }: ComicPage) {
-    const words = JSON.stringify([storyboard.scene, prompt]);
-    const handles = comic.assets.reduce((text, { id, name }) => text.replaceAll(name, `<${id}>`), words);
+  function seenOn(page: ComicPage) {
+    const { storyboard, prompt } = page;
+    const words = comic.assets.flatMap((card, at) => wordsFor(page, card).map(word => ({ word, at })));
+    const handles = words
+      .toSorted((a, b) => b.word.length - a.word.length)
+      .reduce(
+        (text, { word, at }) => text.replaceAll(word, `<${at}>`),
+        JSON.stringify([storyboard.scene, prompt]),
+      );
     const templates = comic.promptTemplates.flatMap(({ enabled, content }) => (enabled ? content : []));
     return JSON.stringify([handles, storyboard.dialogue, comic.meta.styleId, templates]);
   }
 
   function takeForGood(image: string, page: ComicPage) {
     const words = JSON.stringify(page.storyboard);
-    const isSent = (card: ComicAsset) => card.image && words.includes(card.name);
+    const isSent = (card: ComicAsset) =>
+      card.image && wordsFor(page, card).some(word => words.includes(word));
     const now = { seen: seenOn(page), sheets: comic.assets.filter(isSent) };
     good.set(image, [...(good.get(image) ?? []), now]);
   }
@@ -163,7 +172,7 @@ const steps: readonly ((studio: Studio, pick: Pick) => string | undefined)[] = [
     const page = pick(comic().pages);
     // People are called what they are called now.
     const scene = comic().assets.reduce((text, { id, name }) => text.replace(id, name), pick(scenes));
-    const edit = pick([{}, { scene }, { dialogue: pick(['走吧', '等等']) }]);
+    const edit = pick([{}, { scene }, { dialogue: pick(['走吧', '小满，等等']) }]);
     const edited = withPageEdit(page, { ...pageEditDraft(page), ...edit });
     const pages = comic().pages.map(other => (other === page ? edited : other));
     return apply({ pages }, `Save ${page.id} with ${JSON.stringify(edit)}`);
@@ -221,7 +230,9 @@ const steps: readonly ((studio: Studio, pick: Pick) => string | undefined)[] = [
     const name = pick([edited.id, `新${edited.id}`, '小雨']);
     if (comic().assets.some(other => other.name === name)) return undefined;
     const draft = { ...assetDraftOf(edited), name };
-    return apply(withAssetEdit(comic(), edited.id, draft), `Rename ${edited.name} to ${name}`);
+    const isSaid = pick([true, false]);
+    const words = `Rename ${edited.name} to ${name}, ${isSaid ? '一并修改' : '保留原文'}`;
+    return apply(withAssetEdit(comic(), edited.id, draft, isSaid), words);
   },
   ({ comic, apply, card }, pick) => {
     const edited = card(pick);

@@ -88,10 +88,10 @@ test('a novel’s pages show and voice whoever has a card, after renaming, mergi
   edit('小晚', { name: '林晚' });
   remove('林晚', -1);
   expect(order(2)).toMatchObject({
-    cast: ['林晚：黑色短发，左眼下方泪痣', '阿明：蓝色校服'],
+    cast: ['林晚：文中称“小晚”，黑色短发，左眼下方泪痣', '阿明：蓝色校服'],
     references: ['asset://林晚', 'asset://阿明'],
   });
-  expect(order(2).prompt).not.toMatch(/小晚|右脸颊伤疤/);
+  expect(order(2).prompt).not.toContain('右脸颊伤疤');
   expect(spoken(2)).toEqual(['hers：快走']);
   // The story still says so.
   const { user } = composePlanQuestion(planRequestOf(now(), resolveComicPromptSet(undefined, undefined)));
@@ -109,13 +109,12 @@ test('a novel’s pages show and voice whoever has a card, after renaming, mergi
   expect(order(1).cast).toEqual(['林晚：黑色短发，左眼下方泪痣', '阿明：蓝色校服', '老板娘：红围裙']);
   expect([pageOf(1).status, card('林晚').description]).toEqual(['done', '黑色短发，左眼下方泪痣']);
 
-  // Another name reaches texts, speakers and voices.
+  // Another name reaches speakers and voices.
   edit('林晚', { name: '林夕', description: '黑色长发' });
   expect(order(1)).toMatchObject({
-    cast: ['林夕：黑色长发', '阿明：蓝色校服', '老板娘：红围裙'],
+    cast: ['林夕：文中称“林晚”，黑色长发', '阿明：蓝色校服', '老板娘：红围裙'],
     references: ['asset://own', 'asset://阿明', 'asset://老板娘'],
   });
-  expect(order(1).prompt).not.toContain('林晚');
   expect(spoken(1)).toEqual(['hers：还有位子吗', 'his：这边']);
 
   // A changed bubble is still said by whoever said it, and wants another sound.

@@ -1,8 +1,11 @@
 import { orderDevice, somePlace } from '@tests/builders/orderBook';
 import { describe, expect, test } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
+import { type PageOutcome, pageWork } from '../pages/pageWork';
+import { namedCards } from '../pages/prompt/pageCast';
 import { noChapter } from '../project/chapters';
 import { createComicProject, readComic } from '../project/comicProject';
+import { pageInputsOf } from '../project/madeFrom';
 import type {
   ComicAsset,
   ComicPage,
@@ -11,7 +14,7 @@ import type {
   ComicVoiceoverSettings,
   ComicVoiceTask,
 } from '../records';
-import { assetDraftOf, withAssetEdit, withNewAsset, withoutAsset } from './references/assetEdits';
+import { assetDraftOf, countSaid, withAssetEdit, withNewAsset, withoutAsset } from './references/assetEdits';
 import { sheetWork } from './sheets/sheetWork';
 import { buildVoiceSegments, spokenAs, voiceLinesOf } from './voiceSegments';
 import { speakPage, type VoiceServices } from './voices/speakPage';
@@ -173,20 +176,42 @@ describe('the cast', () => {
     expect(patch?.settings?.voiceover?.characterVoices).toEqual({ 小雪: 'Calm_Woman' });
   });
 
-  test('a name that is only more exact leaves what is said, and the picture of it, as they are', () => {
-    const drawn = (dialogue: string) =>
-      newPage({ scene: '妈妈开门', dialogue }, { status: 'done', image: 'asset://drawn' });
-    const pages = [drawn('妈妈，我回来了'), drawn('妈妈：进来')];
-    const before = readComic({ comic: { ...comic, assets: [{ ...asset, name: '妈妈' }], pages } });
-    const rename = (name: string) => {
-      const patch = withAssetEdit(before, 'a', { ...assetDraftOf(before.assets[0]), name });
-      return readComic({ comic: { ...before, ...patch } }).pages;
+  test('another name leaves the pages’ texts as they are, unless the user puts it into what is said', () => {
+    const page = newPage(
+      { scene: '妈妈开门', dialogue: '妈妈，我回来了\n妈妈：进来' },
+      { status: 'done', image: 'asset://drawn' },
+    );
+    const before = readComic({ comic: { ...comic, assets: [{ ...asset, name: '妈妈' }], pages: [page] } });
+    const rename = (name: string, isSaid: boolean) => {
+      const draft = { ...assetDraftOf(before.assets[0]), name };
+      const renamed = readComic({ comic: { ...before, ...withAssetEdit(before, 'a', draft, isSaid) } });
+      const [{ status, storyboard, calledAs } = page] = renamed.pages;
+      expect([storyboard.scene, calledAs]).toEqual(['妈妈开门', { [name]: ['妈妈'] }]);
+      expect(namedCards(renamed.pages[0] ?? page, renamed)).toEqual(renamed.assets);
+      return [countSaid(before, 'a', draft), status, storyboard.dialogue];
     };
-    expect(rename('林妈妈')).toMatchObject([
-      { status: 'done', storyboard: { scene: '林妈妈开门', dialogue: '妈妈，我回来了' } },
-      { storyboard: { dialogue: '林妈妈：进来' } },
-    ]);
-    expect(rename('外婆')[0]).toMatchObject({ status: 'stale', storyboard: { dialogue: '外婆，我回来了' } });
+    expect(rename('林秀英', false)).toEqual([1, 'done', '妈妈，我回来了\n林秀英：进来']);
+    expect(rename('林秀英', true)).toEqual([1, 'stale', '林秀英，我回来了\n林秀英：进来']);
+    // Nobody says a name that is only more exact.
+    expect(rename('林妈妈', true)).toEqual([0, 'done', '妈妈，我回来了\n林妈妈：进来']);
+  });
+
+  test('a picture that was ordered under a former name is as good as one under the new one', () => {
+    const drawing = (name: string, taskId?: string) => {
+      const before = { ...comic, pages: [newPage({ dialogueLines: [{ speaker: asset.name, line: '走' }] })] };
+      const [page = newPage({})] = before.pages;
+      const madeFrom = pageInputsOf(page, before);
+      const old = { ...madeFrom, scene: '海边' };
+      const task = taskId && { taskId, startedAt: 0, pollType: 'gateway-image', model: 'm', madeFrom: old };
+      const begun = { pageId: page.id, status: 'generating', madeFrom, ...(task && { task }) } as const;
+      const ordered = readComic({ ...pageWork.merge({ comic: before }, begun as PageOutcome) });
+      const renamed = { ...ordered, ...withAssetEdit(ordered, 'a', { ...assetDraftOf(asset), name }) };
+      const done = { pageId: page.id, status: 'done', image: 'asset://new', madeFrom, task: null } as const;
+      return readComic({ ...pageWork.merge({ comic: renamed }, done) }).pages[0];
+    };
+    expect(drawing('小雪')).toMatchObject({ status: 'done', image: 'asset://new' });
+    // Some models answer at once: the task of an earlier order has nothing to do with it.
+    expect(drawing('小雪', 'earlier')).toMatchObject({ status: 'done' });
   });
 
   test('characters come and go with their part in the plan', () => {

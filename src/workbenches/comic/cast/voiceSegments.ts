@@ -24,11 +24,13 @@ const spokenLine =
 export const speakerOf = (written: string, names: readonly string[] = []): string =>
   names.includes(written) ? written : written.replace(/(?<=.)[(（][^()（）]*[)）]$/u, '').trim();
 
-function readDialogue(dialogue = ''): ComicDialogueLine[] {
+/** Reads lines with the speakers that they name, as far as these may be speakers. */
+export function readDialogue(dialogue = '', maySpeak = (_name: string) => true): ComicDialogueLine[] {
   const lines = dialogue.split('\n').map(line => line.trim());
   return lines.filter(Boolean).map(line => {
-    const [, speaker, text] = spokenLine.exec(line) ?? [];
-    return speaker && text ? { speaker: speakerOf(speaker), line: text } : { line };
+    const [, written = '', text = ''] = spokenLine.exec(line) ?? [];
+    const speaker = speakerOf(written);
+    return speaker && maySpeak(speaker) ? { speaker, line: text } : { line };
   });
 }
 

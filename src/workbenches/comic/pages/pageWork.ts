@@ -12,7 +12,7 @@ export interface PageOutcome {
   pageId: string;
   status?: 'generating' | 'done' | 'error' | 'aborted';
   image?: string;
-  /** What the picture was made from. */
+  /** What the picture is made from. */
   madeFrom?: ComicPage['madeFrom'];
   /** The page's whole prompt, to be kept with the picture that this one replaces. */
   promptSnapshot?: string;
@@ -40,11 +40,14 @@ function withStatus(
   { status, image, madeFrom, promptSnapshot = '', error }: PageOutcome,
 ): ComicPage {
   if (!status || (status === 'aborted' && page.status !== 'generating')) return page;
+  // The page's own inputs have followed each new name since the order.
+  const inputs = page.drawing ?? page.task?.madeFrom ?? madeFrom;
   return {
     ...(status === 'done' && image
-      ? withPicture(page, { image, madeFrom: madeFrom && { ...madeFrom, image } }, promptSnapshot)
+      ? withPicture(page, { image, madeFrom: inputs && { ...inputs, image } }, promptSnapshot)
       : page),
     status,
+    drawing: status === 'done' ? undefined : (madeFrom ?? page.drawing),
     error: status === 'error' ? maskSecrets(error ?? '') : undefined,
     feedbackSubmitted: undefined,
     feedbackQr: undefined,

@@ -66,6 +66,8 @@ function checked(record: Stored, fields: readonly string[], isGood: (value: unkn
 }
 
 const isText = (value: unknown) => typeof value === 'string';
+const isWords = (value: unknown) =>
+  isRecord(value) && Object.values(value).every(words => Array.isArray(words) && words.every(isText));
 const isLines = (value: unknown) =>
   Array.isArray(value) &&
   value.every(line => isRecord(line) && isText(line.line ?? '') && isText(line.speaker ?? ''));
@@ -75,7 +77,8 @@ const isLines = (value: unknown) =>
  */
 function readPage(stored: Stored) {
   if (typeof stored.pageNo !== 'number') return undefined;
-  const page = checked(checked(stored, ['image', 'prompt'], isText), ['madeFrom', 'chosenFor'], isPageInputs);
+  const texts = checked(checked(stored, ['image', 'prompt'], isText), ['calledAs'], isWords);
+  const page = checked(texts, ['madeFrom', 'chosenFor', 'drawing'], isPageInputs);
   const { history, task } = page;
   const storyboard = isRecord(page.storyboard)
     ? checked(checked(page.storyboard, pageTexts, isText), ['dialogueLines'], isLines)

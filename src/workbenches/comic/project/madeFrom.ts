@@ -111,12 +111,16 @@ export function countOutdatedBy(comic: ComicProject, change: Partial<ComicProjec
 
 /** Puts texts that the studio itself writes anew, and no picture shows, also into what the page's pictures were made from. */
 export function withInputs(page: ComicPage, change: (inputs: ComicPageInputs) => ComicPageInputs): ComicPage {
-  const { madeFrom, chosenFor, task } = page;
+  const { madeFrom, chosenFor, drawing, task, history } = page;
   return {
     ...page,
     ...(madeFrom && { madeFrom: change(madeFrom) }),
     ...(chosenFor && { chosenFor: change(chosenFor) }),
+    ...(drawing && { drawing: change(drawing) }),
     ...(task?.madeFrom && { task: { ...task, madeFrom: change(task.madeFrom) } }),
+    history: mapList(history, earlier =>
+      isPageInputs(earlier.madeFrom) ? { ...earlier, madeFrom: change(earlier.madeFrom) } : earlier,
+    ),
   };
 }
 

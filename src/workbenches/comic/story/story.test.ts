@@ -105,16 +105,45 @@ test('a plan keeps what it says in the form that pages have', () => {
   ]);
 });
 
+test.each([
+  [{ dialogue: '无', dialogueSpeaker: '无', dialogues: [{ speaker: '', line: '（无对白）' }] }, '', []],
+  [{ dialogue: 'N/A', narration: '暂无' }, '', []],
+  [{ dialogues: [{ speaker: '无', line: '没有。' }] }, '', ['没有。']],
+  [{ dialogues: [{ speaker: '旁白', line: '那年夏天' }], narration: '旁白：那年夏天。' }, '那年夏天。', []],
+  [
+    { dialogues: [{ speaker: 'Narrator', line: '他走了' }], narration: '那年夏天。' },
+    '那年夏天。\n他走了',
+    [],
+  ],
+  [{ dialogue: '旁白：那年夏天\n小满：走吧\n他说：来' }, '那年夏天', ['小满：走吧', '他说：来']],
+  [{ dialogues: [{ speaker: '小满（低声）', line: '小满：走吧' }] }, '', ['小满：走吧']],
+])('%j is told and said as it is meant', (entry, narration, said) => {
+  const { pages } = planToComicPages({
+    characters: [{ name: '小满' }, { name: '旁白' }],
+    storyboard: [entry],
+  });
+  const { narration: told = '', dialogueLines: lines = [] } = pages[0]?.storyboard ?? {};
+  const read = lines.map(({ speaker, line }) => (speaker ? `${speaker}：${line}` : line));
+  expect([told, read]).toEqual([narration, said]);
+});
+
 test('what the user has written about an asset wins over a new plan', () => {
   const assets = [
     { id: 'a', type: 'character' as const, name: '小满', description: '我写的' },
     { id: 'b', type: 'scene' as const, name: '灯塔', image: 'asset://x' },
-    // Only its picture is to count.
+    // Only its picture is to count, as that of one that the studio has drawn from the name alone.
     { id: 'd', type: 'prop' as const, name: '罗盘', image: 'asset://own', description: '' },
+    {
+      id: 'e',
+      type: 'character' as const,
+      name: '老板娘',
+      image: 'asset://drawn',
+      drawnFrom: { styleId: '', description: '', ratio: '16:9' },
+    },
   ];
   const merged = mergePlanIntoAssets(
     {
-      characters: [{ id: 'c', name: '小满', appearance: {}, description: '新的' }],
+      characters: ['小满', '老板娘'].map(name => ({ id: name, name, appearance: {}, description: '新的' })),
       worldAnchors: [
         '港口',
         { type: 'scene', name: '灯塔', description: '白色' },
@@ -128,9 +157,11 @@ test('what the user has written about an asset wins over a new plan', () => {
     assets[0] ?? {},
     { id: 'b', image: 'asset://x', description: '白色' },
     { id: 'd', description: '' },
+    { id: 'e' },
     { type: 'prop', name: '灯塔' },
   ]);
-  expect(merged).toHaveLength(4);
+  expect(merged[3]).toEqual(assets[3]);
+  expect(merged).toHaveLength(5);
 });
 
 test('the next chapter finds the cards by the names that its story still uses', () => {
@@ -153,24 +184,27 @@ test('the next chapter finds the cards by the names that its story still uses', 
   );
   expect(user).toContain('小雨（故事里也叫小满）');
   expect(user).toContain('旧书店（故事里也叫书店，木门）');
-  const plan = planToComicPages({
-    characters: [{ name: '小满' }],
-    worldAnchors: [{ type: 'scene', name: '书店' }],
-    storyboard: [{ scene: '小满在旧书店里，书店没有人', dialogues: [{ speaker: '小满', line: '小满来了' }] }],
-  });
-  expect(planWork.merge(data, { scope: shortStory, status: 'done', plan })?.comic).toMatchObject({
+  const planned = (name: string, shop: string) =>
+    planWork.merge(data, {
+      scope: shortStory,
+      status: 'done',
+      plan: planToComicPages({
+        characters: [{ name }],
+        worldAnchors: [{ type: 'scene', name: shop }],
+        storyboard: [{ scene: '小满在书店里', dialogues: [{ speaker: name, line: '小满来了' }] }],
+      }),
+    })?.comic;
+  const page = {
+    storyboard: { scene: '小满在书店里', dialogueLines: [{ speaker: '小雨', line: '小满来了' }] },
+  };
+  expect(planned('小满', '书店')).toMatchObject({
     assets: [{ name: '小雨' }, { name: '旧书店' }],
     characters: [{ name: '小雨' }],
-    pages: [
-      {
-        storyboard: {
-          scene: '小雨在旧书店里，旧书店没有人',
-          dialogue: '小雨来了',
-          dialogueLines: [{ speaker: '小雨', line: '小雨来了' }],
-        },
-      },
-    ],
+    pages: [{ ...page, calledAs: { 小雨: ['小满'], 旧书店: ['书店'] } }],
   });
+  // In the present names, what is left of the former ones means others.
+  expect(planned('小雨', '旧书店')).toMatchObject({ pages: [page] });
+  expect(planned('小雨', '旧书店')).not.toHaveProperty('pages.0.calledAs');
 });
 
 test('a plan leaves other chapters and the user’s title alone; an interrupted one ends as failed', () => {

@@ -81,8 +81,8 @@ export function AssetDialog({
   const change = (fields: Partial<AssetDraft>) => setDraft(now => ({ ...now, ...fields }));
   const id = useId();
 
-  function save(draws = true) {
-    if (asset ? saveAsset(nodeId, asset.id, draft) : addAsset(nodeId, draft, draws)) onClose();
+  async function save(draws = true) {
+    if (asset ? await saveAsset(nodeId, asset.id, draft) : addAsset(nodeId, draft, draws)) onClose();
   }
 
   return (
@@ -98,11 +98,11 @@ export function AssetDialog({
             取消
           </Button>
           {!asset && (
-            <Button variant="secondary" disabled={!draft.name.trim()} onClick={() => save(false)}>
+            <Button variant="secondary" disabled={!draft.name.trim()} onClick={() => void save(false)}>
               只添加，自己选图
             </Button>
           )}
-          <Button disabled={!draft.name.trim()} onClick={() => save()}>
+          <Button disabled={!draft.name.trim()} onClick={() => void save()}>
             {asset ? '保存' : '添加并生成设定图'}
           </Button>
         </>

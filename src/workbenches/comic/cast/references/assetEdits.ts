@@ -3,6 +3,7 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import { isEqual } from '@/canvas/model/plainValues';
 import { escapeRegExp } from '@/common/texts';
 import { takesReferences } from '../../pages/drawing/imageModel';
+import { formerWords } from '../../pages/prompt/pageCast';
 import { type ComicScope, noChapter, scopeComic, shortStory } from '../../project/chapters';
 import { comicId } from '../../project/comicProject';
 import { missingPicture, withInputs } from '../../project/madeFrom';
@@ -84,18 +85,26 @@ function withCharacterWords(comic: ComicProject, name: string, description: stri
       character.name === name ? { ...character, description } : character,
     ),
     pages: mapList(comic.pages, page => {
+      const names = [name, ...formerWords(page, name)];
       const describe = <Words extends { prompt?: string }>(words: Words): Words =>
-        words.prompt ? { ...words, prompt: describeInPrompt(words.prompt, name, description) } : words;
+        words.prompt
+          ? {
+              ...words,
+              prompt: names.reduce((all, called) => describeInPrompt(all, called, description), words.prompt),
+            }
+          : words;
       const described = describe(page);
       return described.prompt === page.prompt ? page : withInputs(described, describe);
     }),
   };
 }
 
+/** `isSaid`: a new name is also put into what is said and told, where only the user knows whether it fits. */
 export function withAssetEdit(
   comic: ComicProject,
   assetId: string,
   draft: AssetDraft,
+  isSaid = false,
 ): ComicPatch | undefined {
   const before = comic.assets.find(({ id }) => id === assetId);
   if (!before || isEqual(draft, assetDraftOf(before))) return undefined;
@@ -106,9 +115,17 @@ export function withAssetEdit(
   const words = isDescribed ? withCharacterWords(comic, before.name, description) : {};
   return {
     ...words,
-    ...withOtherName({ ...comic, ...words }, before, after.name),
+    ...withOtherName({ ...comic, ...words }, before, after.name, isSaid),
     assets: mapList(comic.assets, asset => (asset === before ? after : asset)),
   };
+}
+
+/** On how many pages somebody says or tells the former name, where a new one may be put. */
+export function countSaid(comic: ComicProject, assetId: string, draft: AssetDraft): number {
+  const [kept = [], said = []] = [false, true].map(
+    isSaid => withAssetEdit(comic, assetId, draft, isSaid)?.pages,
+  );
+  return kept.filter((page, at) => !isEqual(page.storyboard, said[at]?.storyboard)).length;
 }
 
 export function withNewAsset(

@@ -22,7 +22,14 @@ const rules =
 
 /** Whom the cover shows: those whom the outline names, else the first two of the plan. */
 function castOfCover(comic: ComicProject): CastMember[] {
-  const cast = castOf({ storyboard: { scene: comic.meta.outline } }, comic);
+  const names = comic.assets.map(({ name }) => name);
+  const calledAs = Object.fromEntries(
+    comic.assets.map(({ name, formerNames = [] }) => [
+      name.trim(),
+      formerNames.filter(former => !names.includes(former)),
+    ]),
+  );
+  const cast = castOf({ storyboard: { scene: comic.meta.outline }, calledAs }, comic);
   const named = cast.filter(({ isNamed }) => isNamed);
   return named.length > 0 ? named : cast.slice(0, 2);
 }

@@ -47,7 +47,8 @@ async function drawTo(
     return orders.order(pictureOrder, {
       wish: wishOf(request),
       known: knownTask(awaited, comic),
-      send(payment) {
+      async send(payment) {
+        if (madeFrom !== inputs) await tell({ status: 'generating', madeFrom: inputs });
         madeFrom = inputs;
         const accepted: typeof payment.accepted = async ordered => {
           await payment.accepted(ordered);
@@ -62,7 +63,7 @@ async function drawTo(
   }
 
   try {
-    if (!isResumed) await tell({ status: 'generating', logs: [log('info', '开始生成。')] });
+    if (!isResumed) await tell({ status: 'generating', madeFrom, logs: [log('info', '开始生成。')] });
     await pay(async orders => {
       const image = await pictureOf(orders);
       const latest = latestComic(place, comic);

@@ -1,8 +1,8 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { withOtherName } from '../../cast/references/renaming';
+import { renamedStory } from '../../cast/references/renaming';
 import { isToldByPicture } from '../../pages/prompt/pageCast';
-import { comicId, createComicProject } from '../../project/comicProject';
-import type { ComicAsset, ComicCharacter, ComicPage, ComicPlanFields, ComicProject } from '../../records';
+import { comicId } from '../../project/comicProject';
+import type { ComicAsset, ComicCharacter, ComicPage, ComicPlanFields } from '../../records';
 
 /** What a text model has made of a story. */
 export interface ComicPlan extends ComicPlanFields {
@@ -12,37 +12,26 @@ export interface ComicPlan extends ComicPlanFields {
 }
 
 /**
- * The plan in the names that the cards have now, since its story may still use a former one. Where it has both names, they
- * are two.
+ * The plan in the names that the cards have now. Where it lists somebody by a former one, or lets him speak, its story still
+ * calls him so; where it lists both names, they are two.
  */
 export function inPresentNames(plan: ComicPlan, assets: readonly ComicAsset[]): ComicPlan {
-  const { title, pages, characters, ...fields } = plan;
-  let told: ComicProject = {
-    ...createComicProject(),
-    pages,
-    characters,
-    meta: { ...createComicProject().meta, ...fields, title, plannedTitle: title },
-  };
-  const planned = mergePlanIntoAssets(plan, []);
-  for (const card of assets) {
-    const isCalled = (called: string) =>
-      planned.some(({ type, name }) => type === card.type && name === called);
-    for (const former of card.formerNames ?? []) {
-      if (isCalled(former) && isCalled(card.name)) continue;
-      const others = planned.filter(({ name }) => name !== former);
-      const known = { ...told, assets: [...assets, ...others] };
-      told = { ...told, ...withOtherName(known, { ...card, name: former }, card.name) };
+  let told = plan;
+  for (const { type, name, formerNames = [] } of assets) {
+    const known = assets.flatMap(card => (card.type === type ? card.name.trim() : []));
+    for (const former of formerNames) {
+      const speakers = told.pages.flatMap(({ storyboard: { dialogueLines = [] } }) =>
+        dialogueLines.map(({ speaker = '' }) => ({ type: 'character', name: speaker })),
+      );
+      const listed = [...mergePlanIntoAssets(told, []), ...speakers].flatMap(card =>
+        card.type === type ? card.name : [],
+      );
+      if (!listed.includes(former) || listed.includes(name.trim()) || known.includes(former)) continue;
+      const alike = [...known, ...listed];
+      told = renamedStory(told, { from: former, to: name.trim(), alike, say: text => text });
     }
   }
-  const { meta } = told;
-  return {
-    ...plan,
-    title: meta.title,
-    outline: meta.outline,
-    worldAnchors: meta.worldAnchors,
-    pages: told.pages,
-    characters: told.characters,
-  };
+  return told;
 }
 
 type AssetFacts = Pick<ComicAsset, 'type' | 'name' | 'description' | 'variationRule'>;
