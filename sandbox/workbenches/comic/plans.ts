@@ -7,6 +7,7 @@ const planQuestion = z.object({
   page_count: z.union([z.string(), z.number()]).optional(),
   source_text: z.string(),
   schema: z.record(z.string(), z.unknown()),
+  output_rules: z.array(z.string()).default([]),
 });
 
 const mostPages = 120;
@@ -54,18 +55,30 @@ const cast = [
   },
 ];
 
+/** Those with a card whom the story names, by "林秀英（故事里也叫妈妈，…）". */
+function knownIn(story: string, rules: readonly string[]) {
+  const [, known = ''] =
+    /^以下角色已有设定[^：]*：(.*)$/s.exec(rules.find(rule => rule.startsWith('以下角色')) ?? '') ?? [];
+  return [...known.matchAll(/(?:^|；)([^（；]+)(?:（(?:故事里也叫([^，）]+))?)?/g)].flatMap(
+    ([, name = '', others = '']) =>
+      [name, ...others.split('、')].some(called => called && story.includes(called)) ? [{ name }] : [],
+  );
+}
+
 /** A plan that follows the story, in the form that the question asks for. */
-function planOf({ page_count, source_text: story }: z.output<typeof planQuestion>) {
+function planOf({ page_count, source_text: story, output_rules }: z.output<typeof planQuestion>) {
   const wanted = Number(page_count);
   const count = Math.min(
     Number.isInteger(wanted) && wanted > 0 ? wanted : Math.ceil(story.length / 120) + 2,
     mostPages,
   );
   const scenes = scenesOf(story, count);
+  const known = knownIn(story, output_rules);
+  const characters = [...known, ...cast.filter(({ name }) => !known.some(other => other.name === name))];
   return {
     title: /^[^，。！？\n]{1,12}/.exec(scenes[0] ?? '')?.[0] ?? '练习漫画',
     outline: scenes.join('').slice(0, 200),
-    characters: cast,
+    characters,
     worldAnchors: [
       {
         type: 'scene',
@@ -76,18 +89,20 @@ function planOf({ page_count, source_text: story }: z.output<typeof planQuestion
       { type: 'prop', name: '旧罗盘', description: '黄铜罗盘，玻璃有裂纹', variationRule: '不可变' },
     ],
     storyboard: scenes.map((scene, index) => {
-      const speaker = cast[index % cast.length]?.name;
+      const page = { page: index + 1, scene, composition: index % 2 ? '近景' : '远景', emotion: '平静' };
+      // As models do where nobody speaks.
+      if (index % 3 === 2)
+        return { ...page, dialogue: '无', dialogueSpeaker: '无', dialogues: [], narration: '（无）' };
+      const speaker = characters[index % characters.length]?.name;
       const line = `这是第 ${index + 1} 页。`;
+      const narration = index === 0 ? '故事开始了。' : '';
       return {
-        page: index + 1,
-        scene,
+        ...page,
         focus: speaker,
-        composition: index % 2 ? '近景' : '远景',
         dialogue: line,
         dialogueSpeaker: speaker,
-        dialogues: [{ speaker, line }],
-        narration: index === 0 ? '故事开始了。' : '',
-        emotion: '平静',
+        dialogues: [...(narration ? [{ speaker: '旁白', line: narration }] : []), { speaker, line }],
+        narration,
       };
     }),
     pagePrompts: scenes.map((scene, index) => ({ page: index + 1, prompt: `竖版漫画，${scene}` })),
@@ -106,6 +121,7 @@ export function addComicTexts({ texts }: SandboxContext): void {
   texts.on(({ system, text }) => {
     if (system.includes('静态漫画故事创作助手')) return withRemarks('故事文案', rewritten(text));
     const asked = questionIn(text);
-    return asked && JSON.stringify(planOf(asked));
+    // With a comma forgotten, as happens in long answers.
+    return asked && JSON.stringify(planOf(asked), null, 1).replace('",\n', '"\n');
   });
 }

@@ -1,19 +1,55 @@
 import { node } from '@tests/builders/canvas';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
+import { answerQuestions } from '@/kit/dialogs/confirmDialog';
+import type { ConfirmResult } from '@/kit/dialogs/events';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { ComicWorkbenchContext } from '../../editor/comicState';
 import { createComicProject } from '../../project/comicProject';
 import { currentComic } from '../../project/patch';
+import type { ComicAsset } from '../../records';
 import { AssetDialog } from './AssetDialog';
+
+beforeEach(() => useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry }));
+
+test('only who says so puts a new name into what is said', async () => {
+  const asked: string[] = [];
+  const answers: ConfirmResult[] = ['cancel', 'confirm'];
+  onTestFinished(
+    answerQuestions(({ options, settle }) => {
+      asked.push(options.message);
+      settle(answers.shift() ?? 'cancel');
+    }),
+  );
+  const page1 = { id: 'p', pageNo: 1, storyboard: { dialogue: '妈妈，走吧' }, status: 'draft', history: [] };
+  const mother: ComicAsset = { id: 'm', type: 'character', name: '妈妈' };
+  const comic = { ...createComicProject(), assets: [mother], pages: [page1] };
+  for (const dialogue of ['妈妈，走吧', '林秀英，走吧']) {
+    installCanvas({ nodes: [node('a', { nodeKind: 'comic', comic })] });
+    const onClose = vi.fn();
+    const { unmount } = await render(
+      <ComicWorkbenchContext value={{ nodeId: 'a', step: 'setup', goTo: () => {} }}>
+        <AssetDialog asset={mother} openStyleMenu={() => {}} onClose={onClose} />
+      </ComicWorkbenchContext>,
+    );
+    await userEvent.fill(page.getByLabelText('名称'), '林秀英');
+    await page.getByText('保存').click();
+    await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+    expect(currentComic('a')).toMatchObject({
+      assets: [{ name: '林秀英' }],
+      pages: [{ storyboard: { dialogue } }],
+    });
+    await unmount();
+  }
+  expect(asked).toEqual(Array(2).fill('1 页的对白和旁白里还有「妈妈」，也改成「林秀英」？'));
+});
 
 test('what is written of a character stays in its dialog while another window has the project', async () => {
   onTestFinished(() => setProjectReadonly(false));
-  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   installCanvas({ nodes: [node('a', { nodeKind: 'comic', comic: createComicProject() })] });
   const onClose = vi.fn();
   await render(
