@@ -39,11 +39,8 @@ export function audioText(shot: Storyboard, { bgmMixingGuidance }: { bgmMixingGu
   const kinds = new Set(voices.map(kindOf));
   const speaks = kinds.has('dialogue') || kinds.has('narration') || kinds.has('other');
   const continued = textsIn(shot.audio_continuation);
-  const [environment, effects] = [shot.environment_sounds, shot.sound_effects].map(sounds =>
-    textsIn(listOf(sounds))
-      .filter(text => !tellsNothing(text))
-      .join('、'),
-  );
+  const environment = textsIn(listOf(shot.environment_sounds)).join('、');
+  const effects = textsIn(listOf(shot.sound_effects)).join('、');
   const items = [
     ...voices.map(segment => voiceLine(segment, status !== '')),
     speaks && '必须生成可听语音，按已识别原句逐字发声',
