@@ -145,6 +145,26 @@ test('the model is shown whom and what the page names, then the others of a smal
   expect(sheets(names.slice(0, 8))).toEqual(['壬', '船', '灯']);
 });
 
+test('a page with 小明妈妈 has nothing of 小明, and names him beside her where he is', () => {
+  const names = ['小明', '小明妈妈'];
+  const comic = comicWith({
+    characters: names.map(name => character(name)),
+    assets: [
+      ...names.map(name => asset('character', name)),
+      asset('scene', '书店'),
+      asset('scene', '旧书店'),
+    ],
+    meta: planned('书店', '旧书店'),
+  });
+  const orderOf = (scene: string) => pageOrderOf(page({ storyboard: { scene } }), comic, bare);
+  const { prompt, references } = orderOf('小明妈妈在旧书店里');
+  expect(prompt.replaceAll('小明妈妈', '').replaceAll('旧书店', '')).not.toMatch(/小明|书店/);
+  expect(references).toEqual(['asset://小明妈妈', 'asset://旧书店']);
+  expect(orderOf('小明和小明妈妈在书店里').references.slice(0, 3)).toEqual(
+    ['小明', '小明妈妈', '书店'].map(name => `asset://${name}`),
+  );
+});
+
 test('the prompt tells of no reference picture that does not go with it', () => {
   const names = '甲乙丙丁戊己'.split('');
   const comic = comicWith({
@@ -234,13 +254,18 @@ test('the cover shows whom the outline names, else the first two of the plan, un
       comicWith({
         meta: { ...createComicProject().meta, plannedTitle: '灯塔', outline },
         characters: names.map(name => character(name, `${name}的脸`)),
-        assets: names.map(name => asset('character', name)),
+        assets: names.map(name => ({
+          ...asset('character', name),
+          ...(name === '丙' && { formerNames: ['老丁'] }),
+        })),
       }),
       bare,
     );
     return [/《(.*?)》/.exec(fullPrompt)?.[1], /主要角色：(.*?)。/.exec(fullPrompt)?.[1], ...references];
   };
   expect(coverOf('丙守着灯塔')).toEqual(['灯塔', '丙：丙的脸', 'asset://丙']);
+  // She was called so when the outline was written.
+  expect(coverOf('老丁守着灯塔')).toEqual(['灯塔', '丙：文中称“老丁”，丙的脸', 'asset://丙']);
   expect(coverOf('有人守着灯塔')).toEqual(['灯塔', '甲：甲的脸；乙：乙的脸', 'asset://甲', 'asset://乙']);
 });
 
