@@ -109,9 +109,10 @@ it('a sound is outdated when something else would be heard, and only then', asyn
           const card = pick(comic.assets);
           const name = pick([card.id, `大${card.id}`, '小雨']);
           if (cast().includes(name)) return undefined;
+          const isSaid = pick([true, false]);
           return apply(
-            withAssetEdit(comic, card.id, { ...assetDraftOf(card), name }),
-            `Rename ${card.name} to ${name}`,
+            withAssetEdit(comic, card.id, { ...assetDraftOf(card), name }, isSaid),
+            `Rename ${card.name} to ${name}, ${isSaid ? '一并修改' : '保留原文'}`,
           );
         },
         (pick: Pick) => {
