@@ -1,3 +1,4 @@
+/** What a model says that it has done, what it calls its text, and how it agrees. */
 const done = '(?:改[写成为]|润色|优化|调整|修改|增强|精简|扩写|整理|撰写|创作|编写|生成)';
 const kind = '(?:文案|口播稿|脚本|歌词|歌曲?名|标题|提示词|描述|故事|正文|文字|文本|内容|版本|清单|结果)';
 const yes = '(?:好[的嘞]|当然(?:可以)?|没问题|收到|Sure|Certainly|Of course)[，,！!。～]';
@@ -18,11 +19,14 @@ const label = new RegExp(
 /** A good wish or an offer to whoever has asked has all of these. */
 const farewells = [
   /如[果有需]|若|需要|希望|Let me know|Would you like|Feel free/,
-  new RegExp(`${done}|改[得动]|版|风格|语气|文案|脚本|歌词|提示词|chang|adjust|tone`),
+  new RegExp(
+    `${done}(?:[^\\p{L}]|[或和请的成得]|$)|(?:语气|风格|长度|篇幅|细节|节奏|韵脚|文案|脚本|歌词|提示词|版本|[一这]版)|改[得动]|chang|adjust|tone`,
+    'u',
+  ),
   /您|告诉我|随时|我(?:可以|来|再|帮)|帮[到助]你| me|Feel free/,
 ];
 /** A script speaks to its audience, and a story lets somebody speak. */
-const isOfText = /[“”"「]|评论|留言|私信|关注|点赞|收藏|下期/;
+const isOfText = /[“”"「]|评论|留言|私信|关注|点赞|收藏|下期|联系|咨询|预约|下单|到店/;
 const isCount = /^(?:[（(](?:共|约)|[（(]?(?:以上|全文|全篇|总?字数|时长)).*\d+ *(?:个?字|秒|分钟)/;
 
 /** From here on the model explains what it has written. */
