@@ -43,6 +43,12 @@ export const resolveNodeOriginality = oncePer((node: CanvasNode): NodeOriginalit
   node.type === 'group' ? null : resolveData(node.data, node.id),
 );
 
+/** Whether a node shows what was made here out of another medium, of which it may cover or cut away something. */
+export function isLocalEdit(node: CanvasNode): boolean {
+  const record = resolveNodeOriginality(node);
+  return Boolean(record?.isEdit) || record?.channel === 'local-edit';
+}
+
 /** A record for media that are put into a node. Nothing for data without media. */
 export function makeOriginality(
   origin: OriginalityOrigin,
@@ -51,7 +57,8 @@ export function makeOriginality(
   nodeId = '',
 ): NodeOriginality | null {
   const kind = ledgerMediaKind(data);
-  return kind && { origin, kind, channel, ledgerKey: ownKey + nodeId };
+  const edit = channel === 'local-edit' && { isEdit: true };
+  return kind && { origin, kind, channel, ledgerKey: ownKey + nodeId, ...edit };
 }
 
 function withOriginality(data: CanvasNodeData, originality: NodeOriginality | null): CanvasNodeData {
