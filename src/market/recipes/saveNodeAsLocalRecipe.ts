@@ -23,7 +23,7 @@ const contentOf = (node: CanvasNode | undefined) => (node && isContent(node) ? n
 
 function withoutSources(node: CanvasNode): CanvasNode {
   if (!isContent(node)) return node;
-  const { refImages, references, refNodeIds, ...data } = node.data;
+  const { refImages, references, refNodeIds, mentionedAssets, ...data } = node.data;
   return { ...node, data };
 }
 
