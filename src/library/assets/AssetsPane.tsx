@@ -5,7 +5,6 @@ import { builtInLibraryCategories } from '@/storage/library/categories';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import type { LibraryItem } from '@/storage/library/records';
 import { handleBatchUpdateAssets, handleDeleteAssets } from '../items/changeAssets';
-import { handleAddAssetToCanvas } from '../items/placeAsset';
 import { askToDelete } from '../pane/folderActions';
 import { LibraryPane } from '../pane/LibraryPane';
 import { type AssetActions, AssetCard } from './AssetCard';
@@ -14,6 +13,7 @@ import { AssetMenu, type AssetMenuRequest } from './AssetMenu';
 import { BackupButtons } from './BackupButtons';
 import { exportSeveralAssets } from './exportAssets';
 import { MediaPreview } from './MediaPreview';
+import { sendToCanvas } from './sendToCanvas';
 
 const typeOptions = [
   { key: 'image', label: '图片' },
@@ -51,7 +51,7 @@ export function AssetsPane({
 
   function send(items: readonly LibraryItem[]) {
     onClose();
-    for (const item of items) handleAddAssetToCanvas(item);
+    sendToCanvas(items);
   }
 
   const actions: AssetActions = {
