@@ -62,7 +62,11 @@ function startPoint(
   return { x: view.left + view.width / 2 - block.width / 2, y: row?.y ?? middle };
 }
 
-const withName = (box: Box): Box => ({ ...box, y: box.y - nameHeight, height: box.height + nameHeight });
+export const withName = (box: Box): Box => ({
+  ...box,
+  y: box.y - nameHeight,
+  height: box.height + nameHeight,
+});
 
 /**
  * A free place for a block: beside the anchor, else down the same column, else the best of a field of candidates.

@@ -2,7 +2,7 @@ import { group, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
 import { installCanvas } from '../openHistory';
 import { moveClear } from './moveClear';
-import { placeAtPoint } from './placeInView';
+import { placeAround, placeAtPoint } from './placeInView';
 import { placeNearAnchor, provideShownCanvas } from './placeNearAnchor';
 
 const block = { width: 300, height: 300 };
@@ -41,4 +41,17 @@ test('a node comes where the user points, and beside what it would cover', () =>
   expect(placeAtPoint({ x: 0, y: 10 }, block)).toEqual({ x: 424, y: 10 });
   // A line that is dropped below a node begins half a node higher.
   expect(placeAtPoint({ x: 150, y: 200 }, block)).toEqual({ x: 150, y: 378 });
+});
+
+test.each([
+  ['where there is room', [-350, 0], [-350, 0]],
+  ['in a frame', [20, -900], [20, -900]],
+  ['left of a column', [-100, 300], [-324, 300]],
+  ['above its first picture, but for the name', [50, -150], [50, -348]],
+  ['between two columns that are too close', [330, 10], [748, 10]],
+])('a node that is made %s covers nothing, and lies around the point', (_, [x = 0, y = 0], place) => {
+  const column = [0, 348, 696].map((top, at) => node(`${at}`, {}, { at: [0, top] }));
+  const frame = group('scene', { at: [0, -1000], style: { width: 800, height: 500 } });
+  installCanvas({ nodes: [frame, ...column, node('beside', {}, { at: [424, 0] })] });
+  expect(Object.values(placeAround({ x, y }, block))).toEqual(place);
 });

@@ -3,7 +3,7 @@ import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { openDocument } from '@/canvas/model/openDocument';
-import { placeInView, revealRect } from '@/canvas/model/placement/placeInView';
+import { placeAround, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import { type CanvasNodeData, isContent, type Point } from '@/canvas/model/records';
 import { commandNeighbours } from '../commands/neighbours';
 
@@ -45,9 +45,9 @@ export function noteLastAdded(nodeId: string | undefined): void {
   addedId = nodeId;
 }
 
-/** Adds a node of that kind and selects it: just where the user points, else in view where there is room. */
+/** Adds a node of that kind and selects it: where the user points, else in view where there is room. */
 export function addNode({ createData }: AddNodeItem, point?: Point, sourceIds?: readonly string[]): void {
-  const position = point ?? placeInView({ block: newNodeSize });
+  const position = point ? placeAround(point, newNodeSize) : placeInView({ block: newNodeSize });
   const sources = openDocument.nodes.filter(node => isContent(node) && sourceIds?.includes(node.id));
   const data = createData(sources.map(node => node.data));
   const id = onNodeDrop('UNIVERSAL', position, data, sourceIds);
