@@ -25,10 +25,10 @@ const green = [0, 192, 64] as const;
 const skin = [224, 160, 128] as const;
 
 /** A film as phones make it by default. */
-function makeHlg(name: string, colour: readonly number[]) {
+function makeHlg(name: string, colour: readonly number[], size: string) {
   const tags = 'colorspace=bt709:color_primaries=bt709:color_trc=bt709:range=tv';
   const filters = [
-    `${plain(colour, '320x180')},scale=out_color_matrix=bt709:out_range=tv,format=yuv444p,setparams=${tags}`,
+    `${plain(colour, size)},scale=out_color_matrix=bt709:out_range=tv,format=yuv444p,setparams=${tags}`,
     'zscale=t=linear:npl=203,format=gbrpf32le',
     'zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=203,format=yuv420p10le',
   ];
@@ -41,30 +41,45 @@ const films = [
   [make('hd.mp4', [`${plain(green, '1280x720')},${to709}`], colourTags.join(' ')), green],
   [make('untagged.mp4', [`${plain(green, '1280x720')},${to709}`]), green],
   [make('small.mp4', [plain(green, '320x180')], '-pix_fmt yuv420p'), green],
-  [makeHlg('white.mp4', [255, 255, 255]), [245, 245, 245]],
-  [makeHlg('skin.mp4', skin), skin],
+  [makeHlg('white.mp4', [255, 255, 255], '320x180'), [245, 245, 245]],
+  [makeHlg('skin.mp4', skin, '180x320'), skin],
 ] as const;
 
-test.each(films.map(([film, colour]) => [basename(film), film, colour] as const))(
-  'pictures from %s have its colours',
-  async (_, film, colour) => {
-    const { thumbnail } = await call('extractVideoThumbnail', film);
-    const poster = join(folder, 'poster.jpg');
-    writeFileSync(poster, Buffer.from(thumbnail.split(',')[1], 'base64'));
-    await expectColour(poster, colour);
-    await call('promptReverseProbe', { jobId: 'job', videoUrl: toAssetUrl(film) });
-    const { frames } = await call('promptReverseExtractFrames', { jobId: 'job', timestampsMs: [500] });
-    await expectColour(frames[0].path, colour);
-    const output = { rootPath, filename: 'a.gif' };
-    const gif = await call('transcodeVideo', {
-      jobId: 'gif',
-      format: 'gif',
-      videoUrl: toAssetUrl(film),
-      output,
-    });
-    await expectColour(gif.path, colour);
-  },
-);
+const cases = films.map(([film, colour]) => [basename(film), film, colour] as const);
+
+test.each(cases)('pictures from %s have its colours', async (_, film, colour) => {
+  const { thumbnail } = await call('extractVideoThumbnail', film);
+  const poster = join(folder, 'poster.jpg');
+  writeFileSync(poster, Buffer.from(thumbnail.split(',')[1], 'base64'));
+  await expectColour(poster, colour);
+  await call('promptReverseProbe', { jobId: 'job', videoUrl: toAssetUrl(film) });
+  const { frames } = await call('promptReverseExtractFrames', { jobId: 'job', timestampsMs: [500] });
+  await expectColour(frames[0].path, colour);
+  const output = { rootPath, filename: 'a.gif' };
+  const gif = await call('transcodeVideo', {
+    jobId: 'gif',
+    format: 'gif',
+    videoUrl: toAssetUrl(film),
+    output,
+  });
+  await expectColour(gif.path, colour);
+});
+
+test.each(cases)('films from %s have its colours, whatever their size', async (name, film, colour) => {
+  const videoUrl = toAssetUrl(film);
+  const output = { rootPath, filename: 'a.mp4' };
+  // Players guess by the height how colours are written that have no name.
+  const height = name === 'small.mp4' ? 720 : 360;
+  const request = { jobId: 'film', format: 'mp4-h264', videoUrl, width: height, height, output };
+  await expectColour((await call('transcodeVideo', request)).path, colour);
+  const cut = await call('trimVideo', { videoUrl, startTime: 0.2, endTime: 0.8, output });
+  await expectColour(cut.path, colour);
+  const frame = { nodeId: 'a', rootPath, trimStart: 0, trimEnd: 0, outputWidth: 1280, outputHeight: 720 };
+  const place = { start: 0, end: 1, x: '0', y: '0', width: '100%', height: '100%', opacity: 1 };
+  const overlays = [{ filePath: film, isImage: false, ...place }];
+  for (const parts of [{ videoPath: film }, { videoPath: films[0][0], overlays }])
+    await expectColour((await call('composeKoubo', { ...frame, ...parts })).outputPath, colour);
+});
 
 test.each([
   ['green.png', green, '-pix_fmt rgb24'],

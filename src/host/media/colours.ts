@@ -17,14 +17,23 @@ const canMapTones = (ffmpeg: Ffmpeg, film: string) =>
     () => false,
   );
 
+/** How a film's colours are written. Where it doesn't say so, players go by its height, which its copy may not have. */
+export function readColourMatrix(description: string) {
+  const [, notes = '', height] = /\bVideo:.*\byuv4\d\dp\w*(?:\((.*?)\))?, \d+x(\d+)/.exec(description) ?? [];
+  const isGuessed = height !== undefined && !/bt|smpte|fcc/.test(notes);
+  const isOld = isGuessed ? Number(height) < 720 : /^(tv, |pc, )?(bt470bg|smpte170m)\b/.test(notes);
+  return { matrix: isOld ? 'smpte170m' : 'bt709', isGuessed };
+}
+
 /** The filters after which a film's pictures have the colours that players show, for whatever is made of them. */
 export async function shownColours(ffmpeg: Ffmpeg, film: string): Promise<string[]> {
   const description = await ffmpeg.describe(film);
-  const stream = /^.*\bVideo:.*$/m.exec(description)?.[0] ?? '';
-  if (/arib-std-b67|smpte2084/.test(stream)) return (await canMapTones(ffmpeg, film)) ? toneMapping : [];
-  const [, notes = '', height] = /\byuv4\d\dp\w*(?:\((.*?)\))?, \d+x(\d+)/.exec(stream) ?? [];
-  const isNamed = /bt|smpte|fcc/.test(notes);
-  return Number(height) >= 720 && !isNamed ? ['setparams=colorspace=bt709'] : [];
+  if (/\bVideo:.*(arib-std-b67|smpte2084)/.test(description))
+    return (await canMapTones(ffmpeg, film)) ? toneMapping : [];
+  const { matrix, isGuessed } = readColourMatrix(description);
+  // Players guess again where any of the three is missing.
+  const names = ['colorspace', 'color_primaries', 'color_trc'].map(name => `${name}=${matrix}`);
+  return isGuessed ? [`setparams=${names.join(':')}`] : [];
 }
 
 /** For the `scale` filter before a JPEG, which can't say how its colours are written. */

@@ -109,6 +109,8 @@ test('merges clips of other sizes, with silence for one without sound', async ()
   const merge = (...paths: string[]) =>
     call('mergeVideos', { videoData: paths.map(path => readFileSync(path)) });
   expect(probe((await merge(film, silent)).outputData)).toBe('h264 160x90+aac 3s');
+  const narrow = make('narrow.mp4', ['testsrc=s=120x90:r=25:d=1,setsar=4/3']);
+  expect(probe((await merge(narrow, silent)).outputData)).toBe('h264 160x90+aac 2s');
   expect((await merge(film)).error).toBe('至少需要两个视频片段');
   expect((await merge(film, damaged)).error).toBe('无法验证第 2 段视频规格：未找到视频流');
 });
@@ -121,6 +123,9 @@ test.each([
   // Phones miss a beat, and screen recorders many.
   ['60.02 fps, 60 tbr', { width: 1920, height: 1080, fps: 60 }],
   ['14.85 fps, 30 tbr', { width: 1920, height: 1080, fps: 30 }],
+  // A camcorder's pixels are oblong; those of a film that was scaled to even sides are so by a hair.
+  ['[SAR 3:4 DAR 4:3], 25 fps, 25 tbr', { width: 1440, height: 1080, fps: 25 }],
+  ['[SAR 207:208 DAR 23:13], 25 fps, 25 tbr', { width: 1920, height: 1080, fps: 25 }],
 ])('a film of %s', (rate, spec) => {
   expect(parseMergeProbe(`Video: h264 (avc1 / 0x31637661), 1920x1080, ${rate}`)).toEqual(spec);
 });

@@ -3,7 +3,7 @@ import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { placesOfAsset } from '@/canvas/view/commands/openLocation';
 import { isLocalAssetUrl } from '@/common/assetUrl';
-import { readSeconds, readShownSize } from '@/common/mediaDescription';
+import { readFrameRate, readSeconds, readShownSize } from '@/common/mediaDescription';
 import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { getImageNaturalSize } from '@/storage/media/naturalSize';
@@ -33,10 +33,16 @@ export async function readVideoCodecAndFps(filePath: string): Promise<VideoMeta 
   return parseVideoMeta(await describeFile(filePath));
 }
 
-/** The size and length of a film on this machine. A film on the web has neither here. */
-export async function readFilmFacts(filePath: string): Promise<{ size?: Size; seconds?: number }> {
+/** What is known of a film on this machine. Of a film on the web that is nothing. */
+export async function readFilmFacts(
+  filePath: string,
+): Promise<{ size?: Size; seconds?: number; fps?: number }> {
   const description = await describeFile(filePath);
-  return { size: readShownSize(description), seconds: readSeconds(description) };
+  return {
+    size: readShownSize(description),
+    seconds: readSeconds(description),
+    fps: readFrameRate(description),
+  };
 }
 
 async function findFile({

@@ -4,6 +4,7 @@ import { isAssetReference } from '@/common/assetUrl';
 import type { LoopRequest } from '@/common/bridge/mediaOpsApi';
 import { readRotation, readSeconds } from '@/common/mediaDescription';
 import type { Caller } from '../../channels';
+import { shownColours } from '../colours';
 import { evenSize, fastStart, localInput, outputAs } from '../ffmpeg';
 import { type MediaTools, makeWorkFolder, removeWorkFolder } from '../jobFiles';
 
@@ -83,7 +84,10 @@ export async function loopKouboVideo(
   const source = await tools.storage.resolveLocalMediaPath(inputPath);
   if (!source) throw new Error(`出镜视频不存在：${inputPath}`);
   const { endSec, isCut } = planLoop(sourceSec, targetSec);
-  const isEncoded = isCut || needsEncoding(await tools.ffmpeg.describe(source));
+  const colours =
+    isCut || needsEncoding(await tools.ffmpeg.describe(source))
+      ? await shownColours(tools.ffmpeg, source)
+      : undefined;
 
   const folder = await makeWorkFolder(tools, 'koubo-loop');
   const outputPath = join(folder, 'looped.mp4');
@@ -95,8 +99,11 @@ export async function loopKouboVideo(
       // The lip-sync service wants a sound in the film, and speaks over it.
       ...['-f', 'lavfi', '-i', 'anullsrc=channel_layout=mono:sample_rate=44100'],
       ...['-map', '0:v:0', '-map', '1:a:0'],
-      ...(isEncoded
-        ? ['-vf', evenSize, '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p']
+      ...(colours
+        ? [
+            ...['-vf', [...colours, evenSize].join(',')],
+            ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p'],
+          ]
         : ['-c:v', 'copy']),
       ...['-c:a', 'aac'],
       ...['-t', String(endSec)],

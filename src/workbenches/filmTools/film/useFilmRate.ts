@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { readVideoCodecAndFps } from '@/canvas/nodes/files/mediaFacts';
+import { readFilmFacts } from '@/canvas/nodes/files/mediaFacts';
 import { isLocalAssetUrl } from '@/common/assetUrl';
 import { sanitizeFps } from '../logic/times';
 
@@ -9,7 +9,7 @@ export function useFilmRate(videoUrl: string): number {
   useEffect(() => {
     let isLeft = false;
     if (isLocalAssetUrl(videoUrl))
-      void readVideoCodecAndFps(videoUrl).then(meta => isLeft || setFps(sanitizeFps(meta?.fps)));
+      void readFilmFacts(videoUrl).then(film => isLeft || setFps(sanitizeFps(film.fps)));
     return () => {
       isLeft = true;
     };
