@@ -93,13 +93,21 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
     return shown;
   }
 
+  async function step(frames: number): Promise<number> {
+    // Several steps in a row count from the frame that is on its way.
+    const from = target ?? shown;
+    let time = from + frames / readFps();
+    // Phones and screen recorders leave frames out. Where the one before is shown on, the step goes on too.
+    while ((await show(time)) === from && frames > 0 && time < video.duration) time += 1 / readFps();
+    return shown;
+  }
+
   watch();
   return {
     time: () => target ?? shown,
     subscribe: listeners.add,
     show,
-    // Several steps in a row count from the frame that is on its way.
-    step: frames => show((target ?? shown) + frames / readFps()),
+    step,
     stop() {
       running.abort();
       video.cancelVideoFrameCallback(callback);
