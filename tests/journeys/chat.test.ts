@@ -76,7 +76,7 @@ test('files reach the model, and the answer becomes a text node', async () => {
   await button(studio, '选择模型').click();
   await page.getByRole('button', { name: /GPT 5\.5/ }).click();
   // What is selected would go with each question, and count each time.
-  await button(studio, '自动带上选中的参考图').click();
+  await button(studio, '自动带上选中的节点').click();
   await addFiles();
   await ask('什么是升格镜头？');
   await page.getByText('并看了 4 个附件').waitFor(patience);

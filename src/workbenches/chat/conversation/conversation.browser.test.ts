@@ -219,6 +219,8 @@ test('conversations belong to their assistant, keep a title that was typed, and 
   await converse('问', '答');
   const first = state().currentConversationId ?? '';
   expect(state().conversations[0]?.title).toBe('问...');
+  deleteMessage(keyAt(0));
+  expect(state().conversations[0]?.title).toBe('问...');
   renameConversation(first, '我的标题');
   await converse('再问', '再答');
   expect(state().conversations[0]?.title).toBe('我的标题');
@@ -241,7 +243,7 @@ test('conversations belong to their assistant, keep a title that was typed, and 
   asked[2]?.say('半段代码');
   const coding = state().currentConversationId ?? '';
   switchConversation({ id: first });
-  expect([asked[2]?.signal?.aborted, said().length, state().currentAssistant]).toEqual([true, 4, null]);
+  expect([asked[2]?.signal?.aborted, said().length, state().currentAssistant]).toEqual([true, 3, null]);
   switchConversation({ id: coding });
   expect(said()).toEqual(['user: 写代码', 'assistant: 半段代码']);
 

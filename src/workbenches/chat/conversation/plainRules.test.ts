@@ -14,6 +14,16 @@ test('a message stands on the canvas without signs and reasoning, and an empty o
   });
 });
 
+test('a prompt that the chat has written stands on the canvas without its marks, and code keeps them', () => {
+  const answer = [
+    ...['两版：', '```prompt 雨夜的猫', '一只猫\n在雨里', '```', '```prompt', '```', '```js', 'f()', '```'],
+    ...['另一版', '```prompt', '一只狗'],
+  ];
+  expect(messageTextForCanvas('assistant', answer.join('\n'))).toBe(
+    ['两版：', '一只猫\n在雨里', '', '```js', 'f()', '```', '另一版', '一只狗'].join('\n'),
+  );
+});
+
 test('an answer leads back to the nodes of its own question only', () => {
   const from = (...nodeIds: (string | undefined)[]) =>
     ({ role: 'user', attachments: nodeIds.map(nodeId => ({ nodeId })) }) as ChatMessage;

@@ -2,6 +2,7 @@ import { Copy, X } from 'lucide-react';
 import { useState } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { copyWithToast } from '@/kit/dialogs/copyWithToast';
+import { withoutPromptMarks } from '../conversation/messageText';
 import { ChatMarkdown } from './markdown/ChatMarkdown';
 import styles from './zoom.module.css';
 
@@ -23,7 +24,7 @@ export function ZoomReadingPanel({ open, content, onClose }: ZoomReadingPanelPro
           <IconButton
             label="复制全文"
             title="复制全文"
-            onClick={() => void copyWithToast(shown, '已复制全文')}
+            onClick={() => void copyWithToast(withoutPromptMarks(shown), '已复制全文')}
           >
             <Copy size={14} />
           </IconButton>

@@ -50,6 +50,7 @@ test('stored files travel as their bytes, pictures no larger than models see, an
   expect(urlsOf(message ? [message] : [])).toEqual([
     ['data:image/jpeg;base64', 'data:application/pdf;base64', 'data:audio/mpeg;base64', ''],
   ]);
+  expect(message?.content).toBe('图片依次为：a.png\n文件依次为：b.pdf、c.mp3');
   const picture = await fetch(message?.attachments?.[0]?.url ?? '');
   expect(await decodeImageBlob(await picture.blob())).toMatchObject({ width: 614, height: 6827 });
 });

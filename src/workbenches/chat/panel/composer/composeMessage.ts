@@ -48,7 +48,9 @@ function mentionAttachment(
   };
 }
 
-const lineOf = ({ name, textSnapshot }: ChatMention) => `@${name}${textSnapshot ? `：${textSnapshot}` : ''}`;
+/** What a question says of something that it mentions and doesn't carry. */
+export const lineOf = ({ name, textSnapshot }: ChatMention) =>
+  `@${name}${textSnapshot ? `：${textSnapshot}` : ''}`;
 
 const requests = {
   image: '请帮我分析这张图片',

@@ -34,7 +34,7 @@ const templates = () => page.getByRole('dialog', { name: '提示词模板' });
 
 beforeEach(async () => {
   localStorage.clear();
-  useComposer.setState({ text: '' });
+  useComposer.setState({ text: '', mentions: [] });
   vi.mocked(sendMessage).mockClear();
   await render(<Composer />);
   await field().click();
@@ -115,6 +115,21 @@ test('a selected picture goes with a question, and one that waits in the pool do
   };
   expect(sentWith()).toEqual([]);
   expect(sentWith('a')).toEqual(['a']);
+});
+
+test('a selected text goes along until the conversation has it', async () => {
+  openDocument.change({
+    ...emptyContent,
+    nodes: [node('a', { mode: 'TEXT', name: '剧本', prompt: '雨夜' })],
+  });
+  publishReferences(deriveReferences({ ...currentReferenceInputs(), selectedNodeIds: ['a'] }));
+  await expect.element(page.getByText('剧本')).toBeVisible();
+  await userEvent.keyboard('拆成分镜{Enter}');
+  await expect.poll(() => vi.mocked(sendMessage).mock.lastCall?.[0]).toBe('拆成分镜\n\n@剧本：雨夜');
+  const question = { role: 'user', content: '拆成分镜\n\n@剧本：雨夜', timestamp: 1 } as const;
+  useChatController.setState({ currentMessages: [question] });
+  onTestFinished(() => useChatController.setState({ currentMessages: [] }));
+  await expect.element(page.getByText('剧本')).not.toBeInTheDocument();
 });
 
 test('what full settings have no room for is still there in the next project', async () => {

@@ -1,6 +1,9 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
+import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent } from '@/canvas/model/records';
+import type { PromptSourceItem } from '@/console/references/records';
 import type { LibraryItem, LibraryItemType } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
 import { resolveAssetUrl } from '@/storage/media/displayUrl';
@@ -24,8 +27,8 @@ export interface ChatMention {
 }
 
 function promptOf(nodeId: string): string | undefined {
-  const node = openDocument.nodes.find(({ id }) => id === nodeId);
-  return (node && isContent(node) && node.data.prompt?.trim()) || undefined;
+  const node = openDocument.node(nodeId);
+  return (node && isContent(node) && readablePromptText(node.data.prompt ?? '').trim()) || undefined;
 }
 
 export function canvasItemToMention(item: ReferenceMentionItem): ChatMention {
@@ -40,6 +43,12 @@ export function canvasItemToMention(item: ReferenceMentionItem): ChatMention {
     nodeId,
     textSnapshot: promptOf(nodeId),
   };
+}
+
+export function textNodeToMention({ nodeId }: PromptSourceItem): ChatMention {
+  const node = openDocument.node(nodeId);
+  const name = (node && isContent(node) && getNodeDisplayName(node.data)) || '文本';
+  return { id: nodeId, kind: 'canvas', name, mediaKind: 'text', nodeId, textSnapshot: promptOf(nodeId) };
 }
 
 export const libraryItemToMention = ({ id, name, url, type, prompt }: LibraryItem): ChatMention => ({
