@@ -92,7 +92,7 @@ export function StatusSpecimens() {
           onSolution={doNothing}
           onFeedback={doNothing}
           onContactService={doNothing}
-          onCopyError={doNothing}
+          onCopyError={async () => true}
         />
         <ErrorCard
           className="block"

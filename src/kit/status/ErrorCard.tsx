@@ -24,7 +24,8 @@ export interface ErrorCardProps {
   /** After feedback, the button leads to the service's contact. */
   feedbackReviewable?: boolean;
   onContactService?: () => void;
-  onCopyError?: () => void;
+  /** Answers whether the text has got to the clipboard. */
+  onCopyError?: () => Promise<boolean>;
   copyLabel?: string;
   className?: string;
 }
@@ -102,7 +103,7 @@ function ErrorActions({
   );
 }
 
-function CopyButton({ label, onCopy }: { label: string; onCopy: () => void }) {
+function CopyButton({ label, onCopy }: { label: string; onCopy: () => Promise<boolean> }) {
   const [isCopied, flash] = useFlash(1200);
   const width = useRef(0);
   return (
@@ -112,11 +113,10 @@ function CopyButton({ label, onCopy }: { label: string; onCopy: () => void }) {
       iconLeft={isCopied && <Check />}
       // The row must not jump while the shorter text shows.
       style={{ minWidth: isCopied ? width.current : undefined }}
-      onClick={event => {
+      onClick={async event => {
         if (isCopied) return;
         width.current = event.currentTarget.offsetWidth;
-        flash();
-        onCopy();
+        if (await onCopy()) flash();
       }}
     >
       {isCopied ? '已复制' : label}

@@ -47,10 +47,12 @@ export type Labelled = [label: string, value: unknown];
 export const presentValues = (entries: Labelled[]) =>
   entries.flatMap(([label, value]) => (typeof value === 'string' && value.trim() ? [{ label, value }] : []));
 
-/** A refused clipboard is no failure worth a message. */
-export function copyText(text: string): void {
-  if (text) writeClipboard(text).catch(() => {});
-}
+/** Answers whether the text has got to the clipboard. */
+export const copyText = (text: string): Promise<boolean> =>
+  writeClipboard(text).then(
+    () => true,
+    () => false,
+  );
 
 /** Copies texts, and tells for a while that the last one has got there. */
 export function useCopy(): [isCopied: boolean, copy: (text: string) => void] {

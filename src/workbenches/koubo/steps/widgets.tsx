@@ -122,7 +122,7 @@ export function KouboErrorBanner({ stage }: { stage: KouboStageName }) {
       detail={error && error !== friendly ? maskedError(error) : undefined}
       wayOut={wayOutOf(error)}
       copyLabel="复制报错信息"
-      onCopyError={() => void copy()}
+      onCopyError={copy}
       onClose={() => setClosedFor(error)}
     />
   );

@@ -45,7 +45,7 @@ export function ClipFailureCard({ job, onRetry, compact = false }: ClipFailureCa
   });
   const copy = () => {
     const report = buildClipFailureReport({ job, appVersion: version, ...describeApiKeyForReport('parlo') });
-    void copyWithToast(report, '已复制');
+    return copyWithToast(report, '已复制');
   };
   const hint = [title, note, describeClipBilling(job)].filter(Boolean).join('\n');
   return (

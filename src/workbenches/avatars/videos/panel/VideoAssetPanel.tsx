@@ -119,7 +119,7 @@ function MakerJobFailureCard({
         onRetry={onRetry}
         onDismiss={onDismiss}
         copyLabel="复制错误"
-        onCopyError={() => void report().then(text => copyWithToast(text, '已复制'))}
+        onCopyError={async () => copyWithToast(await report(), '已复制')}
       />
       {modals}
     </div>
