@@ -248,6 +248,19 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toHaveLength(4);
 });
 
+test('the captions of a film that lies over itself stay when the copy is deleted', () => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    overlay: [
+      track('captions', [textClip('0', { name: 'Caption 1', at: 1, length: 2 })]),
+      track('blurred', [videoClip('copy')]),
+    ],
+    main: [videoClip('a')],
+  });
+  editor.timeline.deleteElements({ elements: [{ trackId: 'blurred', elementId: 'copy' }] });
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-3']);
+});
+
 test('a caption whose words a new shot has parted goes on with those that are left', () => {
   const editor = openCut({
     overlay: [track('captions', [textClip('0', { name: 'Caption 1', at: 3, length: 4 })])],
