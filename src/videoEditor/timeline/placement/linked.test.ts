@@ -248,6 +248,24 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toHaveLength(4);
 });
 
+test.each([
+  ['a', ['Caption 2 0-2.5', 'Caption 3 7-9', 'Caption 4 9-12']],
+  ['b', ['Caption 1 7-9.5', 'Caption 4 9.5-12']],
+])('captions that begin before their shots cover no other one when shot %s is deleted', (id, expected) => {
+  const captions = [
+    [7, 2.5],
+    [9.5, 3],
+    [17, 2],
+    [19, 3],
+  ].map(([at, length], index) => textClip(`${index}`, { name: `Caption ${index + 1}`, at, length }));
+  const editor = openCut({
+    overlay: [track('captions', captions)],
+    main: ['a', 'b', 'c'].map((shot, index) => videoClip(shot, { at: index * 10, length: 10 })),
+  });
+  remove(id)(editor);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([expected]);
+});
+
 test('the captions of a film that lies over itself stay when the copy is deleted', () => {
   const editor = openCut({
     assets: [mediaAsset('film')],
