@@ -3,7 +3,7 @@ import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGe
 import { getDefaultGenerationParams } from '@/generation/catalogue/settings/resolveModelParams';
 import { ratioFields } from '@/generation/catalogue/settings/valuePickers';
 import { movementInPrompt } from '@/generation/shots/movementText';
-import { composeStoryboardPrompt } from '@/generation/shots/storyboard';
+import { isStoryboardText } from '@/generation/shots/storyboard';
 import { toast } from '@/kit/dialogs/toast';
 import { availableModelIds } from '../model/availableModels';
 import { selectModel, updateConfig } from '../model/modelState';
@@ -16,7 +16,7 @@ import { storeChoices } from './storedChoices';
 
 /** The storyboard and the movement designer have written their texts into the prompt. What the user typed stays. */
 function typedPrompt({ prompt, omniStoryboardShots: shots }: ConsoleState): string {
-  if (shots.length > 0 && prompt === composeStoryboardPrompt(shots)) return '';
+  if (shots.length > 0 && isStoryboardText(prompt, shots)) return '';
   const movement = movementInPrompt(prompt);
   return movement ? replaceMovementText(prompt, movement.text, '') : prompt;
 }

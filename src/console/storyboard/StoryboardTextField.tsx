@@ -5,6 +5,7 @@ import { focusPromptAt } from '../prompt/editor/mirror';
 import { PromptField } from '../prompt/field/PromptField';
 import { tokenizeMentions } from '../prompt/text/tokens';
 import { findShotMentionTrigger } from '../prompt/text/triggers';
+import { useConsole } from '../store';
 import styles from './storyboard.module.css';
 
 /** The items that the texts of the shots can mention. */
@@ -36,14 +37,15 @@ export function StoryboardTextField({
     inputRef.current?.closest('section')?.scrollIntoView({ block: 'nearest' });
   });
   useEffect(() => appear(), []);
+  const known = useConsole(state => state.mentionedAssets);
   const tokens = useMemo(
     () =>
       tokenizeMentions(field.prompt, 0, {
         mentionableAssets: assets,
         canvasMentionItems: canvasItems,
-        mentionedAssets: [],
+        mentionedAssets: known,
       }),
-    [field.prompt, assets, canvasItems],
+    [field.prompt, assets, canvasItems, known],
   );
   return (
     <div className={styles.field} data-single-line={field.singleLine || undefined}>

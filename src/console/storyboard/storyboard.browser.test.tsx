@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import type { StoryboardShot } from '@/generation/shots/records';
 import { createStoryboardShot } from '@/generation/shots/storyboard';
 import { StoryboardEditor } from './StoryboardEditor';
@@ -47,6 +48,6 @@ test('shots reach the console only when they are applied, and only with a length
   ]);
   expect(heard.onDurationSync).toHaveBeenCalledWith(4);
   expect(heard.onPromptSync.mock.lastCall?.[0]).toContain(
-    '【分镜1】 [前景] @猫 run [时长] 3s\n【分镜2】 [要求] take3 [时长] 1s',
+    `【分镜1】 [前景] ${boundMentionText('猫', 'cat')} run [时长] 3s\n【分镜2】 [要求] take3 [时长] 1s`,
   );
 });

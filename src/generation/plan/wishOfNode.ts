@@ -23,6 +23,7 @@ import { isSamePicture } from '../results/samePicture';
 import { isFromWordsAlone } from '../rules/inferTaskType';
 import { modelsOfNode } from '../rules/nodeModels';
 import { getModelAcceptedKinds } from '../rules/referenceLimits';
+import { withMentionsOf } from '../shots/storyboard';
 import { settingsOfNode } from './nodeSettings';
 import { type Canvas, type NodeClip, readSources } from './nodeSources';
 import { planRun } from './planRun';
@@ -105,6 +106,8 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
   // A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's.
   const typed = readNodePromptText(mode === 'TEXT' ? { ...data, prompt: undefined } : data);
 
+  const words = bindMentions(bindWritten(typed, data), mentionItems, assetRefs);
+
   const settingsFor = (taskType: TaskType | null, pictureShape?: Size) =>
     createGenerationConfigStore({ modelId, mode, taskType, pictureShape }, () => ({
       // What is ordered elsewhere multiplies nothing here.
@@ -120,8 +123,8 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
   const offered = {
     mode,
     modelId,
-    words: bindMentions(bindWritten(typed, data), mentionItems, assetRefs),
-    shots: run.omniStoryboardShots,
+    words,
+    shots: withMentionsOf(words, run.omniStoryboardShots ?? []),
     sources:
       mode === 'AUDIO' ? collectUpstreamSourceNodes(nodeId, nodes, connections) : nodesOf(incomingSources),
     texts: nodesOf(textIds),

@@ -70,7 +70,7 @@ describe('storyboard', () => {
     const first = shot({ camera: '35mm', foreground: boundMentionText('猫', 'cat'), duration: '5' });
     const shots = resolveShots([first, shot()], assets);
     expect(composeStoryboardPrompt(shots, false)).toBe(
-      '【分镜1】 [镜头] 35mm [前景] @猫 [时长] 5s\n【分镜2】',
+      `【分镜1】 [镜头] 35mm [前景] ${boundMentionText('猫', 'cat')} [时长] 5s\n【分镜2】`,
     );
     expect(shots.map(each => buildShotPrompt(each))).toEqual(['[镜头] 35mm [前景] 一只橘猫', '']);
   });

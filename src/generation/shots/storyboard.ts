@@ -1,3 +1,4 @@
+import { nodeIdOfImageKey } from '@/canvas/model/mentions/canvasItems';
 import { parseMentions, visiblePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionableAsset, ShotTextField, StoryboardShot } from './records';
 
@@ -33,7 +34,7 @@ export function createStoryboardShot(index: number): StoryboardShot {
 export function buildShotPrompt(given: Partial<StoryboardShot>, { useResolvedMentions = true } = {}): string {
   const shot = normalizeStoryboardShot(given);
   const text = (field: ShotTextField) =>
-    (useResolvedMentions && shot[`${field}Resolved`]) || visiblePromptText(shot[field]);
+    useResolvedMentions ? shot[`${field}Resolved`] || visiblePromptText(shot[field]) : shot[field];
   const pieces: [string, string | undefined][] = [
     ['镜头', shot.camera],
     ['光圈', shot.aperture],
@@ -46,11 +47,12 @@ export function buildShotPrompt(given: Partial<StoryboardShot>, { useResolvedMen
   return pieces.flatMap(([label, value]) => (value?.trim() ? `[${label}] ${value.trim()}` : [])).join(' ');
 }
 
-/** The asset with the mention's id, else the first with its name. */
+/** The asset with the mention's id, else the first with its name. A picture of the canvas is none of them. */
 export function findMentionAsset<Asset extends { id: string; name: string }>(
   mention: { assetId?: string; name?: string },
   assets: readonly Asset[],
 ): Asset | undefined {
+  if (nodeIdOfImageKey(mention.assetId) !== null) return undefined;
   return assets.find(({ id }) => id === mention.assetId) ?? assets.find(({ name }) => name === mention.name);
 }
 
@@ -109,16 +111,39 @@ export function storyboardDuration(shots: readonly Partial<StoryboardShot>[]): n
 }
 
 /**
- * Whether a prompt is still the text that the storyboard has written. Mentions may have got other names; with an empty
- * prompt, the storyboard speaks for itself.
+ * Whether a prompt is still the text that the storyboard has written. Mentions may have got other names, but mean the same;
+ * with an empty prompt, the storyboard speaks for itself.
  */
 export function isStoryboardText(prompt: string, shots: readonly StoryboardShot[]): boolean {
-  const withoutNames = (text: string) =>
-    parseMentions(text)
-      .reduceRight((rest, { start, end }) => `${rest.slice(0, start)}@${rest.slice(end)}`, text)
-      .trim();
   if (shots.length === 0 || !prompt.trim()) return true;
-  return withoutNames(prompt) === withoutNames(composeStoryboardPrompt(shots));
+  const [text, written] = [prompt.trim(), composeStoryboardPrompt(shots).trim()];
+  const [mentions, own] = [parseMentions(text), parseMentions(written)];
+  const withoutNames = (whole: string, spans: typeof own) =>
+    spans.reduceRight((rest, { start, end }) => `${rest.slice(0, start)}@${rest.slice(end)}`, whole);
+  const itemOf = (id: string) => nodeIdOfImageKey(id) ?? id;
+  // Earlier versions wrote only the names.
+  const isSame = ({ assetId: id }: (typeof own)[number], at: number) =>
+    !id || !own[at]?.assetId || itemOf(id) === itemOf(own[at].assetId);
+  return withoutNames(text, mentions) === withoutNames(written, own) && mentions.every(isSame);
+}
+
+/** A storyboard that mentions what its text in the prompt mentions by now. */
+export function withMentionsOf(prompt: string, shots: readonly StoryboardShot[]): StoryboardShot[] {
+  const mentions = parseMentions(prompt);
+  function renew(text: string): string {
+    const own = parseMentions(text);
+    const present = mentions.splice(0, own.length);
+    return own.reduceRight((rest, { start, end, assetId }, at) => {
+      const now = present[at];
+      return assetId && now?.assetId ? rest.slice(0, start) + now.fullMatch + rest.slice(end) : rest;
+    }, text);
+  }
+  return shots.map(normalizeStoryboardShot).map(shot => ({
+    ...shot,
+    foreground: renew(shot.foreground),
+    background: renew(shot.background),
+    requirement: renew(shot.requirement),
+  }));
 }
 
 /** The storyboard as one prompt, a line for each shot. Mentions stay mentions. */
