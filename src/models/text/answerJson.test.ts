@@ -69,3 +69,8 @@ it('reads random answers to the letter, whatever stands around them', () => {
 it.each(['{"a":[1,2', '{"a":1', '没有', '[1]'])('finds no object in %j', answer =>
   expect(objectInAnswer(answer)).toBeUndefined(),
 );
+
+it('takes no address, and nothing in other quotes, for a remark', () => {
+  const answer = "好的 {'at': 'https://a.cn//b', 'line': '价格//元'}";
+  expect(objectInAnswer(answer)).toEqual({ at: 'https://a.cn//b', line: '价格//元' });
+});

@@ -14,11 +14,11 @@ export interface WrittenJson {
 
 /** What may follow a text: in an object its colon or the next name, in a list the next entry. Models forget commas. */
 const afterText = {
-  '{': /\s*(?:[:}\]]|$|,\s*(?:"[^"]*(?:"\s*:|"?$)|[}\]]|$)|"\w+"\s*:|,?\s*\/[/*])/y,
-  '[': /\s*(?:[}\]]|$|,\s*(?:["{[\d\]}-]|true|false|null|$)|\n\s*["{[]|,?\s*\/[/*])/y,
+  '{': /\s*(?:[:}\]]|$|,\s*(?:"[^"]*(?:"\s*:|"?$)|[}\]]|$)|"\w+"\s*:|(?:,\s*)?\/[/*])/y,
+  '[': /\s*(?:[}\]]|$|,\s*(?:["{[\d\]}-]|true|false|null|$)|\n\s*["{[]|(?:,\s*)?\/[/*])/y,
 };
-/** Not what stands behind "https:" in the words around an answer. */
-const comment = /(?<!:)(?:\/\/.*|\/\*[\s\S]*?\*\/)/y;
+/** Behind an entry, not within an address, or a text in other quotes. */
+const comment = /(?<=[\s,{}[\]"])(?:\/\/.*|\/\*[\s\S]*?\*\/)/y;
 
 function endsText(text: string, quote: number, open: string): boolean {
   const after = afterText[open.endsWith('[') ? '[' : '{'];
