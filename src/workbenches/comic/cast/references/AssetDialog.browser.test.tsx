@@ -16,9 +16,9 @@ import { AssetDialog } from './AssetDialog';
 
 beforeEach(() => useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry }));
 
-test('only who says so puts a new name into what is said', async () => {
+test('only who says so puts a new name into what is said, and who goes back saves nothing', async () => {
   const asked: string[] = [];
-  const answers: ConfirmResult[] = ['cancel', 'confirm'];
+  const answers: ConfirmResult[] = ['cancel', 'alt', 'cancel', 'confirm'];
   onTestFinished(
     answerQuestions(({ options, settle }) => {
       asked.push(options.message);
@@ -37,6 +37,10 @@ test('only who says so puts a new name into what is said', async () => {
       </ComicWorkbenchContext>,
     );
     await userEvent.fill(page.getByLabelText('名称'), '林秀英');
+    const asks = asked.length;
+    await page.getByText('保存').click();
+    await vi.waitFor(() => expect(asked).toHaveLength(asks + 1));
+    expect([onClose.mock.calls, currentComic('a').assets]).toEqual([[], [mother]]);
     await page.getByText('保存').click();
     await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
     expect(currentComic('a')).toMatchObject({
@@ -45,7 +49,7 @@ test('only who says so puts a new name into what is said', async () => {
     });
     await unmount();
   }
-  expect(asked).toEqual(Array(2).fill('1 页的对白和旁白里还有「妈妈」，也改成「林秀英」？'));
+  expect(asked).toEqual(Array(4).fill('1 页的对白和旁白里还有「妈妈」，也改成「林秀英」？'));
 });
 
 test('what is written of a character stays in its dialog while another window has the project', async () => {

@@ -1,6 +1,6 @@
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
-import { confirmDialog } from '@/kit/dialogs/confirmDialog';
+import { chooseDialog, confirmDialog } from '@/kit/dialogs/confirmDialog';
 import type { ReferencePick } from '@/library/picking/useReferenceImageSourcePicker';
 import { currentProject } from '@/projects/open/openProject';
 import { persistMediaBytes } from '@/storage/assets/persistMedia';
@@ -113,26 +113,30 @@ export const orderSheet = (nodeId: string, assetId: string) =>
     void drawSheet(place, assetId, { words: { done: '设定图已生成。', failed: '设定图生成失败' } });
   });
 
-/** Whether what is said on the pages gets a new name, too. Where nobody says the former one, there is nothing to ask. */
-async function isNameSaid(nodeId: string, assetId: string, draft: AssetDraft): Promise<boolean> {
+/**
+ * Whether what is said on the pages gets a new name, too; nothing when the user goes back. Where nobody says the former one,
+ * there is nothing to ask.
+ */
+async function isNameSaid(nodeId: string, assetId: string, draft: AssetDraft): Promise<boolean | undefined> {
   const comic = currentComic(nodeId);
   const count = countSaid(comic, assetId, draft);
   if (count === 0 || isCanvasReadonly()) return false;
   const former = comic.assets.find(({ id }) => id === assetId)?.name.trim();
   const outdated = outdatedBy(nodeId, now => withAssetEdit(now, assetId, draft, true));
-  return confirmDialog({
+  const answer = await chooseDialog({
     title: '修改名称',
     message: `${count} 页的对白和旁白里还有「${former}」，也改成「${draft.name.trim()}」？${outdated && `改后${outdated}。`}`,
     confirmLabel: '一并修改',
-    cancelLabel: '保留原文',
+    altLabel: '保留原文',
     danger: false,
   });
+  return answer === 'cancel' ? undefined : answer === 'confirm';
 }
 
-/** Answers false when the comic can't be changed now. */
+/** Answers false when nothing is saved. */
 export async function saveAsset(nodeId: string, assetId: string, draft: AssetDraft): Promise<boolean> {
   const isSaid = await isNameSaid(nodeId, assetId, draft);
-  return patchComic(nodeId, comic => withAssetEdit(comic, assetId, draft, isSaid));
+  return isSaid !== undefined && patchComic(nodeId, comic => withAssetEdit(comic, assetId, draft, isSaid));
 }
 
 /** Adds an asset. `draws` orders its picture at once. Answers false when the comic can't be changed now. */
