@@ -196,6 +196,17 @@ describe('the cast', () => {
     expect(rename('林妈妈', true)).toEqual([0, 'done', '妈妈，我回来了\n林妈妈：进来']);
   });
 
+  test('names that are exchanged, and then given back, mean whom they meant', () => {
+    const assets: ComicAsset[] = ['小明', '小红'].map(name => ({ id: name, type: 'character', name }));
+    let now: ComicProject = { ...comic, assets, pages: [newPage({ scene: '小明在跑' })] };
+    const names = ['路人', '小明', '小红', '路人', '小红', '小明'];
+    for (const [at, name] of names.entries()) {
+      const card = now.assets[at % 3 === 1 ? 1 : 0];
+      now = { ...now, ...withAssetEdit(now, card?.id ?? '', { ...assetDraftOf(card), name }) };
+      expect(now.pages.flatMap(page => namedCards(page, now))).toEqual([now.assets[0]]);
+    }
+  });
+
   test('a picture that was ordered under a former name is as good as one under the new one', () => {
     const drawing = (name: string, taskId?: string) => {
       const before = { ...comic, pages: [newPage({ dialogueLines: [{ speaker: asset.name, line: '走' }] })] };
@@ -206,6 +217,10 @@ describe('the cast', () => {
       const begun = { pageId: page.id, status: 'generating', madeFrom, ...(task && { task }) } as const;
       const ordered = readComic({ ...pageWork.merge({ comic: before }, begun as PageOutcome) });
       const renamed = { ...ordered, ...withAssetEdit(ordered, 'a', { ...assetDraftOf(asset), name }) };
+      // The service may take the order after that.
+      const taken = { taskId: 'new', startedAt: 0, pollType: 'gateway-image', model: 'm' } as const;
+      const known = readComic({ ...pageWork.merge({ comic: renamed }, { pageId: page.id, task: taken }) });
+      expect(known.pages[0]?.task?.madeFrom?.speakers).toEqual([name]);
       const done = { pageId: page.id, status: 'done', image: 'asset://new', madeFrom, task: null } as const;
       return readComic({ ...pageWork.merge({ comic: renamed }, done) }).pages[0];
     };

@@ -58,7 +58,7 @@ function withOutcome(page: ComicPage, outcome: PageOutcome): ComicPage {
   const next = withStatus(page, outcome);
   const { task = next.task } = outcome;
   if (task === page.task && next === page) return page;
-  return withoutUndefined({ ...next, task: task ?? undefined });
+  return withoutUndefined({ ...next, task: task ? { madeFrom: page.drawing, ...task } : undefined });
 }
 
 /** Draws pages. A page that was deleted meanwhile takes no picture. */

@@ -37,7 +37,7 @@ async function drawTo(
   const request = pageOrderOf(page, view, comicPromptSet(comic));
   const inputs = pageInputsOf(page, view, request.references);
   const awaited = isResumed || (task?.madeFrom && pageJudge(comic)(task.madeFrom, page)) ? task : undefined;
-  let madeFrom = awaited?.madeFrom ?? inputs;
+  const madeFrom = awaited?.madeFrom ?? inputs;
   const tell = (outcome: Omit<PageOutcome, 'pageId'>) => land({ ...outcome, pageId });
   const log = (level: ComicLogLevel, message: string) =>
     createComicLog(level, `第 ${pageNo} 页${message}`, pageNo);
@@ -48,11 +48,10 @@ async function drawTo(
       wish: wishOf(request),
       known: knownTask(awaited, comic),
       async send(payment) {
-        if (madeFrom !== inputs) await tell({ status: 'generating', madeFrom: inputs });
-        madeFrom = inputs;
+        if (awaited) await tell({ status: 'generating', madeFrom: inputs });
         const accepted: typeof payment.accepted = async ordered => {
           await payment.accepted(ordered);
-          await tell({ task: { ...ordered, madeFrom } });
+          await tell({ task: ordered });
         };
         return generatePageImage(request, order => sendPicture({ ...payment, accepted }, order), {
           onDowngrade: () =>
@@ -64,6 +63,8 @@ async function drawTo(
 
   try {
     if (!isResumed) await tell({ status: 'generating', madeFrom, logs: [log('info', '开始生成。')] });
+    // A newer order may have been on its way: only the noted one is asked for.
+    else if (awaited) await tell({ status: 'generating', madeFrom });
     await pay(async orders => {
       const image = await pictureOf(orders);
       const latest = latestComic(place, comic);
