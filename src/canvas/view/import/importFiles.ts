@@ -7,7 +7,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
 import type { OriginalityChannel } from '@/canvas/model/originality/records';
-import { placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
+import { placeAround, placeAtPoint, placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData, NodeMode, Point, Size } from '@/canvas/model/records';
 import { createLimiter } from '@/common/async';
@@ -80,10 +80,11 @@ export interface ImportOptions {
   channel?: OriginalityChannel;
 }
 
-/** Dropped and chosen files come exactly where the user points; pasted ones keep clear of the nodes there. */
+/** Dropped files come exactly where the user points; chosen and pasted ones keep clear of the nodes there. */
 function placeFor(block: Size, { point, channel }: ImportOptions): Point {
   if (!point) return placeInView({ block });
-  return channel === 'paste' ? placeAtPoint(point, block) : point;
+  if (channel === 'paste') return placeAtPoint(point, block);
+  return channel === 'upload' ? placeAround(point, block) : point;
 }
 
 /**
