@@ -20,6 +20,8 @@ export interface MentionPickerProps<Asset, Item> {
   emptyHint?: string;
   /** The text after the at sign. */
   filter: string;
+  /** Leaves out what is found by its prompt alone. */
+  namesOnly?: boolean;
   position: PickerPosition;
   selectedIndex: number;
   zIndex?: number;

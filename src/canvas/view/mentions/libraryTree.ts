@@ -20,19 +20,17 @@ export function sortByMatch<Item extends { name: string }>(items: readonly Item[
   return items.toSorted((a, b) => rank(a) - rank(b) || byName.compare(a.name, b.name));
 }
 
-/** What is found by its name comes first, then what is by its prompt or category. */
+/** What is found by its name comes first, then what is by its category or prompt. */
 export function searchLibrary<Asset extends PickerAsset>(
   assets: readonly Asset[],
   typed: string,
-  matches: (asset: Searched, query: string) => boolean,
+  { matches, namesOnly }: { matches(asset: Searched, query: string): boolean; namesOnly: boolean },
 ): Asset[] {
-  const isNamed = ({ name, pinyinPrefix }: Asset) => matches({ name, pinyinPrefix }, typed);
-  const isAbout = ({ prompt, category }: Asset) => containsQuery([prompt, category], typed);
-  const found = sortByMatch(
-    assets.filter(asset => isNamed(asset) || isAbout(asset)),
-    typed.toLowerCase(),
+  const isNamed = new Set(assets.filter(({ name, pinyinPrefix }) => matches({ name, pinyinPrefix }, typed)));
+  const others = assets.filter(
+    asset => !isNamed.has(asset) && containsQuery([asset.category, namesOnly ? '' : asset.prompt], typed),
   );
-  return [...found.filter(isNamed), ...found.filter(asset => !isNamed(asset))];
+  return [[...isNamed], others].flatMap(found => sortByMatch(found, typed.toLowerCase()));
 }
 
 /** Counts the folders and assets of a branch, at all depths. */

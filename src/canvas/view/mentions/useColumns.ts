@@ -10,6 +10,7 @@ interface ColumnsOptions<Asset> {
   assets: readonly Asset[];
   canvasSections: PickerSection[];
   filter: string;
+  namesOnly?: boolean;
   selectedIndex: number;
   onSelect(asset: Asset): void;
   onSelectedIndexChange(index: number): void;
@@ -30,7 +31,7 @@ const readLibraryFolders = (): LibraryFolders => ({
 
 /** The picker's columns, and the ways from one to another. */
 export function useColumns<Asset extends PickerAsset>(options: ColumnsOptions<Asset>) {
-  const { assets, filter, onSelect, onSelectedIndexChange } = options;
+  const { assets, filter, namesOnly = false, onSelect, onSelectedIndexChange } = options;
   const [layout, setLayout] = useState(() =>
     readSetting(settingsKeys.mentionLayout) === 'tree' ? 'tree' : 'flat',
   );
@@ -44,8 +45,8 @@ export function useColumns<Asset extends PickerAsset>(options: ColumnsOptions<As
   );
   const matches = useAssetSearch();
   const found = useMemo(
-    () => (isTree ? [] : searchLibrary(assets, filter, matches)),
-    [assets, filter, isTree, matches],
+    () => (isTree ? [] : searchLibrary(assets, filter, { matches, namesOnly })),
+    [assets, filter, isTree, matches, namesOnly],
   );
   const openedIds = path.map(({ id }) => id);
   const entries = [

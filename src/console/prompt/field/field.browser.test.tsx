@@ -222,6 +222,17 @@ test.each(['雨夜', 'mao'])(
   },
 );
 
+test.each(['猫跳舞', '图3'])(
+  'Enter leaves @%s as it was written, whatever prompts say the same',
+  async typed => {
+    const host = await open('', [cat, { ...dog, prompt: `@${typed}` }]);
+    await userEvent.keyboard(`@${typed}`);
+    await expect.element(page.getByText(`未找到"${typed}"相关引用`)).toBeInTheDocument();
+    await userEvent.keyboard('{Enter}!');
+    await host.shows(`@${typed}!`);
+  },
+);
+
 test('the keys lead through categories and folders and back', async () => {
   const pets = assetFolderStore.createFolder('宠物', '人物')?.id ?? '';
   assetFolderStore.assignAssetToFolder('dog', pets);
