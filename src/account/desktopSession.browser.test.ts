@@ -142,6 +142,8 @@ test('a typed key of the older gateway is in use again after the login of whoeve
     expect(inUse()).toBe('');
     await userService.logout();
   }
+  await userService.loginWithUserData(anna, 'session=anna');
+  expect(inUse()).toBe('sk-typed');
 });
 
 test('the next account inherits nothing, even when its own token can not be fetched', async () => {

@@ -22,10 +22,9 @@ function readAside(): Record<string, unknown> {
 
 /** Puts the older gateway's key back into use for the account that typed it. Anybody else would be named by it. */
 async function bringBackLegacyKey(accountId: string): Promise<void> {
-  const isOwn = readSetting(settingsKeys.legacyKeyOwner) === accountId;
+  if (readSetting(settingsKeys.legacyKeyOwner) !== accountId) return;
+  await saveCredential(credentialNames.gatewayKey, readCredential(credentialNames.legacyManualKey));
   removeSetting(settingsKeys.legacyKeyOwner);
-  if (isOwn)
-    await saveCredential(credentialNames.gatewayKey, readCredential(credentialNames.legacyManualKey));
 }
 
 /** Puts the last account's gateway key aside, and brings back the one that this account had. */

@@ -4,7 +4,7 @@ import { normalizeGatewayKey } from '@/account/apiKeys';
 import type { GatewayTokenEntry } from '@/account/keys/gatewayTokens';
 import { readLegacyTokens } from '@/account/keys/gatewayTokens';
 import { errorMessage } from '@/common/errors';
-import { credentialNames, settingsKeys, writeSetting } from '@/common/settings';
+import { credentialNames, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
 import { productBase } from '@/models/contract/endpoints';
 import { readCredential, saveCredential } from '@/platform/credentials';
 import {
@@ -68,7 +68,11 @@ export function useTavrelLegacyKey() {
         : { ok: false, message: `❌ 验证失败：${answer.status}` };
     }
     writeSetting(settingsKeys.tavrelKeyMode, mode);
-    if (mode === 'input') await saveCredential(credentialNames.legacyManualKey, key);
+    if (mode === 'input') {
+      // It takes the place of another account's, whose next login must not bring this one into use.
+      removeSetting(settingsKeys.legacyKeyOwner);
+      await saveCredential(credentialNames.legacyManualKey, key);
+    }
     save(key);
     return isUnproven ? undefined : savedAndProven;
   }
