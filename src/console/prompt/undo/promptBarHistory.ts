@@ -23,10 +23,16 @@ function readSnapshot(): PromptBarSnapshot {
 
 /** Applies a snapshot in one step, so that no model ever shows with the settings of another. */
 function applySnapshot(snapshot: PromptBarSnapshot) {
-  storeChangedChoices(useConsole.getState(), snapshot);
-  useConsole.setState(snapshot);
-  keepTaskTypeOnce();
-  settleReferences();
+  const before = useConsole.getState();
+  storeChangedChoices(before, snapshot);
+  function put() {
+    useConsole.setState(snapshot);
+    keepTaskTypeOnce();
+    settleReferences();
+  }
+  put();
+  // Its words fit its order already, but were renumbered with the references that have just changed places.
+  if (before.places !== snapshot.places) put();
 }
 
 /** Records what the user composes, for the keys inside the console and for the undo router. */
