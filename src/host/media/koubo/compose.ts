@@ -161,8 +161,9 @@ export function buildComposeGraph(
   };
 }
 
-async function lookOf({ ffmpeg }: MediaTools, film: string): Promise<Look> {
-  return [...(await shownColours(ffmpeg, film)), squarePixels];
+async function lookOf({ ffmpeg, storage }: MediaTools, address: string): Promise<Look> {
+  const film = await storage.resolveLocalMediaPath(address);
+  return film ? [...(await shownColours(ffmpeg, film)), squarePixels] : [];
 }
 
 async function fileOf({ storage }: MediaTools, address: string, missing: string): Promise<string> {
@@ -186,10 +187,8 @@ async function composeKoubo(
   const output = await outputPath(tools, rootPath, 'videos', name);
   const film = await fileOf(tools, videoPath, '数字人视频');
   const description = await tools.ffmpeg.describe(film);
-  const looks = (request.overlays ?? []).map(async ({ filePath, isImage }) => {
-    const path = isImage ? undefined : await tools.storage.resolveLocalMediaPath(filePath);
-    return path ? lookOf(tools, path) : [];
-  });
+  const overlaid = (request.overlays ?? []).map(({ filePath, isImage }) => (isImage ? '' : filePath));
+  const looks = await Promise.all([videoPath, ...overlaid].map(address => lookOf(tools, address)));
   const { graph, picture, sound, files, subtitles, seconds } = buildComposeGraph(
     { ...request, overlays: request.overlays ?? [], subtitles: request.subtitles ?? [] },
     {
@@ -199,7 +198,7 @@ async function composeKoubo(
       isSoundReady: /: Audio: aac\b/.test(description),
       matrix: readColourMatrix(description).matrix,
     },
-    await Promise.all([lookOf(tools, film), ...looks]),
+    looks,
   );
   const paths = await Promise.all(files.map(({ filePath }) => fileOf(tools, filePath, '画中画素材')));
 
