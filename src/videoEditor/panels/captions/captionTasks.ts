@@ -51,7 +51,7 @@ async function runTask(task: CaptionTask, firstStep: string, work: () => Promise
   }
 }
 
-/** What tells who speaks the captions. */
+/** Until then, nobody can tell who speaks the captions. */
 const listenTo = (editor: EditorCore, tracks: SceneTracks) =>
   waveformSummaryCache.listenTo({ tracks, mediaAssets: editor.media.getAssets() });
 
