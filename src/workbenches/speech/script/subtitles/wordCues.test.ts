@@ -55,14 +55,19 @@ test('a line ends where the text has a sign, though the engine times the words a
   expect(subtitleText({ text: numbers, timestamps: spoken(...numbers), duration: 0 }, 'srt')).toContain(
     '99.9',
   );
-  const quoted = '“有人吗？”她问（声音很轻）。\n\n《灯塔》里没有灯。“没有。”';
-  for (const words of [quoted.match(/\p{L}/gu) ?? [], quoted.match(/\S/g) ?? []]) {
-    expect(subtitleText({ text: quoted, timestamps: spoken(...words), duration: 0 }, 'srt')).toMatch(
-      /\n“有人吗？”\n[\s\S]*\n她问（声音很轻）。\n[\s\S]*\n《灯塔》里没有灯。\n[\s\S]*\n“没有。”\n/,
-    );
+  const quoted = '“有人吗？”她问（声音很轻）。\n\n……《灯塔》里没有灯。“没有。”——';
+  for (const text of [quoted, quoted.replace(/[“”]/g, '"')]) {
+    for (const words of [text.match(/\p{L}/gu) ?? [], text.match(/\S/g) ?? []]) {
+      expect(subtitleText({ text, timestamps: spoken(...words), duration: 0 }, 'srt')).toMatch(
+        /\n["“]有人吗？["”]\n[\s\S]*\n她问（声音很轻）。\n[\s\S]*\n……《灯塔》里没有灯。\n[\s\S]*\n["“]没有。["”]——\n/,
+      );
+    }
   }
   // Another text, or none, changes nothing.
   expect(lines('别的话。')).toEqual(lines(''));
+  expect(subtitleText({ text: '别的话', timestamps: spoken(...'你好。'), duration: 0 }, 'srt')).toContain(
+    '你好。',
+  );
 });
 
 test('both formats', () => {

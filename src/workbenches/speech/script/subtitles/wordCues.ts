@@ -44,26 +44,31 @@ function joinWords(text: string, word: string): string {
 /** How far the words may be from the text before they count as others. */
 const farthest = 20;
 
-/** The signs at a text's end that belong to the next word: "“", "（", and a dash that follows no word. */
-const opening = /(?:(?<![\p{L}\p{N}—])—+)?[\p{Ps}\p{Pi}]*$/u;
-const openingOf = (text: string) => opening.exec(text)?.[0] ?? '';
+const isSign = (word: string) => /^\p{P}+$/u.test(word.trim());
 
-/** Engines time the words alone. What stands between them in the text tells where a sentence or a line ends. */
+/** The signs at a text's end that belong to the next word: a line's first ones, "“", "（", and a dash that follows no word. */
+const opening = /(?:(?<![^\n])\p{P}+|(?:(?<![\p{L}\p{N}—])—+)?[\p{Ps}\p{Pi}]*)$/u;
+
+/** What stands between the words in the text tells where a sentence or a line ends. Few engines time that, too. */
 function withSigns({ text, timestamps }: WordTimestamps): readonly PlacedWord[] {
+  const timed = text ? timestamps.filter(({ word }) => !isSign(word)) : timestamps;
+  // The same sign opens and closes "so".
+  const paired = text.replace(/"([^"\n]*)"/g, '“$1”');
   let last = 0;
-  const places = timestamps.map(({ word }) => {
+  const places = timed.map(({ word }) => {
     const start = text.slice(last, last + farthest + word.length).indexOf(word);
     if (!word || start < 0) return undefined;
     const from = last + start;
-    const opened = openingOf(text.slice(Math.max(0, last - 1), from)).length;
-    // An opening sign that is timed by itself has its own place.
-    const place = { start: Math.max(last, from - opened), end: from + word.length };
+    const [opened = ''] = opening.exec(paired.slice(Math.max(0, last - 1), from)) ?? [];
+    const place = { start: Math.max(last, from - opened.length), end: from + word.length };
     last = place.end;
     return place;
   });
-  return timestamps.map((entry, at) => {
+  // Signs that are timed still count where the text isn't what is heard.
+  if (timed.length < timestamps.length && places.includes(undefined)) return timestamps;
+  return timed.map((entry, at) => {
     const [place, next] = [places[at], places[at + 1]];
-    const isKnown = place && (next || at === timestamps.length - 1);
+    const isKnown = place && (next || at === timed.length - 1);
     const signs = isKnown ? text.slice(place.end, next?.start) : '';
     if (!isKnown || !/^[\p{P}\s]*$/u.test(signs)) return entry;
     return {
@@ -72,25 +77,6 @@ function withSigns({ text, timestamps }: WordTimestamps): readonly PlacedWord[] 
       glue: /\s$/.test(signs) ? ' ' : '',
     };
   });
-}
-
-/** Some engines time the signs, too. Each goes with the word that it opens or closes. */
-function withOwnSigns(timed: readonly PlacedWord[]): readonly PlacedWord[] {
-  const words: PlacedWord[] = [];
-  let opened = '';
-  for (const entry of timed) {
-    const text = entry.word.trim();
-    const last = words.at(-1);
-    const isSign = /^\p{P}+$/u.test(text);
-    if (isSign && openingOf((last?.word ?? '') + opened + text).length > opened.length) opened += text;
-    else if (isSign && last && !opened) {
-      words[words.length - 1] = { ...entry, word: last.word + entry.word, begin_time: last.begin_time };
-    } else {
-      words.push({ ...entry, word: opened + entry.word });
-      opened = '';
-    }
-  }
-  return words;
 }
 
 /** A full line takes a few characters more than to leave them for a line that only flashes up. */
@@ -105,12 +91,11 @@ function endsSoon(text: string, words: readonly PlacedWord[]): boolean {
 }
 
 /** Lines as people read them: they end with a sentence, with a pause, or where they are full. */
-export function cuesOf(timed: readonly PlacedWord[]): Cue[] {
+export function cuesOf(words: readonly PlacedWord[]): Cue[] {
   const cues: Cue[] = [];
   let open: Cue | undefined;
   let before: string | undefined;
   let isInNumber = false;
-  const words = withOwnSigns(timed);
   for (const [at, { word, begin_time: start, end_time: end, glue }] of words.entries()) {
     const text = word.trim();
     if (!text) continue;
@@ -125,7 +110,8 @@ export function cuesOf(timed: readonly PlacedWord[]): Cue[] {
       ((widthOf(joined) > widest && !endsSoon(open.text, words.slice(at))) ||
         end - open.start > longestMs ||
         start - open.end > pauseMs) &&
-      !isInNumber;
+      !isInNumber &&
+      !isSign(text);
     if (open && !isFull) Object.assign(open, { text: joined, end: Math.max(open.end, end) });
     else {
       open = { text, start, end };
