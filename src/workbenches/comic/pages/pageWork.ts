@@ -41,7 +41,7 @@ function withStatus(
 ): ComicPage {
   if (!status || (status === 'aborted' && page.status !== 'generating')) return page;
   // The page's own inputs have followed each new name since the order.
-  const inputs = page.drawing ?? page.task?.madeFrom ?? madeFrom;
+  const inputs = page.drawing ?? madeFrom;
   return {
     ...(status === 'done' && image
       ? withPicture(page, { image, madeFrom: inputs && { ...inputs, image } }, promptSnapshot)
