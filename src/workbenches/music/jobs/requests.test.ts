@@ -65,6 +65,11 @@ test.each([
   expect(plainLyrics(answer)).toBe(lyrics);
 });
 
+test('a first verse that the user hasn’t marked is still there once it is polished', () => {
+  const polished = '青石板路啊\n\n[副歌]\n撑着伞';
+  expect(plainLyrics(`润色后的歌词：\n\n${polished}`, '青石板路\n\n副歌：\n撑着伞')).toBe(polished);
+});
+
 test.each([
   ['90071992547409931', '90071992547409931'],
   ['{"file_id": 90071992547409931, "note": "id 12345678901234567"}', '90071992547409931'],
@@ -84,6 +89,7 @@ test('a title loses what models put around it', () => {
   expect(plainTitle('好的，以下是为您起的歌名：\n\n**《雨巷》**')).toBe('雨巷');
   expect(plainTitle('好的，以下是为您起的歌名：\n雨巷')).toBe('雨巷');
   expect(plainTitle('“Summer Rain”')).toBe('Summer Rain');
+  expect(plainTitle('标题：“雨巷”')).toBe('雨巷');
 });
 
 test('a model has the gateway’s name in the request, and the studio’s in the price list', () => {
