@@ -81,22 +81,25 @@ test.each(['local-edit', 'cross-project'])(
   },
 );
 
-test('of a film only the piece leaves that the run was given, and of several pictures the chosen one comes first', () => {
-  const run = { taskType: 'VIDEO_EDIT', refVideos: ['five seconds.mp4'], cutFrom: 'film.mp4' };
-  const nodes = [
-    node('root', { mode: 'VIDEO', video: 'new.mp4', ...run }),
-    node('film', { mode: 'VIDEO', video: 'film.mp4', image: 'its cover.png', thumbnail: 'its start.png' }),
-    node('four', { images: ['a.png', 'b.png', 'c.png'], selectedImageIndex: 2 }),
-  ];
-  const chain = serializeChain('root', nodes, [edge('film', 'root'), edge('four', 'root')], {
-    onlyConnected: true,
-  });
-  expect(chain.nodes.map(({ data }) => data.output)).toEqual([
-    { video: 'new.mp4' },
-    { video: 'five seconds.mp4' },
-    { images: ['c.png', 'a.png', 'b.png'] },
-  ]);
-});
+test.each(['film.mp4', undefined])(
+  'of a film only the piece leaves that the run was given, and of several pictures the chosen one comes first',
+  cutFrom => {
+    const run = { taskType: 'VIDEO_EDIT', refVideos: ['five seconds.mp4'], cutFrom };
+    const nodes = [
+      node('root', { mode: 'VIDEO', video: 'new.mp4', ...run }),
+      node('film', { mode: 'VIDEO', video: 'film.mp4', image: 'its cover.png', thumbnail: 'its start.png' }),
+      node('four', { images: ['a.png', 'b.png', 'c.png'], selectedImageIndex: 2 }),
+    ];
+    const chain = serializeChain('root', nodes, [edge('film', 'root'), edge('four', 'root')], {
+      onlyConnected: true,
+    });
+    expect(chain.nodes.map(({ data }) => data.output)).toEqual([
+      { video: 'new.mp4' },
+      { video: 'five seconds.mp4' },
+      { images: ['c.png', 'a.png', 'b.png'] },
+    ]);
+  },
+);
 
 test('a picture that was disconnected leaves with neither its file nor its name', () => {
   const [id, word] = ['card', '王总身份证'];

@@ -156,11 +156,14 @@ export function serializeChain(
   const byId = new Map(nodes.map(node => [node.id, node]));
 
   const { cutFrom, refs } = readSources(rootNodeId, contentOf(root), { nodes, connections });
-  /** Of a film of which the run was given a piece, only that goes along. */
+  // It stands for the film that it was cut from, and has no node.
+  const piece = refs.refVideoNodeIds.length === 0 ? refs.refVideos[0] : undefined;
   function ownOf(node: CanvasNode): CanvasNodeData {
     const data = contentOf(node);
-    if (!cutFrom || node === root || !isSamePicture(data.video, cutFrom)) return data;
-    return { ...data, video: refs.refVideos[0], image: undefined, thumbnail: undefined, hash: undefined };
+    if (!piece || !data.video || node === root || mentioned.includes(node)) return data;
+    // In another project the film isn't known by its address any more.
+    const video = !cutFrom || isSamePicture(data.video, cutFrom) ? piece : undefined;
+    return { ...data, video, image: undefined, thumbnail: undefined, hash: undefined };
   }
   // An edit may cover, cut away or hide what its source shows: that goes along in words alone.
   const isEdit = isLocalEdit(root);
@@ -209,7 +212,7 @@ export function serializeChain(
     nodes: chainNodes,
     connections: edges,
     assets: chainNodes.flatMap(({ id, data }, at) =>
-      assetsOf(id, data, usableText(contentOf(taken[at] as CanvasNode).hash)),
+      assetsOf(id, data, usableText(ownOf(taken[at] as CanvasNode).hash)),
     ),
   };
 }
