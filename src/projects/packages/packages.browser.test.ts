@@ -46,6 +46,9 @@ test('a package opens on an empty installation with the same nodes and the same 
       apiRefChannel: 'x',
       apiRefImages: [cat],
       mentionedAssets: [{ assetId: 'f', videoUrl: film }],
+      // These only tell where it came from.
+      sourceUrl: 'https://example.com/expired.mp4',
+      cutFrom: 'asset:///deleted.mp4',
     }),
     node('c', { image: 'asset:///gone.png', hash: 'old', prompt: cat }),
     node('d', { comic: { pages: [{ image: cat, history: [{ image: cat }] }], cover: { image: cat } } }),
@@ -73,6 +76,7 @@ test('a package opens on an empty installation with the same nodes and the same 
     },
     {
       ...nodes[1]?.data,
+      cutFrom: undefined,
       video: `asset://${filmPath}`,
       mentionedAssets: [{ assetId: 'f', videoUrl: `asset://${filmPath}` }],
       localFilePath: filmPath,
