@@ -215,7 +215,7 @@ export function normalizeMainTrackMagnet({
       awayBefore.filter(item => !away.includes(item)),
     ),
     (element, track) => (isSpokenCaption(element) ? inVoice(element, track) : [element]),
-    captions => sharePauses(captions, holds),
+    captions => sharePauses(captions, holds, elementsBefore),
   );
 
   const lying = linkageEnabled ? elementsOf([...overlay, ...audio]) : [];
