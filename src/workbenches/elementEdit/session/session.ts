@@ -37,6 +37,7 @@ import { rectMask } from '../selection/inputBox';
 import { nameAfterSwitch, nameSelection } from '../selection/names';
 import { findOtherReadings, resolveSelection, type Selection } from '../selection/resolveSelection';
 import '../../pictureRuns/events';
+import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import { isSamePicture } from '@/generation/results/samePicture';
 import { buildElementEditRequest } from '../sending/buildRequest';
 import { validateElementEditItems } from '../sending/prompts';
@@ -324,6 +325,8 @@ export function cancelEdit(): void {
   closeNodeTool();
 }
 
+const guard = createRunGuard();
+
 /** Sends all items as one run. They stay in the node until the run has succeeded. */
 export async function generate(): Promise<void> {
   const session = current();
@@ -336,13 +339,17 @@ export async function generate(): Promise<void> {
   if (!check.ok) return toast.error(check.message);
   if (!modelId) return toast.error('请先选择生成通道');
   if (!picture) return toast.error(session.hasFailed ? unreadableText : '原图还没准备好，请稍候再试');
+  if (guard.refuseRepeat(nodeId)) return;
   patchCurrent({ isSubmitting: true });
   try {
-    const moved = items.filter(({ action }) => action === 'move').map(({ id }) => id);
-    await recomputeMissing(session, moved);
-    const { selections = {} } = current() ?? {};
-    const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
-    const request = await buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
+    // The tool may be closed and opened again meanwhile.
+    const request = await guard.whilePreparing(nodeId, async () => {
+      const moved = items.filter(({ action }) => action === 'move').map(({ id }) => id);
+      await recomputeMissing(session, moved);
+      const selections = { ...session.selections, ...current()?.selections };
+      const maskOf = ({ id, bbox }: ElementEditItem) => selections[id]?.mask ?? rectMask(bbox, picture);
+      return buildElementEditRequest({ nodeId, modelId, items, picture, maskOf });
+    });
     // Drawing the picture takes seconds, in which the user may have changed items.
     const elementEditItemIds = unchangedIds(items, itemsOf(nodeId));
     // If the run can't start, the tool stays open. The user was told why.
