@@ -258,6 +258,8 @@ export interface KouboState {
     coverUrl: string;
     /** The voice that came with it. Earlier versions haven't noted it. */
     voiceId?: string;
+    /** The user has gone back to material of his own. */
+    isLeft?: true;
   };
 }
 

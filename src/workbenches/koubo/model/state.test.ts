@@ -198,6 +198,10 @@ test('each digital human speaks in its own voice, unless the user has chosen one
   expect(pick('小雅')).toBe('小雅');
   speak();
   expect(pick('大明')).toBe('大明');
+  speak();
+  const { avatarRef } = state;
+  state = { ...state, avatarRef: avatarRef && { ...avatarRef, isLeft: true } };
+  expect(pick('小雅')).toBe('小雅');
   speak('旁白');
   expect([pick('小雅'), pick('大明')]).toEqual(['旁白', '旁白']);
   // Earlier versions haven't noted whose voice it is.

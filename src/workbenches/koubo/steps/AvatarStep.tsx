@@ -253,7 +253,11 @@ export function KouboAvatarStep() {
         {avatarRefDrivesMaterials(state) ? (
           <KouboSelectedAvatarCard
             disabled={status === 'running'}
-            onUseOwn={() => patchKoubo(nodeId, () => ({ avatarRef: undefined }))}
+            onUseOwn={() =>
+              patchKoubo(nodeId, ({ avatarRef }) => ({
+                avatarRef: avatarRef && { ...avatarRef, isLeft: true },
+              }))
+            }
           />
         ) : (
           <>

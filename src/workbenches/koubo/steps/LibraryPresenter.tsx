@@ -12,7 +12,7 @@ import styles from './steps.module.css';
 /** Whether the digital human that was picked still gives the picture: the user may have put his own there since. */
 export function avatarRefDrivesMaterials(state: KouboState): boolean {
   const { avatarRef, materials } = state;
-  if (!avatarRef) return false;
+  if (!avatarRef || avatarRef.isLeft) return false;
   const isCover = avatarRef.coverUrl !== '' && materials.portraitImage === avatarRef.coverUrl;
   return kouboChosenRoute(state) === 'lipsync' ? !isCover && Boolean(materials.sourceVideo) : isCover;
 }

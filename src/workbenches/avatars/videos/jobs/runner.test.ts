@@ -1,7 +1,7 @@
 import { orderDevice } from '@tests/builders/orderBook';
 import { expect, test, vi } from 'vitest';
 import { kouboFields, withStage } from '../../../koubo/model/state';
-import type { KouboOutputs, KouboStageName } from '../../../koubo/records';
+import type { KouboOutputs, KouboStage, KouboStageName } from '../../../koubo/records';
 import { runKouboStage } from '../../../koubo/stages/runner';
 import type { AvatarRecord } from '../../records';
 import type { VideoJob, VideoJobAsset } from './records';
@@ -196,10 +196,23 @@ test('what one job is making isn’t ordered by the next, unless it waits for an
   await runner.synthesize(job.id, said);
   const { koubo } = job.data;
   const { fingerprint } = stageOf(job.id, 'voice') ?? {};
-  const waiting = { status: 'running', accountId: '7', taskId: 'app:1', fingerprint } as const;
-  const stages = withStage(koubo.stages, 'voice', waiting);
-  await jobs.put({ ...job, id: 'theirs', data: kouboFields({ ...koubo, stages }) });
+  const putOther = (id: string, voice: Partial<KouboStage<'voice'>>) => {
+    const stages = withStage(koubo.stages, 'voice', { ...voice, fingerprint });
+    return jobs.put({ ...job, id, data: kouboFields({ ...koubo, stages }) });
+  };
+  await putOther('theirs', { status: 'running', accountId: '7', taskId: 'app:1' });
   expect(await runner.synthesize(job.id, said)).toEqual({ reused: false });
+  // What another job was stopped over is paid for.
+  await putOther('stopped', { status: 'error', taskId: 'app:2' });
+  let end = () => {};
+  until.voice = new Promise(resolve => (end = resolve));
+  const speaking = runner.synthesize(job.id, said);
+  await vi.waitFor(() =>
+    expect(stageOf(job.id, 'voice')).toMatchObject({ status: 'running', taskId: 'app:2' }),
+  );
+  expect(stageOf('stopped', 'voice')?.taskId).toBeUndefined();
+  end();
+  await speaking;
 });
 
 test('a login while a voice is being made leaves it alone', async () => {

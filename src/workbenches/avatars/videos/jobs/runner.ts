@@ -183,16 +183,28 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
     return startJob(avatar.id, changedKoubo(empty, applyAvatarToKoubo(empty, presenterOf(avatar))));
   }
 
-  /** Refuses to make what another job is making, whose window was closed. One that waits for its account may never end. */
-  function refuseTwice(id: string, stage: 'voice' | 'avatar', refusal: string): void {
+  /**
+   * Refuses to make what another job is making, whose window was closed. What that was stopped over, or has broken off, is
+   * this one's to bring home. One that waits for its account may never end.
+   */
+  function orderOnce(id: string, stage: 'voice' | 'avatar', refusal: string): void {
     const state = stateOf(id);
-    const fingerprint = state && kouboStageFingerprint(state, stage);
-    const isUnderWay = jobs.list().some(job => {
-      const made = job.data.koubo.stages[stage];
-      const isSame = job.id !== id && made.status === 'running' && made.fingerprint === fingerprint;
-      return isSame && !isOfOtherAccount(made);
+    if (!state) return;
+    const fingerprint = kouboStageFingerprint(state, stage);
+    const orderOf = ({ data }: VideoJob) => data.koubo.stages[stage];
+    const same = jobs.list().filter(job => {
+      const order = orderOf(job);
+      return order.fingerprint === fingerprint && !isOfOtherAccount(order);
     });
-    if (isUnderWay) throw new Error(refusal);
+    if (same.some(job => job.id !== id && orderOf(job).status === 'running')) throw new Error(refusal);
+    const ordered = same.filter(job => orderOf(job).taskId);
+    const [former] = ordered;
+    if (!former || ordered.some(job => job.id === id)) return;
+    const { taskId, accountId, originDeviceId } = orderOf(former);
+    const give = (to: string, order: Partial<KouboStage>) =>
+      change(to, ({ stages }) => ({ stages: withStage(stages, stage, order) }));
+    give(id, { taskId, accountId, originDeviceId, fingerprint });
+    give(former.id, { taskId: undefined });
   }
 
   function pickVoice(id: string, assetId: string): void {
@@ -230,7 +242,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         await touch(known, jobs.get(id));
         return true;
       }
-      refuseTwice(id, 'voice', '这段文案正在配音，完成后可在「已有配音」中选用');
+      orderOnce(id, 'voice', '这段文案正在配音，完成后可在「已有配音」中选用');
       await run(id, 'voice');
       return false;
     });
@@ -253,7 +265,7 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
         await touch(currentVoice(assets.list(), state), jobs.get(id));
         return true;
       }
-      refuseTwice(id, 'avatar', '同一条数字人视频正在生成，完成后可在「成片」中使用');
+      orderOnce(id, 'avatar', '同一条数字人视频正在生成，完成后可在「成片」中使用');
       await run(id, 'avatar');
       return false;
     });
