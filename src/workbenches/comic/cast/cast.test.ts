@@ -198,13 +198,14 @@ describe('the cast', () => {
 
   test('names that are exchanged, and then given back, mean whom they meant', () => {
     const assets: ComicAsset[] = ['小明', '小红'].map(name => ({ id: name, type: 'character', name }));
-    let now: ComicProject = { ...comic, assets, pages: [newPage({ scene: '小明在跑' })] };
+    let now: ComicProject = { ...comic, assets, pages: [newPage({ scene: '小明在跑', dialogue: '小明！' })] };
     const names = ['路人', '小明', '小红', '路人', '小红', '小明'];
     for (const [at, name] of names.entries()) {
       const card = now.assets[at % 3 === 1 ? 1 : 0];
-      now = { ...now, ...withAssetEdit(now, card?.id ?? '', { ...assetDraftOf(card), name }) };
+      now = { ...now, ...withAssetEdit(now, card?.id ?? '', { ...assetDraftOf(card), name }, at > 2) };
       expect(now.pages.flatMap(page => namedCards(page, now))).toEqual([now.assets[0]]);
     }
+    expect(now.pages[0]?.storyboard.dialogue).toBe('小明！');
   });
 
   test('a picture that was ordered under a former name is as good as one under the new one', () => {
