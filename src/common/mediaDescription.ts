@@ -23,8 +23,8 @@ export function readShownSize(description: string): { width: number; height: num
   // The last one counts: it is the file's own, where that and its pictures disagree.
   const [, across = 1, down = 1] = (/.*\bSAR (\d+):(\d+)/.exec(stream) ?? []).map(Number);
   const shape = across / down || 1;
-  // Pixels that are square but for a hair come from rounding a size.
-  const width = Math.abs(shape - 1) < 0.02 ? stored : Math.round(stored * shape);
+  // Pixels that are square but for a hair come from rounding a size. Others are stretched to an even one, for encoders.
+  const width = Math.abs(shape - 1) < 0.02 ? stored : Math.round((stored * shape) / 2) * 2;
   if (!width || !height) return undefined;
   return Math.abs((Math.abs(readRotation(description)) % 180) - 90) < 0.5
     ? { width: height, height: width }

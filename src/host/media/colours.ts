@@ -2,6 +2,8 @@ import { evenSize, type Ffmpeg, localInput } from './ffmpeg';
 
 /** Skin and greys stay as they are; only what is brighter than white paper is pressed together. */
 const toneMapping = [
+  // The next one refuses odd sides.
+  evenSize,
   'zscale=t=linear:npl=203',
   'format=gbrpf32le',
   'zscale=p=bt709',

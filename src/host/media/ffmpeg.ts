@@ -40,8 +40,8 @@ export const fastStart = ['-movflags', '+faststart'];
 export const fromStart = ['-af', 'aresample=async=1:first_pts=0'];
 
 export const evenSize = 'scale=trunc(iw/2)*2:trunc(ih/2)*2';
-/** For the pictures of camcorders and DVDs, which players stretch. */
-export const squarePixels = "scale='iw*if(lt(abs(sar-1),0.02),1,sar)':ih";
+/** For the pictures of camcorders and DVDs, which players stretch. They get the size that `readShownSize` tells. */
+export const squarePixels = "scale='if(lt(abs(sar-1),0.02),iw,round(iw*sar/2)*2)':ih";
 
 export const isNoAudioError = (text: string) => /matches no streams|does not contain any stream/i.test(text);
 
