@@ -202,9 +202,9 @@ test('the next chapter finds the cards by the names that its story still uses', 
     characters: [{ name: '小雨' }],
     pages: [{ ...page, calledAs: { 小雨: ['小满'], 旧书店: ['书店'] } }],
   });
-  // In the present names, what is left of the former ones means others.
+  // In the present names, the story's own words still mean the people, while 新华书店 may be another.
   expect(planned('小雨', '旧书店')).toMatchObject({ pages: [page] });
-  expect(planned('小雨', '旧书店')).not.toHaveProperty('pages.0.calledAs');
+  expect(planned('小雨', '旧书店')).toHaveProperty('pages.0.calledAs', { 小雨: ['小满'] });
 });
 
 test('a plan leaves other chapters and the user’s title alone; an interrupted one ends as failed', () => {

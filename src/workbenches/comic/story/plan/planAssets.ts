@@ -12,8 +12,9 @@ export interface ComicPlan extends ComicPlanFields {
 }
 
 /**
- * The plan in the names that the cards have now. Where it lists somebody by a former one, or lets him speak, its story still
- * calls him so; where it lists both names, they are two.
+ * The plan in the names that the cards have now. Somebody whom it lists by one of his names, or lets speak, may be called by
+ * another in its texts; where it lists both, they are two. A place counts by a former name only where that is listed:
+ * 新华书店 isn't the old 书店.
  */
 export function inPresentNames(plan: ComicPlan, assets: readonly ComicAsset[]): ComicPlan {
   let told = plan;
@@ -26,7 +27,9 @@ export function inPresentNames(plan: ComicPlan, assets: readonly ComicAsset[]): 
       const listed = [...mergePlanIntoAssets(told, []), ...speakers].flatMap(card =>
         card.type === type ? card.name : [],
       );
-      if (!listed.includes(former) || listed.includes(name.trim()) || known.includes(former)) continue;
+      const isListed = listed.includes(former);
+      if (isListed === listed.includes(name.trim()) || known.includes(former)) continue;
+      if (!isListed && type !== 'character') continue;
       const alike = [...known, ...listed];
       told = renamedStory(told, { from: former, to: name.trim(), alike, say: text => text });
     }
