@@ -1,10 +1,10 @@
-import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { deselectNode, selectIfNeeded } from '@/canvas/model/commands/selectNodes';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { editCommands } from '@/canvas/view/commands/editCommands';
 import { runAction } from '@/canvas/view/commands/keys/shortcuts';
 import { runCommand } from '@/canvas/view/commands/userCommands';
+import { handleDelete } from '@/canvas/view/flow/grouping/groupCommands';
 import { pasteClipboardImage } from '@/canvas/view/import/systemClipboard';
 import { closeCanvasMenu, openNodeMenu } from '@/canvas/view/menus/openMenu';
 import { type ClientPoint, viewNeighbours } from '@/canvas/view/neighbours';
@@ -55,7 +55,7 @@ const nodeRequests = {
 const commandRequests = {
   orvex_duplicate_node: ({ nodeId }: OfNode) => void onDuplicate(nodeId),
   orvex_delete_node: ({ nodeId }: OfNode) =>
-    void (viewNeighbours.deleteDeckCard(nodeId, nodeId) || onDeleteNodes([nodeId])),
+    void (viewNeighbours.deleteDeckCard(nodeId, nodeId) || handleDelete([nodeId])),
   orvex_paste_node: () => runCommand(editCommands.paste),
   orvex_paste_clipboard_image: () => void (isCanvasReadonly() || pasteClipboardImage()),
   orvex_edit_image: (picture: OfNode & { imageUrl: string }): void =>

@@ -4,10 +4,9 @@ import { releaseMembers } from '../geometry';
 import { filterList } from '../lists';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
-import { undoRouter } from '../openHistory';
-import { isCanvasReadonly } from '../readonlyState';
-import type { CanvasConnection } from '../records';
+import type { CanvasNode } from '../records';
 import { withRetouchDrafts } from '../retouchDrafts';
+import { changeNodes } from './changeNodes';
 
 /** The nodes with all cards of the decks among them. */
 export function withDeckCards(nodeIds: readonly string[]): string[] {
@@ -15,34 +14,18 @@ export function withDeckCards(nodeIds: readonly string[]): string[] {
   return [...new Set(nodeIds.flatMap(id => expandFoldMembers(byId.get(id), byId)))];
 }
 
-/** Deletes nodes with their connections, as one undo step. False when nothing was deleted. */
-export function onDeleteNodes(nodeIds: readonly string[]): boolean {
-  const { nodes, connections } = openDocument;
+/**
+ * Deletes nodes with their connections, as one undo step. `withLines` answers which lines those that stay have then. False
+ * when nothing was deleted.
+ */
+export function onDeleteNodes(
+  nodeIds: readonly string[],
+  withLines: (rest: CanvasNode[]) => Parameters<typeof changeNodes> = rest => [rest],
+): boolean {
+  const { nodes } = openDocument;
   const ids = new Set(withRetouchDrafts(withDeckCards(nodeIds), nodes));
-  const deletedNodes = nodes.filter(({ id }) => ids.has(id));
-  if (deletedNodes.length === 0 || isCanvasReadonly()) return false;
-
-  const isCut = ({ source, target }: CanvasConnection) => ids.has(source) || ids.has(target);
-  const rest = normalizeFoldState(
-    releaseMembers(
-      nodes.filter(({ id }) => !ids.has(id)),
-      nodes,
-    ),
-  );
-  undoRouter.recordCanvasDeleteHistory({
-    deletedNodes,
-    deletedConnections: connections.filter(isCut),
-    affectedNodes: rest.flatMap(after => {
-      const before = openDocument.node(after.id);
-      return !before || before === after ? [] : { before, after };
-    }),
-  });
-  openDocument.change({
-    nodes: rest,
-    connections: filterList(connections, connection => !isCut(connection)),
-    selectedNodeIds: selected => filterList(selected, id => !ids.has(id)),
-  });
-  return true;
+  const rest = filterList(nodes, ({ id }) => !ids.has(id));
+  return rest !== nodes && changeNodes(...withLines(normalizeFoldState(releaseMembers(rest, nodes))));
 }
 
 /** False when the canvas is empty already, or read-only. */

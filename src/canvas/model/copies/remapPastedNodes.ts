@@ -2,6 +2,7 @@ import { isHiddenOutsideFold, normalizeFoldState } from '../folds/foldLinks';
 import { getNodeAbsolutePosition } from '../geometry';
 import { withoutUndefined } from '../nodeData';
 import { nodesById } from '../nodeIndex';
+import { originalityElsewhere } from '../originality/nodeOriginality';
 import type { NodeOriginality } from '../originality/records';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';
@@ -35,7 +36,7 @@ export function remapPastedNodes(
     const originality = node.data.originality as NodeOriginality | undefined;
     const changes = {
       ...copyFoldMarks(node.data as CanvasNodeData, { x: 0, y: 0 }, idMap),
-      ...(!isSameProject && { originality: originality && { ...originality, channel: 'cross-project' } }),
+      ...(!isSameProject && { originality: originality && originalityElsewhere(originality) }),
     };
     const lookup = (id: string) => byId.get(id)?.data as CanvasNodeData | undefined;
     const data = isMove

@@ -43,11 +43,17 @@ export const resolveNodeOriginality = oncePer((node: CanvasNode): NodeOriginalit
   node.type === 'group' ? null : resolveData(node.data, node.id),
 );
 
+const isEdit = (record: NodeOriginality | null) => record?.isEdit || record?.channel === 'local-edit';
+
 /** Whether a node shows what was made here out of another medium, of which it may cover or cut away something. */
-export function isLocalEdit(node: CanvasNode): boolean {
-  const record = resolveNodeOriginality(node);
-  return Boolean(record?.isEdit) || record?.channel === 'local-edit';
-}
+export const isLocalEdit = (node: CanvasNode): boolean => Boolean(isEdit(resolveNodeOriginality(node)));
+
+/** The record of a medium that was copied to another project. */
+export const originalityElsewhere = (record: NodeOriginality): NodeOriginality => ({
+  ...record,
+  channel: 'cross-project',
+  ...(isEdit(record) && { isEdit: true }),
+});
 
 /** A record for media that are put into a node. Nothing for data without media. */
 export function makeOriginality(
@@ -57,8 +63,7 @@ export function makeOriginality(
   nodeId = '',
 ): NodeOriginality | null {
   const kind = ledgerMediaKind(data);
-  const edit = channel === 'local-edit' && { isEdit: true };
-  return kind && { origin, kind, channel, ledgerKey: ownKey + nodeId, ...edit };
+  return kind && { origin, kind, channel, ledgerKey: ownKey + nodeId };
 }
 
 function withOriginality(data: CanvasNodeData, originality: NodeOriginality | null): CanvasNodeData {

@@ -1,12 +1,13 @@
 import { CircleCheck, ClipboardPaste, Copy, CopyPlus, Redo2, Save, Trash2, Undo2 } from 'lucide-react';
 import { clearAllNodeErrors } from '@/canvas/model/commands/changeNodes';
-import { onDeleteNodes, withDeckCards } from '@/canvas/model/commands/deleteNodes';
+import { withDeckCards } from '@/canvas/model/commands/deleteNodes';
 import { onDuplicate } from '@/canvas/model/commands/duplicate';
 import { handleEdgeDelete } from '@/canvas/model/commands/edges';
 import { selectedConnectionId } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { undoRouter } from '@/canvas/model/openHistory';
 import { saveCurrentProject } from '@/projects/services';
+import { handleDelete } from '../flow/grouping/groupCommands';
 import { viewNeighbours } from '../neighbours';
 import { handleCopy } from './clipboard/nodeClipboard';
 import { pasteAnything } from './clipboard/paste';
@@ -63,7 +64,7 @@ export const editCommands = {
       const connectionId = node ? null : selectedConnectionId();
       if (connectionId) return handleEdgeDelete(connectionId);
       const [only = '', ...others] = selectedNodeIds;
-      if (others.length > 0 || !viewNeighbours.deleteDeckCard(only)) onDeleteNodes(selectedNodeIds);
+      if (others.length > 0 || !viewNeighbours.deleteDeckCard(only)) handleDelete(selectedNodeIds);
     },
   },
   clearErrors: {

@@ -1,5 +1,6 @@
 import { boxAround } from '@/canvas/model/boxes';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
+import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
 import { clearSelection, selectNodes } from '@/canvas/model/commands/selectNodes';
 import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
@@ -76,3 +77,7 @@ export function handleUngroup(nodeIds: readonly string[] = openDocument.selected
   const left = filterList(freed, ({ id }) => !groupIds.has(id));
   if (changeNodes(...keepFed(openDocument, left))) clearSelection();
 }
+
+/** Deletes nodes. What lay in a deleted group stays, and goes on feeding what the group has fed. */
+export const handleDelete = (nodeIds: readonly string[]): boolean =>
+  onDeleteNodes(nodeIds, rest => keepFed(openDocument, rest));
