@@ -229,6 +229,20 @@ describe('one undo for the user', () => {
     expect(router.availability).toEqual({ canUndo: true, canRedo: true });
   });
 
+  it('takes the steps of a tool while that is open, and none of the canvas under it', () => {
+    const { document, router, rename } = open();
+    rename('one');
+    const step = vi.fn();
+    const close = router.lendTo({ canUndo: false, canRedo: true, step });
+    expect(router.availability).toEqual({ canUndo: false, canRedo: true });
+    router.handleUndo();
+    expect([step.mock.calls, document.node('a')?.data.name]).toEqual([[['undo']], 'one']);
+    close();
+    expect(router.availability).toEqual({ canUndo: true, canRedo: false });
+    router.handleUndo();
+    expect(document.node('a')?.data.name).toBeUndefined();
+  });
+
   it('does nothing while the project is read-only', () => {
     const { document, router, rename } = open({ isReadonly: true });
     rename('one');

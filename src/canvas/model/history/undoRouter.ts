@@ -20,6 +20,11 @@ export interface UndoNeighbours {
   layerHistory?: LayerHistory;
 }
 
+/** The steps of a tool that is open on a node's picture. The canvas must not change under it. */
+export interface ToolSteps extends UndoAvailability {
+  step(direction: Direction): void;
+}
+
 export interface UndoRouterOptions {
   document: Pick<
     DocumentStore,
@@ -33,6 +38,7 @@ const nothing: UndoAvailability = { canUndo: false, canRedo: false };
 /** One undo and one redo for the user, whichever of the three histories answers. */
 export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
   let neighbours: UndoNeighbours = {};
+  let tool: ToolSteps | undefined;
   const order = createStepOrder();
   /** Another one for each canvas that is opened. */
   let openCanvas = {};
@@ -67,8 +73,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
   }
 
   function publish() {
-    const canUndo = history.canUndo || nextElsewhere('undo') !== undefined;
-    const canRedo = history.canRedo || nextElsewhere('redo') !== undefined;
+    const canUndo = tool ? tool.canUndo : history.canUndo || nextElsewhere('undo') !== undefined;
+    const canRedo = tool ? tool.canRedo : history.canRedo || nextElsewhere('redo') !== undefined;
     if (canUndo === availability.canUndo && canRedo === availability.canRedo) return;
     availability = { canUndo, canRedo };
     sendWindowEvent('orvex_undo_state', availability);
@@ -203,8 +209,18 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
       history.clearHistory();
     },
     setUndoFloor: history.setUndoFloor,
-    handleUndo: () => step('undo'),
-    handleRedo: () => step('redo'),
+    handleUndo: () => (tool?.step ?? step)('undo'),
+    handleRedo: () => (tool?.step ?? step)('redo'),
+    /** Undo and redo take the tool's steps from now on. Answers how to end that. */
+    lendTo(given: ToolSteps) {
+      tool = given;
+      publish();
+      return () => {
+        if (tool !== given) return;
+        tool = undefined;
+        publish();
+      };
+    },
 
     /** Listens to the console and to layers nodes. Answers how to stop. */
     connect(given: UndoNeighbours = {}) {
