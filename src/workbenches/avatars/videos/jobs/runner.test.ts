@@ -213,6 +213,10 @@ test('what one job is making isn’t ordered by the next, unless it waits for an
   expect(stageOf('stopped', 'voice')?.taskId).toBeUndefined();
   end();
   await speaking;
+  // Another window was closed over this one.
+  await putOther('left', { status: 'running', taskId: 'app:3' });
+  await expect(runner.synthesize(job.id, said)).rejects.toThrow('正在配音');
+  await vi.waitFor(() => expect(stageOf('left', 'voice')?.status).not.toBe('running'));
 });
 
 test('a login while a voice is being made leaves it alone', async () => {

@@ -196,7 +196,12 @@ export function createVideoJobRunner(options: VideoJobRunnerOptions) {
       const order = orderOf(job);
       return order.fingerprint === fingerprint && !isOfOtherAccount(order);
     });
-    if (same.some(job => job.id !== id && orderOf(job).status === 'running')) throw new Error(refusal);
+    const making = same.find(job => job.id !== id && orderOf(job).status === 'running');
+    if (making) {
+      // The studio's other window may have been closed over it.
+      quietly(resume(making.id));
+      throw new Error(refusal);
+    }
     const ordered = same.filter(job => orderOf(job).taskId);
     const [former] = ordered;
     if (!former || ordered.some(job => job.id === id)) return;
