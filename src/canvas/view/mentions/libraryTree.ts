@@ -26,11 +26,11 @@ export function searchLibrary<Asset extends PickerAsset>(
   typed: string,
   { matches, namesOnly }: { matches(asset: Searched, query: string): boolean; namesOnly: boolean },
 ): Asset[] {
-  const isNamed = new Set(assets.filter(({ name, pinyinPrefix }) => matches({ name, pinyinPrefix }, typed)));
+  const named = new Set(assets.filter(({ name, pinyinPrefix }) => matches({ name, pinyinPrefix }, typed)));
   const others = assets.filter(
-    asset => !isNamed.has(asset) && containsQuery([asset.category, namesOnly ? '' : asset.prompt], typed),
+    asset => !named.has(asset) && containsQuery([asset.category, namesOnly ? '' : asset.prompt], typed),
   );
-  return [[...isNamed], others].flatMap(found => sortByMatch(found, typed.toLowerCase()));
+  return [[...named], others].flatMap(found => sortByMatch(found, typed.toLowerCase()));
 }
 
 /** Counts the folders and assets of a branch, at all depths. */
