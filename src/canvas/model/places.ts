@@ -115,7 +115,12 @@ export function withSources(
       id => awaited.includes(id),
     );
     const renamed = before && withNodeIds({ [field]: words, mentionedNodes }, new Map([[before, source.id]]));
-    next = withoutUndefined({ ...next, ...renamed, places: { ...places, [kind]: ids } });
+    next = withoutUndefined({
+      ...next,
+      ...renamed,
+      places: { ...places, [kind]: ids },
+      isCopiedAlone: undefined,
+    });
   }
   return next;
 }

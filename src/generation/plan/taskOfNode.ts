@@ -1,6 +1,4 @@
 import type { MediaKind } from '@/canvas/model/originality/records';
-import { hasPlaces } from '@/canvas/model/places';
-import { recordedNodeIds } from '@/canvas/model/recordedReferences';
 import type { CanvasNodeData, NodeMode, PickedTask } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CatalogModel } from '../catalogue/modelCatalog';
@@ -35,14 +33,8 @@ export function taskOfNode(
       listMissingInputs({ ...inputs, taskType: taskType as TaskType, hasPromptInput: true }).length === 0
     );
   }
-  // A result that was copied without what it was made from: from its words alone, another one would be paid for. Where
-  // references were taken off by hand, the record of the run still names them.
-  const hasLostReferences =
-    totalOf(counts) === 0 &&
-    !isFromWordsAlone(last) &&
-    !hasPlaces(data) &&
-    !data.mentionedAssets?.length &&
-    recordedNodeIds(data).length === 0;
+  // From its words alone, another result would be paid for. Who takes references off by hand knows that.
+  const hasLostReferences = data.isCopiedAlone && totalOf(counts) === 0 && !isFromWordsAlone(last);
   const kept = [pickedTask, last ? { taskType: last } : undefined].find(
     task =>
       task &&

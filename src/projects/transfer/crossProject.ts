@@ -68,8 +68,6 @@ export async function crossProject(
 ): Promise<TransferResult> {
   const picked = expandWithGroupMembers(selectedNodeIds, sourceNodes);
   if (picked.ids.length === 0) return { ok: false, error: '没有选中的节点' };
-  const ids = new Set(picked.ids);
-  const inner = sourceConnections.filter(({ source, target }) => ids.has(source) && ids.has(target));
 
   let target: StudioProject | null;
   try {
@@ -87,7 +85,14 @@ export async function crossProject(
   if (isMove && picked.nodes.some(isAwaited))
     return { ok: false, error: '目标项目里已有同一个节点，请等它生成完成后再移动' };
   const newId = (nodeId: string) => (isMove && !present.has(nodeId) ? nodeId : createNewNodeId());
-  const copies = remapPastedNodes(picked.nodes, inner, sourceNodes, newId, createNewConnectionId, { isMove });
+  const copies = remapPastedNodes(
+    picked.nodes,
+    sourceConnections,
+    sourceNodes,
+    newId,
+    createNewConnectionId,
+    { isMove },
+  );
   const named = followFiles(nameCopies(copies, picked.nodes, target.nodes), sourceNodes);
   const added = placeBeside(await migrateMedia(named).catch(() => named), target.nodes);
   const nodes = [...target.nodes, ...added];

@@ -75,6 +75,15 @@ export function placeCopy(copy: CanvasNode, idMap: IdMap, freePosition: Point): 
   return { ...free, parentId: null, position: freePosition };
 }
 
+/** The nodes of which something that feeds them stays behind when these are copied. */
+export const copiedAlone = (
+  copied: { has(id: string): boolean },
+  connections: readonly CanvasConnection[],
+): Set<string> =>
+  new Set(
+    connections.flatMap(({ source, target }) => (copied.has(target) && !copied.has(source) ? target : [])),
+  );
+
 /** Connections between the copies. An end that wasn't copied stays where it is. */
 export function copyConnections(
   connections: readonly CanvasConnection[],

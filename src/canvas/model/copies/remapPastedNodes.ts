@@ -5,7 +5,7 @@ import { nodesById } from '../nodeIndex';
 import { originalityElsewhere } from '../originality/nodeOriginality';
 import type { NodeOriginality } from '../originality/records';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
-import { copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';
+import { copiedAlone, copyConnections, copyFoldMarks, copyNodeData, placeCopy } from './copyNode';
 import type { CopiedNodes } from './copyRelatedSubgraph';
 import { remapNodeReferences } from './remapReferences';
 
@@ -19,7 +19,7 @@ interface PasteOptions {
 
 /**
  * Makes nodes of the clipboard, or of a stored copy, ready for this project. `origin` is the list that they were copied
- * from: there stand the groups that didn't come along.
+ * from, with its `connections`: there stand the groups and the sources that didn't come along.
  */
 export function remapPastedNodes(
   pasted: readonly CanvasNode[],
@@ -31,12 +31,14 @@ export function remapPastedNodes(
 ): CopiedNodes {
   const idMap = new Map(pasted.map(({ id }) => [id, makeNodeId(id)]));
   const byId = nodesById(pasted);
+  const alone = copiedAlone(idMap, connections);
 
   const nodes = pasted.map(node => {
     const originality = node.data.originality as NodeOriginality | undefined;
     const changes = {
       ...copyFoldMarks(node.data as CanvasNodeData, { x: 0, y: 0 }, idMap),
       ...(!isSameProject && { originality: originality && originalityElsewhere(originality) }),
+      ...(alone.has(node.id) && { isCopiedAlone: true }),
     };
     const lookup = (id: string) => byId.get(id)?.data as CanvasNodeData | undefined;
     const data = isMove

@@ -1,4 +1,5 @@
 import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { copiedAlone } from '@/canvas/model/copies/copyNode';
 import { getFoldGroup } from '@/canvas/model/folds/foldLinks';
 import { releaseDeckFromGroup } from '@/canvas/model/folds/multiStack';
 import { unfoldStack } from '@/canvas/model/folds/unfold';
@@ -45,10 +46,13 @@ export function snapshotGroupForToolbox(
   const group = nodesById(all).get(groupId);
   if (!group || !isGroup(group)) return undefined;
   const root = withData(moveInto(group, null, all), { toolboxId: undefined });
-  const taken = expandWithGroupMembers([groupId], all).nodes.map(node =>
-    atRest(node === group ? root : node),
-  );
-  const ids = nodesById(taken);
+  const inside = expandWithGroupMembers([groupId], all);
+  const ids = new Set(inside.ids);
+  const alone = copiedAlone(ids, lines);
+  const taken = inside.nodes.map(node => {
+    const rested = atRest(node === group ? root : node);
+    return alone.has(node.id) ? withData(rested, { isCopiedAlone: true }) : rested;
+  });
   return {
     rootGroupId: groupId,
     // Unfolded cards need more room than their deck did.

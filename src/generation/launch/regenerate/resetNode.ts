@@ -18,6 +18,7 @@ const removedFields = new Set([
   'draftPrompt',
   // Those of the run's references count from now on.
   'places',
+  'isCopiedAlone',
 ]);
 
 /** A node's data as its next run in place finds them. */

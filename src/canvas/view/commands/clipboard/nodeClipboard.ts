@@ -1,6 +1,7 @@
 import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
 import { boundsOfBlock, expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
+import { copiedAlone } from '@/canvas/model/copies/copyNode';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
@@ -20,9 +21,9 @@ import { pastePoint } from '../../import/importPlaces';
 
 interface NodeClipboard {
   nodes: CanvasNode[];
-  connections: CanvasConnection[];
   /** The whole canvas at that time: it tells where a member stood, also once its group has moved or gone. */
   origin: CanvasNode[];
+  connections: CanvasConnection[];
   sourceProjectId: string | undefined;
   /** What the text nodes say, for other programs and for prompts. */
   words: string;
@@ -68,22 +69,16 @@ const wordsOf = (nodes: readonly CanvasNode[]) =>
 function countWithoutReferences(copied: ReadonlySet<string>): number {
   const runsAgain = (node: CanvasNode | undefined) =>
     node && isContent(node) && (copied.has(node.parentId ?? '') || !hasNodeContent(node.data));
-  const lacking = openDocument.connections.filter(
-    ({ source, target }) => copied.has(target) && !copied.has(source) && runsAgain(openDocument.node(target)),
-  );
-  return new Set(lacking.map(({ target }) => target)).size;
+  const alone = [...copiedAlone(copied, openDocument.connections)];
+  return alone.filter(id => runsAgain(openDocument.node(id))).length;
 }
 
 export function handleCopy(): void {
-  const { nodes: origin, selectedNodeIds } = openDocument;
+  const { nodes: origin, connections, selectedNodeIds } = openDocument;
   const { nodes, ids } = expandWithGroupMembers(selectedNodeIds, origin);
   if (nodes.length === 0) return;
-  const copied = new Set(ids);
-  const connections = openDocument.connections.filter(
-    ({ source, target }) => copied.has(source) && copied.has(target),
-  );
   const words = wordsOf(nodes);
-  const withoutReferences = countWithoutReferences(copied);
+  const withoutReferences = countWithoutReferences(new Set(ids));
   clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id, words, withoutReferences };
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
