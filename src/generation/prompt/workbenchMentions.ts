@@ -1,5 +1,6 @@
 import { isAutoNumberName } from '@/canvas/model/mentions/assetName';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
+import { isNameAt } from '@/canvas/model/mentions/parseMentions';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import type { MediaKind } from '@/canvas/model/originality/records';
 import type { CollectedReferences } from '../launch/references/records';
@@ -82,7 +83,7 @@ export function splitPromptMentions(
   const runs: { text: string; mention: boolean }[] = [];
   let plainFrom = 0;
   for (let at = text.indexOf('@'); at >= 0; at = text.indexOf('@', Math.max(at + 1, plainFrom))) {
-    const name = longestFirst.find(candidate => text.startsWith(candidate, at + 1));
+    const name = longestFirst.find(candidate => isNameAt(text, at + 1, candidate));
     if (!name) continue;
     runs.push({ text: text.slice(plainFrom, at), mention: false }, { text: `@${name}`, mention: true });
     plainFrom = at + 1 + name.length;

@@ -119,6 +119,18 @@ test('a picture that was disconnected leaves with neither its file nor its name'
   expect(shared).toEqual(['图片 和 @图片1', '图片 和 @图片1']);
 });
 
+test('a picture that only another one’s number seems to mention goes along all the same', () => {
+  const references = Array.from({ length: 12 }, (_, at) => ({ url: `https://example.com/${at}.png` }));
+  const data = { originalPrompt: '像@素材12一样', references };
+  const chain = { version: 1, rootNodeId: 'a', mode: 'IMAGE', connections: [], assets: [] } as const;
+  const nodes = [{ id: 'a', type: 'UNIVERSAL', position: { x: 0, y: 0 }, data }];
+  const made = instantiateChain({ ...chain, nodes } as unknown as RecipeChain, {
+    genId: inOrder(),
+    offset: { x: 0, y: 0 },
+  });
+  expect(made.nodes[0]?.data.originalPrompt).toContain('@素材1 ');
+});
+
 test('a chain holds a node and 29 that feed it', () => {
   const fed = Array.from({ length: 40 }, (_, at) => node(`f${at}`, {}));
   const chain = serializeChain(

@@ -44,12 +44,15 @@ describe('binding mentions', () => {
     { name: '猫', id: 'cat' },
     { name: '猫咪', id: 'kitten' },
     { name: '图片3', id: key, nodeId: 'node-7' },
+    { name: '镜头1', id: 'shot' },
+    { name: 'Ann', id: 'ann' },
   ];
 
   it.each([
     ['by the exact name', '@猫=主角 跑', `${bound('猫', 'cat', '主角')} 跑`],
     ['by the longest beginning', '@猫咪跑', `${bound('猫咪', 'kitten')}跑`],
     ['by number only when it exists', '@图片3 @图片30', `${bound('图片3', key)} @图片30`],
+    ['by whole numbers and words', '@镜头12 @镜头1跑 @Anna', `@镜头12 ${bound('镜头1', 'shot')}跑 @Anna`],
     ['leaves bound library items', bound('旧名', 'cat'), bound('旧名', 'cat')],
     ['follows a canvas image to its new name', bound('旧图', key), bound('图片3', key)],
     [
