@@ -1,4 +1,5 @@
-import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { freeNumber } from '@/canvas/model/mentions/bindMentionIds';
+import { isReferenceNumber, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -43,6 +44,18 @@ export function canvasItemToMention(item: ReferenceMentionItem): ChatMention {
     nodeId,
     textSnapshot: promptOf(nodeId),
   };
+}
+
+/**
+ * A mention beside those that are there. Their numbers stay, since the question may speak of them, while the canvas gives
+ * them to the next pictures.
+ */
+export function besides(others: readonly ChatMention[], mention: ChatMention): ChatMention {
+  const { kind, name } = mention;
+  const taken = others.map(other => other.name);
+  return kind === 'canvas' && isReferenceNumber(name)
+    ? { ...mention, name: freeNumber(name, taken) }
+    : mention;
 }
 
 export function textNodeToMention({ nodeId }: PromptSourceItem): ChatMention {
