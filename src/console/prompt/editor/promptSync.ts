@@ -44,6 +44,8 @@ export function startPromptSync(options: SyncOptions): PromptSync {
   let agreed = { text: initial.prompt, signature: tokenSignature(initial.tokens) };
   /** Typed text that the host is about to hand back. It stays as typed, even where it now names an asset. */
   let awaitedEcho: string | undefined;
+  /** Until the user is elsewhere. Then its chips show what it means. */
+  let isAsTyped = false;
   let isHostWaiting = false;
   writeMirror(mirror, initial.prompt, initial.prompt.length);
 
@@ -56,6 +58,7 @@ export function startPromptSync(options: SyncOptions): PromptSync {
   function rebuild({ caret, shouldFocus, scrollTop = root.scrollTop }: MirrorRequests) {
     const at = caret ?? followOffset(agreed.text, host.prompt, mirror.selectionStart);
     agreed = { text: host.prompt, signature: tokenSignature(host.tokens) };
+    isAsTyped = false;
     writeMirror(mirror, host.prompt, at);
     if (shouldFocus || caret !== undefined) root.focus({ preventScroll: true });
     const build = () => {
@@ -70,9 +73,13 @@ export function startPromptSync(options: SyncOptions): PromptSync {
   function receive(latest: HostPrompt) {
     host = latest;
     const signature = tokenSignature(host.tokens);
-    if (host.prompt === awaitedEcho) agreed = { text: host.prompt, signature };
+    if (host.prompt === awaitedEcho) {
+      agreed = { text: host.prompt, signature };
+      isAsTyped = true;
+    }
     awaitedEcho = undefined;
-    const differs = host.prompt !== agreed.text || signature !== agreed.signature;
+    const differs =
+      host.prompt !== agreed.text || signature !== agreed.signature || (isAsTyped && !hasFocus());
     isHostWaiting = differs && (editor.isComposing() || typing.isWaiting());
     if (!differs || isHostWaiting) return;
     try {

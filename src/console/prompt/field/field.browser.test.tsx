@@ -211,6 +211,19 @@ test('an at sign typed over a selection mentions an asset, whatever its name hol
   await host.shows(`${boundMentionText('cat2x', 'cat')} `);
 });
 
+test('what was typed shows what it mentions as soon as the user is elsewhere, and something else is selected', async () => {
+  const host = await open();
+  const chip = page.getByRole('button', { name: '移除 @猫' });
+  await userEvent.keyboard('@猫{Escape}跑');
+  host.set({ assets: [cat] });
+  await expect.element(field()).toHaveTextContent('@猫跑');
+  await expect.element(chip).not.toBeInTheDocument();
+  (document.activeElement as HTMLElement).blur();
+  host.set({ assets: [cat, dog] });
+  await expect.element(chip).toBeInTheDocument();
+  await host.shows('@猫跑');
+});
+
 test.each(['雨夜', 'mao'])(
   'an at sign and %s find the picture by its prompt, or as its name sounds',
   async typed => {
