@@ -50,7 +50,7 @@ function humsOf(voice: number): Int16Array[] {
   return speechNotes.map(note =>
     Int16Array.from({ length: samplesPerSyllable }, (_, sample) => {
       const angle = (2 * Math.PI * note * pitch * sample) / speechRate;
-      const swell = Math.sin((Math.PI * sample) / samplesPerSyllable);
+      const swell = Math.sin((Math.PI * sample) / samplesPerSyllable) ** 3;
       const wave = overtones.reduce((sum, strength, at) => sum + strength * Math.sin(angle * (at + 1)), 0);
       return 6000 * swell * wave;
     }),
