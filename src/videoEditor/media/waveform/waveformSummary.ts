@@ -1,3 +1,4 @@
+import { type AudibleElement, isMediaBacked } from '../../model/elements';
 import { clamp } from '../../model/numbers';
 import { clipTimeToSourceTime, type Retime } from '../../model/retime';
 import { peakAmplitude } from '../sound/samples';
@@ -24,6 +25,11 @@ export interface SampleRange {
 export function waveformSourceKey({ kind, id }: { kind: 'media' | 'library'; id: string }): string {
   return `${kind}:${id}`;
 }
+
+export const sourceKeyOf = (element: AudibleElement) =>
+  isMediaBacked(element)
+    ? waveformSourceKey({ kind: 'media', id: element.mediaId })
+    : waveformSourceKey({ kind: 'library', id: element.sourceUrl });
 
 export async function buildWaveformSummary(
   sourceKey: string,
