@@ -176,11 +176,18 @@ describe('one undo for the user', () => {
     document.setNodes(nodes => nodes.map(item => (item === before ? made : item)));
     router.handleUndo();
     router.handleUndo();
-    heard.mock.calls[0]?.[0].wayOut.go();
+    const restore = (status: CanvasNodeData['status']) => {
+      const now = withData(before, { status, loadingStartedAt: 2 });
+      document.setNodes(nodes => nodes.map(item => (item.id === 'a' ? now : item)));
+      heard.mock.lastCall?.[0].wayOut.go();
+    };
+    restore('loading');
+    expect([document.node('a')?.data.status, heard.mock.calls.length]).toEqual(['loading', 2]);
+    restore('idle');
     expect([document.nodeIds, document.connections]).toEqual([['a', 'layers'], [line]]);
     expect(document.node('a')?.data.image).toBe('cat.png');
     router.handleUndo();
-    expect([document.nodeIds, document.node('a')]).toEqual([['a', 'layers'], before]);
+    expect([document.nodeIds, document.node('a')?.data.image]).toEqual([['a', 'layers'], undefined]);
   });
 
   it('says once that an order stays, before it takes an older step, on the canvas or in the console', () => {

@@ -12,7 +12,7 @@ import { createCanvasHistory } from './canvasHistory';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
 import { describeLost, holdsResults, lostResults } from './lostResults';
 import { createStepOrder, type StepPlace } from './stepOrder';
-import { type CanvasLists, type Direction, runIsUnderWay } from './steps';
+import { type CanvasLists, type Direction, holdsRuns, runIsUnderWay } from './steps';
 
 /** The functions of later rooms that the router needs while the canvas is open. */
 export interface UndoNeighbours {
@@ -127,8 +127,12 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
     const lost = lostResults(before, document.nodes);
     if (lost.nodes.length === 0) return;
     const canvas = openCanvas;
+    const offer = (message: string, duration: number) =>
+      toast.info(message, { wayOut: { label: '恢复', go }, duration });
     function go() {
       if (canvas !== openCanvas || isReadonly()) return;
+      if (holdsRuns(lost.nodes.flatMap(({ id }) => document.node(id) ?? [])))
+        return offer('这个节点正在生成，完成后才能恢复', Number.POSITIVE_INFINITY);
       if (nextPlace('redo') === 'canvas' && holdsResults(history.future.at(-1), lost)) return step('redo');
       const { nodes, selectedNodeIds } = document;
       // One may still be there, empty or with its older result. Or its group may be gone.
@@ -138,7 +142,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
       history.bringBack({ ...lost, nodes: returning });
       syncSelection(selectedNodeIds);
     }
-    toast.info(describeLost(lost), { wayOut: { label: '恢复', go }, duration: 10_000 });
+    offer(describeLost(lost), 10_000);
   }
 
   /** When the latest step of all waits for a run, the user reads so once before an older one is taken in its place. */
