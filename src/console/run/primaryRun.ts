@@ -6,7 +6,7 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
 import { onWindowEvent } from '@/common/windowEvents';
 import { handleRun } from '@/generation/launch/handleRun';
-import { tooFastText } from '@/generation/launch/regenerate/runGuard';
+import { preparingText, tooFastText } from '@/generation/launch/regenerate/runGuard';
 import { neighbours } from '@/generation/neighbours';
 import { referencedNodeIds } from '@/generation/plan/record';
 import { toast } from '@/kit/dialogs/toast';
@@ -55,8 +55,8 @@ export async function handlePrimaryRun(): Promise<void> {
   if (refusal) return toast.warning(refusal, { position: 'center' });
   const now = performance.now();
   const { loading, lastRunAt } = usePrimaryRun.getState();
-  if (loading || now - lastRunAt < throttleMs)
-    return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+  if (now - lastRunAt < throttleMs) return toast.warning(tooFastText, { duration: 1000, position: 'center' });
+  if (loading) return toast.warning(preparingText, { position: 'center' });
 
   usePrimaryRun.setState({ loading: true, lastRunAt: now });
   leavePromptViews();

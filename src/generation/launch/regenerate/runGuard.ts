@@ -8,7 +8,7 @@ import { hasResumingTask, hasRunningTask } from '../../runner/runTables';
 const throttleMs = 2000;
 
 export const tooFastText = '点击过快，2s后可重试！';
-const preparingText = '正在准备上一次运行，请稍候';
+export const preparingText = '正在准备上一次运行，请稍候';
 
 /** A failed node without media has nothing to lose: its retry needs no new node. */
 export const isInPlaceRerun = (runInPlace: boolean | undefined, data: CanvasNodeData): boolean =>
