@@ -77,8 +77,9 @@ test.each([
     [{ text: '第' }, { text: '1', italic: true }, { text: '名，' }, { text: '24瓶', bold: true }],
   ],
   ['120*60cm，**承重 50kg**', [{ text: '120*60cm，' }, { text: '承重 50kg', bold: true }]],
+  ['原价299元*，**限时199元**', [{ text: '原价299元*，' }, { text: '限时199元', bold: true }]],
   ['*约 60*40cm*大', [{ text: '约 60*40cm', italic: true }, { text: '大' }]],
-])('%s keeps the stars that multiply', (text, runs) =>
+])('%s keeps the stars that are no marks', (text, runs) =>
   expect(readMarkdown(text)).toMatchObject([{ kind: 'paragraph', runs }]),
 );
 
