@@ -6,6 +6,7 @@ import { Pager } from '../controls/Pager';
 import { Pagination } from '../controls/Pagination';
 import { RenameField } from '../controls/RenameField';
 import { SearchInput } from '../controls/SearchInput';
+import { SeekLine } from '../controls/SeekLine';
 import { Slider } from '../controls/Slider';
 import { Tabs } from '../controls/Tabs';
 import { CharCounter, TextArea } from '../controls/TextArea';
@@ -157,6 +158,9 @@ export function FieldSpecimens() {
           onChange={setWeight}
         />
         <Slider className="block" label="停用" value={40} min={0} max={100} onChange={setAmount} disabled />
+      </Specimen>
+      <Specimen name="SeekLine">
+        <SeekLine aria-label="播放进度" max={100} defaultValue={50} />
       </Specimen>
       <Specimen name="Tabs">
         <Tabs

@@ -1,4 +1,3 @@
-import type { CSSProperties } from 'react';
 import { Button } from '../controls/Button';
 import { Badge } from '../status/Badge';
 import { Specimen } from './Specimen';
@@ -44,14 +43,6 @@ export function LayoutSpecimens() {
             {choice}
           </button>
         ))}
-      </Specimen>
-      <Specimen name="cx-seek">
-        <input
-          type="range"
-          aria-label="播放进度"
-          className="cx-seek"
-          style={{ '--played': '50%' } as CSSProperties}
-        />
       </Specimen>
       <Specimen name={pictures.join(', ')}>
         {pictures.map(name => (

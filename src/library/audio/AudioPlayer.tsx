@@ -1,8 +1,9 @@
 import { Download, Pause, Play, Volume2, VolumeX } from 'lucide-react';
-import { type CSSProperties, type SyntheticEvent, useEffect, useState } from 'react';
+import { type SyntheticEvent, useEffect, useState } from 'react';
 import { usePlayback, useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { formatPlayTime } from '@/canvas/nodes/players/waveBars';
 import { IconButton } from '@/kit/controls/IconButton';
+import { SeekLine } from '@/kit/controls/SeekLine';
 import { loadWaveformPeaks } from '@/storage/media/playback/waveformPeaks';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import styles from './audioPlayer.module.css';
@@ -50,7 +51,7 @@ function PlayerOfOneSound({
   const [element, setElement] = useState<HTMLAudioElement | null>(null);
   const [{ volume, muted, rate }, setSound] = useState({ volume: 1, muted: false, rate: 1 });
   const { seconds, onLoadedMetadata } = useMeasuredDuration(src);
-  const { isPlaying, time, duration, played, toggle, seek } = usePlayback(element, seconds);
+  const { isPlaying, time, duration, toggle, seek } = usePlayback(element, seconds);
   useSoleSound(element);
   useEffect(() => {
     // Loading a source puts the speed back to the default one.
@@ -71,11 +72,9 @@ function PlayerOfOneSound({
       <IconButton size="sm" label={isPlaying ? '暂停' : '播放'} onClick={toggle}>
         {isPlaying ? <Pause /> : <Play />}
       </IconButton>
-      <input
-        type="range"
+      <SeekLine
         aria-label="播放进度"
-        className={`cx-seek ${styles.progress}`}
-        style={{ '--played': `${played * 100}%` } as CSSProperties}
+        className={styles.progress}
         max={duration}
         step="any"
         value={time}
@@ -92,11 +91,8 @@ function PlayerOfOneSound({
         >
           {muted ? <VolumeX /> : <Volume2 />}
         </IconButton>
-        <input
-          type="range"
+        <SeekLine
           aria-label="音量"
-          className="cx-seek"
-          style={{ '--played': `${muted ? 0 : volume * 100}%` } as CSSProperties}
           max={1}
           step={0.1}
           value={muted ? 0 : volume}

@@ -1,6 +1,7 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { Button } from '@/kit/controls/Button';
+import { SeekLine } from '@/kit/controls/SeekLine';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { useFilmSource } from '@/storage/media/playback/useFilmSource';
@@ -11,7 +12,6 @@ import { useFilmClock } from '../film/useFilmClock';
 import { useFilmMetadata } from '../film/useFilmMetadata';
 import { useFilmRate } from '../film/useFilmRate';
 import { useFilmStrip } from '../film/useFilmStrip';
-import { percentOf } from '../logic/times';
 import { ClipStrip, type StripEdge } from '../strip/ClipStrip';
 import styles from './extend.module.css';
 import {
@@ -55,7 +55,6 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
   const readout = useRef<HTMLOutputElement>(null);
 
   const clip = chosen ?? lastSeconds(duration);
-  const lastStart = duration - (clip.end - clip.start);
   const view = stripAround(looksAt ?? lastSeconds(duration), duration);
   const { pictures } = useFilmStrip(videoUrl, 10, { piece: duration > 0 ? view : undefined });
   const inView = ({ start, end }: TimeRange): TimeRange => ({
@@ -145,13 +144,9 @@ export function VideoExtendClipPicker({ nodeId, videoUrl, onConfirm }: VideoExte
           onCommit={(range, edge) => choose(inFilm(range), edge)}
         />
         {duration > view.end - view.start && (
-          <input
-            type="range"
+          <SeekLine
             aria-label="片段在视频中的位置"
-            className="cx-seek"
-            style={{ '--played': `${percentOf(clip.start, lastStart)}%` } as CSSProperties}
-            min={0}
-            max={lastStart}
+            max={duration - (clip.end - clip.start)}
             step={1}
             value={clip.start}
             onChange={({ currentTarget }) =>

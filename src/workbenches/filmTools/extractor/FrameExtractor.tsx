@@ -1,16 +1,9 @@
-import {
-  type CSSProperties,
-  type MouseEvent,
-  type PointerEvent,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-} from 'react';
+import { type MouseEvent, type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createLog } from '@/common/log';
 import { clamp } from '@/common/numbers';
 import { twoDigits } from '@/common/timeTexts';
 import { Button } from '@/kit/controls/Button';
+import { SeekLine } from '@/kit/controls/SeekLine';
 import { toast } from '@/kit/dialogs/toast';
 import { isComposingKey } from '@/kit/keys';
 import { Modal } from '@/kit/overlays/Modal';
@@ -20,7 +13,6 @@ import { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import { takePicture } from '../film/takePicture';
 import { useFilmClock } from '../film/useFilmClock';
 import { useFilmMetadata } from '../film/useFilmMetadata';
-import { percentOf } from '../logic/times';
 import styles from './extractor.module.css';
 
 const log = createLog('FrameExtractor');
@@ -150,12 +142,8 @@ export function FrameExtractor({ videoUrl, initialTime = 0, onClose, onExtractFr
         <button type="button" title="上一帧（←）" aria-label="上一帧" data-step {...held(-1)}>
           ‹
         </button>
-        <input
-          type="range"
+        <SeekLine
           aria-label="播放头"
-          className="cx-seek"
-          style={{ '--played': `${percentOf(index, last)}%` } as CSSProperties}
-          min={0}
           max={last}
           step={1}
           value={index}

@@ -1,9 +1,10 @@
 import { Pause, Play, Volume2, VolumeX } from 'lucide-react';
-import { type CSSProperties, type RefCallback, useEffect, useRef, useState } from 'react';
+import { type RefCallback, useEffect, useRef, useState } from 'react';
 import { DotMatrixCanvas } from '@/canvas/nodes/body/loading/DotMatrixCanvas';
 import { usePlayback, useSoleSound } from '@/canvas/nodes/players/usePlayback';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
+import { SeekLine } from '@/kit/controls/SeekLine';
 import type { useFilmSource } from '@/storage/media/playback/useFilmSource';
 import type { FilmClock } from '../film/filmClock';
 import { ShownTime } from '../film/ShownTime';
@@ -86,13 +87,9 @@ export function FilmPlayer({ source, video, setVideo, clock, fps, duration, isWa
         <span className={styles.clock}>
           <ShownTime clock={clock} format={formatViewTime} /> / {formatViewTime(duration)}
         </span>
-        <input
+        <SeekLine
           ref={bar}
-          type="range"
           aria-label="播放位置"
-          className="cx-seek"
-          style={{ '--played': '0%' } as CSSProperties}
-          min={0}
           max={duration}
           step={1 / fps}
           defaultValue={0}
