@@ -296,6 +296,19 @@ test.each([
   },
 );
 
+test('music that was split plays on when a shot is deleted', () => {
+  const editor = openCut({
+    main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 5, length: 5 })),
+    audio: [track('music', [audioClip('music', { length: 15 })])],
+  });
+  editor.timeline.splitElements({
+    elements: [{ trackId: 'music', elementId: 'music' }],
+    splitTime: seconds(12),
+  });
+  remove('a')(editor);
+  expect(tracksOf(editor).audio.map(spans)).toEqual([['music 0-12', 'music 12-15']]);
+});
+
 test('the captions of a film that lies over itself stay when the copy is deleted', () => {
   const editor = openCut({
     assets: [mediaAsset('film')],
