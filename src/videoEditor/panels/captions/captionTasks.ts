@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { duringActivity } from '../../bridge/activities';
 import { BridgeError, bridgeErrorMessage, type WorkbenchBridge } from '../../bridge/bridgeClient';
@@ -51,9 +52,12 @@ async function runTask(task: CaptionTask, firstStep: string, work: () => Promise
   }
 }
 
-/** Until then, nobody can tell who speaks the captions. */
+/** Then it is known who speaks. An hour isn't waited for: once all is decoded, the next edit asks anew. */
 const listenTo = (editor: EditorCore, tracks: SceneTracks) =>
-  waveformSummaryCache.listenTo({ tracks, mediaAssets: editor.media.getAssets() });
+  Promise.race([
+    waveformSummaryCache.listenTo({ tracks, mediaAssets: editor.media.getAssets() }),
+    wait(10_000),
+  ]);
 
 function insertOrFail(editor: EditorCore, captions: Caption[], heardIn: SceneTracks, isFromFile = false) {
   const inserted = insertCaptions({ editor, captions, heardIn, isFromFile });
