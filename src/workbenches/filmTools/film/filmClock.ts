@@ -27,6 +27,8 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
   let wish: number | undefined;
   /** The time that the player is looking for, also when that is no mere wish any more. */
   let target: number | undefined;
+  /** What was asked for last. */
+  let asked = 0;
   let following: Promise<void> | undefined;
   let callback = 0;
 
@@ -86,6 +88,7 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
   }
 
   async function show(time: number): Promise<number> {
+    asked = time;
     wish = beginOf(time);
     target = wish;
     following ??= follow();
@@ -94,11 +97,12 @@ export function createFilmClock(video: HTMLVideoElement, readFps: () => number):
   }
 
   async function step(frames: number): Promise<number> {
+    const before = shown;
     // Several steps in a row count from the frame that is on its way.
-    const from = target ?? shown;
-    let time = from + frames / readFps();
+    let time = (target ?? shown) + frames / readFps();
+    const isLooking = () => frames > 0 && asked === time && video.paused && time < video.duration;
     // Phones and screen recorders leave frames out. Where the one before is shown on, the step goes on too.
-    while ((await show(time)) === from && frames > 0 && time < video.duration) time += 1 / readFps();
+    while ((await show(time)) === before && isLooking()) time += 1 / readFps();
     return shown;
   }
 
