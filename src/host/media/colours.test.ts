@@ -37,9 +37,14 @@ function makeHlg(name: string, colour: readonly number[], size: string) {
 }
 
 const to709 = 'scale=out_color_matrix=bt709:out_range=tv,format=yuv420p';
+const toFull = 'scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p';
+const oldTags = '-colorspace bt470bg -color_primaries bt470bg -color_trc smpte170m';
+const hd = make('hd.mp4', [`${plain(green, '1280x720')},${to709}`], colourTags.join(' '));
 const films = [
-  [make('hd.mp4', [`${plain(green, '1280x720')},${to709}`], colourTags.join(' ')), green],
+  [hd, green],
   [make('untagged.mp4', [`${plain(green, '1280x720')},${to709}`]), green],
+  // Many a phone writes the full range, and names the colours of old television.
+  [make('full.mp4', [`${plain(green, '1280x720')},${toFull}`], `-color_range pc ${oldTags}`), green],
   [make('small.mp4', [plain(green, '320x180')], '-pix_fmt yuv420p'), green],
   [makeHlg('white.mp4', [255, 255, 255], '320x180'), [245, 245, 245]],
   [makeHlg('skin.mp4', skin, '180x320'), skin],
@@ -77,7 +82,7 @@ test.each(cases)('films from %s have its colours, whatever their size', async (n
   const frame = { nodeId: 'a', rootPath, trimStart: 0, trimEnd: 0, outputWidth: 1280, outputHeight: 720 };
   const place = { start: 0, end: 1, x: '0', y: '0', width: '100%', height: '100%', opacity: 1 };
   const overlays = [{ filePath: film, isImage: false, ...place }];
-  for (const parts of [{ videoPath: film }, { videoPath: films[0][0], overlays }])
+  for (const parts of [{ videoPath: film }, { videoPath: film, overlays }, { videoPath: hd, overlays }])
     await expectColour((await call('composeKoubo', { ...frame, ...parts })).outputPath, colour);
 });
 

@@ -21,7 +21,8 @@ const canMapTones = (ffmpeg: Ffmpeg, film: string) =>
 
 /** How a film's colours are written. Where it doesn't say so, players go by its height, which its copy may not have. */
 export function readColourMatrix(description: string) {
-  const [, notes = '', height] = /\bVideo:.*\byuv4\d\dp\w*(?:\((.*?)\))?, \d+x(\d+)/.exec(description) ?? [];
+  const [, notes = '', height] =
+    /\bVideo:.*\byuvj?4\d\dp\w*(?:\((.*?)\))?, \d+x(\d+)/.exec(description) ?? [];
   const isGuessed = height !== undefined && !/bt|smpte|fcc/.test(notes);
   const isOld = isGuessed ? Number(height) < 720 : /^(tv, |pc, )?(bt470bg|smpte170m)\b/.test(notes);
   return { matrix: isOld ? 'smpte170m' : 'bt709', isGuessed };
