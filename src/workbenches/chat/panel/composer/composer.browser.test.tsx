@@ -147,9 +147,13 @@ test('a selected text goes along until the conversation has it', async () => {
   await expect.element(page.getByText('剧本')).toBeVisible();
   await userEvent.keyboard('拆成分镜{Enter}');
   await expect.poll(() => vi.mocked(sendMessage).mock.lastCall?.[0]).toBe('拆成分镜\n\n@剧本：雨夜');
-  const question = { role: 'user', content: '拆成分镜\n\n@剧本：雨夜', timestamp: 1 } as const;
-  useChatController.setState({ currentMessages: [question] });
+  const ask = (content: string) =>
+    useChatController.setState({ currentMessages: [{ role: 'user', content, timestamp: 1 }] });
   onTestFinished(() => useChatController.setState({ currentMessages: [] }));
+  // Its end has been deleted since.
+  ask('拆成分镜\n\n@剧本：雨夜，小猫回家');
+  expect(allMentions()).toHaveLength(1);
+  ask('拆成分镜\n\n@剧本：雨夜');
   await expect.element(page.getByText('剧本')).not.toBeInTheDocument();
 });
 
