@@ -23,7 +23,7 @@ export interface NodeOriginality {
   channel: OriginalityChannel;
   /** The ledger entry that the medium counts under. A bare "n:" stands for the node that holds the record. */
   ledgerKey: string;
-  /** A local edit, also where it was copied to another project, which gives it another channel. */
+  /** A local edit that was copied to another project, which gives it another channel. */
   isEdit?: boolean;
 }
 

@@ -1,6 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
-import { selectNodes } from '@/canvas/model/commands/selectNodes';
+import { selectNodes, startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setGesture } from '../../flow/gestures/interactionFlags';
@@ -133,6 +133,7 @@ test('a node is copied even after the whole interface was selected, and selected
 
 test('"select all" means the nodes that can be seen, unless the key has another use', () => {
   installCanvas({ nodes: [node('a'), node('b'), node('hidden', {}, { hidden: true })] });
+  onTestFinished(startSelectionRequests());
   onTestFinished(startShortcuts());
   const select = (target: Element) => {
     selectNodes([]);
