@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
-import { installCanvas } from '@/canvas/model/openHistory';
+import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { startShortcuts } from '@/canvas/view/commands/keys/shortcuts';
 import { Popover } from '@/kit/overlays/Popover';
 import { startMark } from './drawing/annotations';
@@ -62,6 +62,12 @@ test('an editor has the keys while its node is selected, and then goes unless so
   expect([isOpen(), press('z')]).toEqual([true, true]);
   selectNodes(['a']);
   expect([press('z'), imageEditStore.getState().a?.annotations]).toEqual([false, []]);
+  // The buttons, too.
+  undoRouter.handleRedo();
+  expect(imageEditStore.getState().a?.annotations).toHaveLength(1);
+  expect(undoRouter.availability).toEqual({ canUndo: true, canRedo: false });
+  selectNodes(['b']);
+  expect(undoRouter.availability.canUndo).toBe(false);
 
   open('annotate');
   // The project is closed: it may be the one that opens next.

@@ -1,4 +1,5 @@
 import { openDocument } from '@/canvas/model/openDocument';
+import { undoRouter } from '@/canvas/model/openHistory';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { together } from '@/common/together';
@@ -9,11 +10,32 @@ import { leaveDrawings } from './drawing/leaveDrawings';
 import { createImageEditApi } from './editApi';
 import { closeImageEditors, type ImageEditState, imageEditStore, usualQuality } from './editState';
 
+/** The editor of a node that alone is selected. */
+function editorInUse() {
+  const [nodeId = '', ...others] = openDocument.selectedNodeIds;
+  const edit = others.length > 0 ? undefined : imageEditStore.getState()[nodeId];
+  return edit && createImageEditApi(nodeId, edit);
+}
+
+function step(direction: 'undo' | 'redo') {
+  const editor = editorInUse();
+  if (!editor?.saving) editor?.change(direction === 'undo' ? undo : redo);
+}
+
+let endSteps: (() => void) | undefined;
+
+/** The undo buttons, too, are the editor's. */
+function takeSteps() {
+  const editor = editorInUse();
+  if (!editor) return endSteps?.();
+  const [canUndo, canRedo] = [editor.past.length > 0, editor.future.length > 0];
+  endSteps = undoRouter.lendTo({ canUndo, canRedo, step });
+}
+
 /** While a node alone is selected, it is neither deleted nor undone from under its editor: those keys are the editor's. */
 function handleKey(event: KeyboardEvent) {
-  const [nodeId = '', ...others] = openDocument.selectedNodeIds;
-  const edit = imageEditStore.getState()[nodeId];
-  if (!edit || others.length > 0 || isAnyModalOpen()) return;
+  const editor = editorInUse();
+  if (!editor || isAnyModalOpen()) return;
   if (isComposingKey(event) || takesText(event.target)) return;
   // Selecting all would take in the other nodes, and the next Delete would remove them all.
   if (nameOfChord(event) === 'mod+a') return event.preventDefault();
@@ -23,9 +45,9 @@ function handleKey(event: KeyboardEvent) {
   if (action !== 'leave' && action !== 'undo' && action !== 'redo' && action !== 'delete') return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  if (edit.saving || action === 'delete') return;
-  if (action === 'leave') void leaveDrawings([nodeId]);
-  else createImageEditApi(nodeId, edit).change(action === 'undo' ? undo : redo);
+  if (editor.saving || action === 'delete') return;
+  if (action === 'leave') void leaveDrawings(openDocument.selectedNodeIds);
+  else step(action);
 }
 
 const isUntouched = ({ saving, angle, flipH, flipV, sourceSize, targetSize, ...drawing }: ImageEditState) =>
@@ -52,5 +74,8 @@ export function startEditorKeys(): () => void {
   return together(
     () => window.removeEventListener('keydown', handleKey, true),
     openDocument.subscribe('selectedNodeIds', closeWhenDeselected),
+    openDocument.subscribe('selectedNodeIds', takeSteps),
+    imageEditStore.subscribe(takeSteps),
+    () => endSteps?.(),
   );
 }
