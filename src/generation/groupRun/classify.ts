@@ -1,15 +1,9 @@
-import { isNodeDescendantOf } from '@/canvas/model/geometry';
+import { groupDescendants } from '@/canvas/model/members';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
-import {
-  type CanvasConnection,
-  type CanvasNode,
-  type CanvasNodeData,
-  type ContentNode,
-  isContent,
-} from '@/canvas/model/records';
+import type { CanvasConnection, CanvasNode, CanvasNodeData, ContentNode } from '@/canvas/model/records';
 import { modeOptions } from '../catalogue/choices';
 import { readNodePromptText } from '../prompt/workbenchPrompt';
 import { getNodeMode, isGenerationNode } from '../rules/nodeModels';
@@ -21,10 +15,6 @@ export interface GroupCanvas {
   /** The nodes of other group runs. */
   busyNodeIds: ReadonlySet<string>;
 }
-
-/** The content nodes below a group, at any depth. */
-export const groupDescendants = (groupId: string, nodes: readonly CanvasNode[]): ContentNode[] =>
-  nodes.filter(isContent).filter(node => node.parentId && isNodeDescendantOf(node.id, groupId, nodes));
 
 export function entryName({ data }: ContentNode): string {
   return getNodeCaption(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';

@@ -1,8 +1,8 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
+import { membersOf } from '@/canvas/model/members';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { membersOf } from '../launch/references/collectReferences';
 import { groupRunStore } from './groupRunStore';
 import type { GroupRunTally } from './records';
 

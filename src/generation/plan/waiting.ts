@@ -1,9 +1,9 @@
+import { membersOf } from '@/canvas/model/members';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { getNodeDisplayName } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
-import { membersOf } from '../launch/references/collectReferences';
 import type { RunWish } from './records';
 
 const nameOf = (data: CanvasNodeData) =>

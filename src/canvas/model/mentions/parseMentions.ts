@@ -63,11 +63,7 @@ function normalizeAlias(alias: string): string {
   return alias.replace(/^[=＝]+/, '').trim();
 }
 
-export function overlapsSpan(
-  start: number,
-  end: number,
-  spans: readonly { start: number; end: number }[],
-): boolean {
+function overlapsSpan(start: number, end: number, spans: readonly { start: number; end: number }[]): boolean {
   return spans.some(span => start < span.end && end > span.start);
 }
 

@@ -1,7 +1,7 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
 import { isFoldMember, standInFor } from '@/canvas/model/folds/foldLinks';
-import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
-import { isNodeDescendantOf, nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
+import { nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
+import { membersOf } from '@/canvas/model/members';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
@@ -22,7 +22,7 @@ export interface CollectOptions {
   /** If given, a fold stack stands for all its cards, of which at most `maxImages` images are taken. */
   foldStacks?: { maxImages?: number };
   /** Which nodes of a group or a deck count; left out, those that have a medium. */
-  isTaken?: (node: CanvasNode) => boolean;
+  isTaken?: (node: ContentNode) => boolean;
 }
 
 const hasMedia = (node: CanvasNode): node is ContentNode =>
@@ -43,15 +43,6 @@ export function isTextSource(node: CanvasNode): node is ContentNode {
     !images?.length &&
     !getNodeMediaKind(node.data)
   );
-}
-
-/** All that a node stands for: a group's nodes at any depth, or the cards of a deck, the one on top first. */
-export function membersOf(source: CanvasNode, nodes: readonly CanvasNode[]): ContentNode[] {
-  const byId = nodesById(nodes);
-  const members = isGroup(source)
-    ? nodes.filter(node => node.parentId && isNodeDescendantOf(node.id, source.id, nodes))
-    : expandFoldMembers(source, byId).flatMap(id => byId.get(id) ?? []);
-  return members.filter(isContent);
 }
 
 /** The nodes that a connection from this source brings along: those of a group as one reads them. */

@@ -1,9 +1,9 @@
 import { parentsOf } from '@/canvas/model/geometry';
+import { groupDescendants } from '@/canvas/model/members';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodeMediaKind } from '@/canvas/model/nodeMedia';
 import { type CanvasNode, type CanvasNodeData, isGroup } from '@/canvas/model/records';
-import { groupDescendants } from '@/generation/groupRun/classify';
 import type { ConnectDropMenuState } from '../../menus/openMenu';
 
 export type ContentKind = 'image' | 'video' | 'audio' | 'text';

@@ -1,7 +1,7 @@
 import { Boxes } from 'lucide-react';
 import { useOpenNodesValue } from '@/canvas/model/hooks';
+import { groupDescendants } from '@/canvas/model/members';
 import type { GroupNode } from '@/canvas/model/records';
-import { groupDescendants } from '@/generation/groupRun/classify';
 import { groupRunStore, useGroupRuns } from '@/generation/groupRun/groupRunStore';
 import { requestSave } from '../../toolbox/dialogs/toolboxModalStore';
 import { useToolboxList } from '../../toolbox/toolboxList';
