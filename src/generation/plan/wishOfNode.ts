@@ -8,6 +8,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { framesOf, withPresentIds } from '@/canvas/model/places';
 import { type CanvasNodeData, type CardAsset, isContent, type Size } from '@/canvas/model/records';
 import { templateIdsOf } from '@/canvas/model/templateProvenance';
+import { mapTexts } from '@/canvas/model/workbenchFields';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { CatalogModel } from '../catalogue/modelCatalog';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
@@ -106,7 +107,8 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
   // A text node's `prompt` is its content, which a run gets anyway: it is no wish of the user's.
   const typed = readNodePromptText(mode === 'TEXT' ? { ...data, prompt: undefined } : data);
 
-  const words = bindMentions(bindWritten(typed, data), mentionItems, assetRefs);
+  const bind = (text: string) => bindMentions(bindWritten(text, data), mentionItems, assetRefs);
+  const words = bind(typed);
 
   const settingsFor = (taskType: TaskType | null, pictureShape?: Size) =>
     createGenerationConfigStore({ modelId, mode, taskType, pictureShape }, () => ({
@@ -124,7 +126,7 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
     mode,
     modelId,
     words,
-    shots: withMentionsOf(words, run.omniStoryboardShots ?? []),
+    shots: withMentionsOf(words, mapTexts(run.omniStoryboardShots ?? [], bind)),
     sources:
       mode === 'AUDIO' ? collectUpstreamSourceNodes(nodeId, nodes, connections) : nodesOf(incomingSources),
     texts: nodesOf(textIds),

@@ -133,9 +133,9 @@ export function withMentionsOf(prompt: string, shots: readonly StoryboardShot[])
   function renew(text: string): string {
     const own = parseMentions(text);
     const present = mentions.splice(0, own.length);
-    return own.reduceRight((rest, { start, end, assetId }, at) => {
+    return own.reduceRight((rest, { start, end }, at) => {
       const now = present[at];
-      return assetId && now?.assetId ? rest.slice(0, start) + now.fullMatch + rest.slice(end) : rest;
+      return now?.assetId ? rest.slice(0, start) + now.fullMatch + rest.slice(end) : rest;
     }, text);
   }
   return shots.map(normalizeStoryboardShot).map(shot => ({
