@@ -135,6 +135,7 @@ test('"select all" means the nodes that can be seen, unless the key has another 
   installCanvas({ nodes: [node('a'), node('b'), node('hidden', {}, { hidden: true })] });
   onTestFinished(startSelectionRequests());
   onTestFinished(startShortcuts());
+  onTestFinished(startSelectionRequests());
   const select = (target: Element) => {
     selectNodes([]);
     const key = { code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true };
