@@ -62,6 +62,7 @@ function startPoint(
   return { x: view.left + view.width / 2 - block.width / 2, y: row?.y ?? middle };
 }
 
+/** A box of one or more nodes with the names above it. */
 export const withName = (box: Box): Box => ({
   ...box,
   y: box.y - nameHeight,

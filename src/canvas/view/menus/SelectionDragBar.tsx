@@ -1,4 +1,5 @@
 import { Clapperboard } from 'lucide-react';
+import { withName } from '@/canvas/model/placement/findFreePlacement';
 import { together } from '@/common/together';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -7,7 +8,7 @@ import { zLayers } from '@/kit/zLayers';
 import { commandNeighbours } from '../commands/neighbours';
 import { useSelectedToolbarNodes } from '../flow/selecting/selectionSummary';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
-import { followSelection, onPane, placeAtTop, withNames } from '../groups/selection/followSelection';
+import { followSelection, onPane, placeAtTop } from '../groups/selection/followSelection';
 import { focusEditorStore } from '../modes/focusEditor';
 import { referencePickStore } from '../modes/referencePick';
 import { viewNeighbours } from '../neighbours';
@@ -18,7 +19,7 @@ const besideSelection = followSelection((bounds, size) => {
   const { left, right } = wholeCanvas();
   const drawers = coverPlaces('drawer');
   const middle = (Math.min(right, ...drawers.map(drawer => drawer.left)) - left) / 2;
-  return placeAtTop(onPane(withNames(bounds)), size, middle, canvasViewport.onPane(clearRoom('card')));
+  return placeAtTop(onPane(withName(bounds)), size, middle, canvasViewport.onPane(clearRoom('card')));
 });
 
 function takeBar(bar: HTMLElement | null) {

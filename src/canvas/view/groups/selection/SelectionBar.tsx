@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react';
+import { withName } from '@/canvas/model/placement/findFreePlacement';
 import { clearRoom } from '@/kit/covers/covers';
 import { zLayers } from '@/kit/zLayers';
 import { canvasViewport } from '../../flow/viewport/canvasViewport';
-import { followSelection, onPane, placeAboveSelection, withNames } from './followSelection';
+import { followSelection, onPane, placeAboveSelection } from './followSelection';
 import styles from './selection.module.css';
 
 const aboveSelection = followSelection((bounds, size) =>
-  placeAboveSelection(onPane(withNames(bounds)), size, canvasViewport.onPane(clearRoom('bar'))),
+  placeAboveSelection(onPane(withName(bounds)), size, canvasViewport.onPane(clearRoom('bar'))),
 );
 
 /** A toolbar that floats above the selection. */

@@ -11,17 +11,9 @@ import { onScreen } from '../../flow/viewport/viewMath';
 
 const margin = 12;
 const gap = 8;
-const nameHeight = 24;
 
 /** A box of the canvas in the pixels of its pane. */
 export const onPane = (box: Box): Box => onScreen(box, canvasViewport.current());
-
-/** Names stand above their nodes. */
-export const withNames = (box: Box): Box => ({
-  ...box,
-  y: box.y - nameHeight,
-  height: box.height + nameHeight,
-});
 
 /** Centred above the selection, and inside the room as far as it fits. */
 export function placeAboveSelection(selection: Box, bar: Size, room: Box): Point {
