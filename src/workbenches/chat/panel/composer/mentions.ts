@@ -1,7 +1,7 @@
 import { freeNumber } from '@/canvas/model/mentions/bindMentionIds';
 import { isReferenceNumber, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
-import { getNodeDisplayName } from '@/canvas/model/nodeNames';
+import { getNodeTitle } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent } from '@/canvas/model/records';
 import type { PromptSourceItem } from '@/console/references/records';
@@ -60,7 +60,7 @@ export function besides(others: readonly ChatMention[], mention: ChatMention): C
 
 export function textNodeToMention({ nodeId }: PromptSourceItem): ChatMention {
   const node = openDocument.node(nodeId);
-  const name = (node && isContent(node) && getNodeDisplayName(node.data)) || '文本';
+  const name = (node && isContent(node) && getNodeTitle(node.data)) || '文本';
   return { id: nodeId, kind: 'canvas', name, mediaKind: 'text', nodeId, textSnapshot: promptOf(nodeId) };
 }
 
