@@ -1,9 +1,10 @@
-import { type AudibleElement, isAudibleElement } from '../../model/elements';
+import { type AudibleElement, isAudibleElement, isMediaBacked } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import { clipTimeToSourceTime } from '../../model/retime';
 import { elementHasSound, elementVolumeDb, isElementMuted } from '../../model/sound';
 import { mediaTimeToSeconds } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
+import { sourceKeyOf } from '../waveform/waveformSummary';
 import { needsPitchPreservation } from './timeStretch';
 
 /** How far two pieces may be apart, in ticks: both times were rounded when the clip was split. */
@@ -87,10 +88,9 @@ export function buildPlaybackClips({ tracks, mediaAssets }: SoundingTimeline): P
 }
 
 function sourceOf(element: AudibleElement, asset: MediaAsset | undefined) {
-  if (element.type === 'audio' && element.sourceType === 'library') {
-    return { sourceKey: `library:${element.sourceUrl}`, origin: element.buffer ?? element.sourceUrl };
-  }
-  return asset && { sourceKey: `media:${asset.id}`, origin: asset.file };
+  const sourceKey = sourceKeyOf(element);
+  if (!isMediaBacked(element)) return { sourceKey, origin: element.buffer ?? element.sourceUrl };
+  return asset && { sourceKey, origin: asset.file };
 }
 
 /** Equal for lists of clips that sound the same, whatever else was edited. */
