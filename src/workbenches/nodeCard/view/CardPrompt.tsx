@@ -63,6 +63,8 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
     mentionedAssets,
   } = state;
   const assets = useLibraryImages(mode);
+  // Pictures that came with a recipe or a published work are in no library, and their chips show them all the same.
+  const shownAssets = useMemo(() => [...assets, ...library], [assets, library]);
   const tokens = useMemo(
     () => tokenizeCardPrompt({ words: prompt, taskType, library, mentionItems, mentionedAssets }),
     [prompt, taskType, library, mentionItems, mentionedAssets],
@@ -141,7 +143,11 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         label="节点提示词"
         contentClassName="wprompt-ed"
         placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
-        mentions={mentionsEnabled ? { ...offered, onPick: admitTyped } : undefined}
+        mentions={
+          mentionsEnabled
+            ? { ...offered, assets: shownAssets, pickerAssets: assets, onPick: admitTyped }
+            : undefined
+        }
         leadingChip={
           (extension || quickFunction) && (
             <>
