@@ -45,6 +45,8 @@ const add = (id: string, at: number) => (editor: EditorCore) =>
   void addMedia(editor, mediaAsset(id, { duration: id === 'six' ? 6 : 3, hasAudio: false }), seconds(at));
 const restore = (elementId: string) => (editor: EditorCore) =>
   editor.timeline.toggleSourceAudioSeparation(onMain(elementId));
+const captionsAt = (...times: [at: number, length: number][]) =>
+  times.map(([at, length], index) => textClip(`${index}`, { name: `Caption ${index + 1}`, at, length }));
 
 /** Two films of ten seconds. The second one's sound stands on a track of its own. */
 function openSeparated() {
@@ -238,12 +240,7 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
       }),
   ],
 ])('captions stay with the words when %s', (_name, expected, edit) => {
-  const captions = [
-    [1, 1],
-    [6, 2],
-    [11, 1],
-    [16, 2],
-  ].map(([at, length], index) => textClip(`${index}`, { name: `Caption ${index + 1}`, at, length }));
+  const captions = captionsAt([1, 1], [6, 2], [11, 1], [16, 2]);
   const editor = openCut({
     overlay: [track('captions', captions)],
     main: [videoClip('a', { length: 10 }), videoClip('b', { at: 10, length: 10, mediaId: 'other' })],
@@ -262,12 +259,7 @@ test.each([
   ['a', ['Caption 2 0-2.5', 'Caption 3 7-9', 'Caption 4 9-12']],
   ['b', ['Caption 1 7-9.5', 'Caption 4 9.5-12']],
 ])('captions that begin before their shots cover no other one when shot %s is deleted', (id, expected) => {
-  const captions = [
-    [7, 2.5],
-    [9.5, 3],
-    [17, 2],
-    [19, 3],
-  ].map(([at, length], index) => textClip(`${index}`, { name: `Caption ${index + 1}`, at, length }));
+  const captions = captionsAt([7, 2.5], [9.5, 3], [17, 2], [19, 3]);
   const editor = openCut({
     overlay: [track('captions', captions)],
     main: ['a', 'b', 'c'].map((shot, index) => videoClip(shot, { at: index * 10, length: 10 })),
@@ -346,9 +338,7 @@ test.each<[string, string[], (editor: EditorCore) => void]>([
     editor => editor.timeline.deleteElements({ elements: [{ trackId: 'captions', elementId: '0' }] }),
   ],
 ])('what a shot that is drawn out again brings back of its captions when %s', (_name, expected, edit) => {
-  const captions = [1, 4].map((at, index) =>
-    textClip(`${index}`, { name: `Caption ${index + 1}`, at, length: 1 }),
-  );
+  const captions = captionsAt([1, 1], [4, 1]);
   const editor = openCut({
     overlay: [track('captions', captions)],
     main: [videoClip('a', { length: 6 }), videoClip('b', { at: 6, length: 6, mediaId: 'other' })],
