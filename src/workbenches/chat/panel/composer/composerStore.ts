@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { openDocument } from '@/canvas/model/openDocument';
 import { readSetting, settingsKeys, writeSetting } from '@/common/settings';
 import type { PendingFile } from './composeMessage';
-import { besides, type ChatMention } from './mentions';
+import { type ChatMention, numberedBeside } from './mentions';
 
 interface ComposerState {
   text: string;
@@ -50,7 +50,7 @@ export function setComposerText(text: string): void {
 export function addMention(mention: ChatMention): void {
   const { mentions } = useComposer.getState();
   if (mentions.some(({ id }) => id === mention.id)) return;
-  useComposer.setState({ mentions: [...mentions, besides(mentions, mention)] });
+  useComposer.setState({ mentions: [...mentions, numberedBeside(mentions, mention)] });
 }
 
 export const removeMention = (id: string): void =>

@@ -2,8 +2,7 @@ import { freeNumber } from '@/canvas/model/mentions/bindMentionIds';
 import { isReferenceNumber, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { getNodeTitle } from '@/canvas/model/nodeNames';
-import { openDocument } from '@/canvas/model/openDocument';
-import { isContent } from '@/canvas/model/records';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import type { PromptSourceItem } from '@/console/references/records';
 import type { LibraryItem, LibraryItemType } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -27,10 +26,8 @@ export interface ChatMention {
   resolvedUrl?: string;
 }
 
-function promptOf(nodeId: string): string | undefined {
-  const node = openDocument.node(nodeId);
-  return (node && isContent(node) && readablePromptText(node.data.prompt ?? '').trim()) || undefined;
-}
+const promptOf = (nodeId: string): string | undefined =>
+  readablePromptText(contentNode(nodeId)?.data.prompt ?? '').trim() || undefined;
 
 export function canvasItemToMention(item: ReferenceMentionItem): ChatMention {
   const { id, name, nodeId, previewUrl, imageUrl, kind = 'image' } = item;
@@ -50,17 +47,14 @@ export function canvasItemToMention(item: ReferenceMentionItem): ChatMention {
  * A mention beside those that are there. Their numbers stay, since the question may speak of them, while the canvas gives
  * them to the next pictures.
  */
-export function besides(others: readonly ChatMention[], mention: ChatMention): ChatMention {
-  const { kind, name } = mention;
-  const taken = others.map(other => other.name);
-  return kind === 'canvas' && isReferenceNumber(name)
-    ? { ...mention, name: freeNumber(name, taken) }
-    : mention;
+export function numberedBeside(others: readonly ChatMention[], mention: ChatMention): ChatMention {
+  const taken = others.map(({ name }) => name);
+  const isNumber = mention.kind === 'canvas' && isReferenceNumber(mention.name);
+  return isNumber ? { ...mention, name: freeNumber(mention.name, taken) } : mention;
 }
 
 export function textNodeToMention({ nodeId }: PromptSourceItem): ChatMention {
-  const node = openDocument.node(nodeId);
-  const name = (node && isContent(node) && getNodeTitle(node.data)) || '文本';
+  const name = getNodeTitle(contentNode(nodeId)?.data ?? {}) || '文本';
   return { id: nodeId, kind: 'canvas', name, mediaKind: 'text', nodeId, textSnapshot: promptOf(nodeId) };
 }
 

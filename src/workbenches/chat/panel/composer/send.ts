@@ -15,10 +15,10 @@ import { composeMessage, lineOf, type PendingFile } from './composeMessage';
 import { setComposerText, showProblem, useComposer } from './composerStore';
 import { bytesFor, filesAreRead } from './files';
 import {
-  besides,
   type ChatMention,
   canvasItemToMention,
   isSentWhole,
+  numberedBeside,
   resolveMentionUrl,
   textNodeToMention,
 } from './mentions';
@@ -45,7 +45,7 @@ export function allMentions(): ChatMention[] {
     .map(textNodeToMention)
     .filter(text => !isKnown(text));
   const all = [...mentions];
-  for (const reference of references) all.push(besides(all, canvasItemToMention(reference)));
+  for (const reference of references) all.push(numberedBeside(all, canvasItemToMention(reference)));
   return [...all, ...texts];
 }
 
