@@ -284,6 +284,8 @@ export async function createItem(input: ElementEditInput): Promise<void> {
     input,
     bbox: selection.bbox,
   };
+  // A step of its own, also right after the last one got its words.
+  itemHistory?.nameNext(item.name);
   if (!changeItems(nodeId, state => addItem(state, item))) return;
   keepSelection(nodeId, imageUrl, item.id, selection);
   patch(nodeId, imageUrl, { activeItemId: item.id, newItemId: item.id });
