@@ -45,7 +45,7 @@ test('without ffmpeg a film is extended untrimmed, and transcoding leads to the 
   installCanvas({ nodes: [node('a', { video: 'b' })] });
   onTestFinished(onWindowEvent('video-transcode-open', transcode));
   await show({ video: 'b' }, ['extend', 'transcode']);
-  await page.getByText('延长').click();
+  await page.getByText('延长', { exact: true }).click();
   await page.getByText('转码').hover();
   await expect.element(page.getByText('网页版不支持转码，点击了解桌面版')).toBeVisible();
   await page.getByRole('button', { name: /^视频转码/ }).click();
