@@ -142,7 +142,10 @@ async function measureManyRuns(page: Page, folder: string) {
     page,
     nodes.filter((_, index) => runs(index)).map(({ id }) => id),
   );
-  await until(page, 'TavrelDeveloper.document.nodes.filter(({ data }) => data.taskId).length === 100');
+  await until(
+    page,
+    'TavrelDeveloper.document.nodes.filter(({ data }) => data.generationTask).length === 100',
+  );
   const shares: number[] = [];
   for (let round = 0; round < 3; round++) shares.push(await busyShare(page, 5000));
   const busy = median(shares);
