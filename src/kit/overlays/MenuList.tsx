@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { dropDoubleClick } from '../dropDoubleClick';
 import { zLayers } from '../zLayers';
 import { MenuRow } from './MenuRow';
 import { Popover } from './Popover';
@@ -93,7 +92,6 @@ export function MenuList({
   };
   const choose = (item: MenuItem) => {
     if (item.children) return submenu.open(item.key, { focusFirst: true });
-    if (!item.keepOpen) dropDoubleClick();
     item.onSelect?.();
     if (!item.keepOpen) closeAll();
   };

@@ -1,7 +1,6 @@
 import { CircleAlert, X } from 'lucide-react';
 import { type ReactNode, useLayoutEffect } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { OverlayContext } from '@/kit/overlays/overlayContext';
 import { useModalPresence } from '@/kit/overlays/overlayStack';
 import { Tooltip } from '@/kit/overlays/Tooltip';
@@ -79,13 +78,7 @@ export function WorkbenchFrame({
           <span className={styles.subject}>{subject}</span>
           {actions}
           <Tooltip content={closeHint} placement="bottom">
-            <IconButton
-              label={`关闭${title}`}
-              onClick={() => {
-                dropDoubleClick();
-                onClose();
-              }}
-            >
+            <IconButton label={`关闭${title}`} onClick={onClose}>
               <X />
             </IconButton>
           </Tooltip>

@@ -10,7 +10,6 @@ import { contentNode } from '@/canvas/view/results/besideSource';
 import { createLog } from '@/common/log';
 import { offerWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { rasterizeImage } from '@/storage/media/output/renderImagePlan';
 import { fitInUnit } from '@/storage/media/pixels/geometry';
@@ -362,7 +361,6 @@ export async function generate(): Promise<void> {
     if (!offerWindowEvent('orvex_element_edit_request', { ...request, elementEditItemIds })) return;
     // The user may have opened another one meanwhile.
     if (nodeToolOn(nodeId, 'elementEdit')) closeNodeTool();
-    dropDoubleClick();
   } catch (error) {
     log.error('提交失败：', error);
     toast.error('元素编辑提交失败，请重试');

@@ -2,7 +2,6 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { closeNodeTool, nodeToolOn } from '@/canvas/nodes/tools/nodeTool';
 import { offerWindowEvent } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 
 type ToolEvent = 'orvex_relight_request' | 'orvex_multi_angle_request' | 'orvex_emotion_request';
 
@@ -14,7 +13,5 @@ export function orderRun(event: ToolEvent, request: ImageToolRequest): boolean {
   if (isCanvasReadonly() || !offerWindowEvent(event, request)) return false;
   // Another tool may have been opened in the meantime.
   if (nodeToolOn(request.nodeId, 'imageTool')) closeNodeTool();
-  // The console returns to the panel's place, where a second click must hit nothing.
-  dropDoubleClick();
   return true;
 }

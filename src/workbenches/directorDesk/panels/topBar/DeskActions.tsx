@@ -5,7 +5,6 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { toast } from '@/kit/dialogs/toast';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { ViewMode } from '../../records';
 import { capturesToSend } from '../../scene/cameras';
@@ -37,10 +36,8 @@ async function sendAll(onClose: () => void) {
   const { cameras } = useDirectorStore.getState().project;
   const captures = capturesToSend(cameras.flatMap(camera => camera.captures)).map(captureFile);
   if (captures.length === 0) toast.info('暂无可发送的截图');
-  else if (sendCapturesToCanvas(captures, `已发送 ${captures.length} 张截图到画布 → 工作台自动收起`)) {
-    dropDoubleClick();
+  else if (sendCapturesToCanvas(captures, `已发送 ${captures.length} 张截图到画布 → 工作台自动收起`))
     onClose();
-  }
 }
 
 export function DeskActions({ onClose }: { onClose(): void }) {

@@ -6,7 +6,6 @@ import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
 import { floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { isComposingKey } from '@/kit/keys';
 import { useElementSize } from '@/kit/useElementSize';
 import { zLayers } from '@/kit/zLayers';
@@ -92,7 +91,6 @@ function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
   const zoom = useViewportStore(({ transform }) => transform[2]);
   function submit() {
     if (!box) return;
-    dropDoubleClick();
     splitBox(nodeId, stack, box, label.trim());
   }
   return (

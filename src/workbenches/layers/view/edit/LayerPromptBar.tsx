@@ -6,7 +6,6 @@ import { PriceTag } from '@/generation/prices/view/PriceTag';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
 import { useDraft } from '@/kit/drafts';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { isComposingKey } from '@/kit/keys';
 import { useImageToolQuote } from '../../../pictureRuns/useImageToolQuote';
 import { editDraft } from '../../requests';
@@ -54,7 +53,6 @@ export function LayerPromptBar({ holder: { nodeId }, mode, layer }: LayerPromptB
   function submit() {
     const text = words.trim();
     if (!text) return;
-    dropDoubleClick();
     const wish = isRetext ? { text } : { prompt: text };
     sendWindowEvent('orvex_layer_edit_request', { nodeId, layerId: layer.id, kind: mode, ...wish });
     openLayerTool();

@@ -4,7 +4,6 @@ import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { toast } from '@/kit/dialogs/toast';
 import { useDraft } from '@/kit/drafts';
-import { dropDoubleClick } from '@/kit/dropDoubleClick';
 import { keepInside } from '@/kit/keepInside';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { splitDraft } from '../../requests';
@@ -42,7 +41,6 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
   function submit() {
     if (!imageUrl) return toast.error('该节点没有可分层的图片');
     const prompt = words.trim();
-    dropDoubleClick();
     sendWindowEvent('orvex_layer_split_request', {
       nodeId,
       imageUrl,
