@@ -236,6 +236,7 @@ export interface CanvasNodeData extends NodeRunFields, NodeLinkFields {
   audioTrackId?: string;
   /** Further sounds of the same task, where it makes several. */
   otherAudioUrls?: string[];
+  otherTrackId?: string;
   thumbnail?: string;
   depthVideo?: unknown;
   localFilePath?: string;
