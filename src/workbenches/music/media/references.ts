@@ -30,6 +30,7 @@ export function collectCanvasAudioCandidates(
     const name = trimmedText(data.name);
     const title =
       (isAutoNumberName(name) ? '' : name) ||
+      trimmedText(data.autoName) ||
       trimmedText(data.audioTitle) ||
       trimmedText(data.fileName) ||
       trimmedText(data.label) ||
