@@ -1,4 +1,3 @@
-import { doubt } from './doubt';
 import { textOf } from './values';
 
 /** The camera as the one that moves. "Towards the camera" and "in the camera's view" tell of the subject. */
@@ -21,7 +20,6 @@ const hasSubjectFirst = new RegExp(`^(?:(?!${lead}).)*?(?:${subject})(?![^在到
 const unknownCamera = '未识别明确运镜';
 
 function cameraPiece(piece: string): string | undefined {
-  if (doubt.test(piece)) return piece;
   const [isCamera, moves, stands] = [isOfCamera, isMove, isStill].map(words => words.test(piece));
   if (isNotFixed.test(piece) || (hasSubjectFirst.test(piece) && !isCamera)) return undefined;
   if (stands && !moves && !/\d.*秒/.test(piece)) return '固定镜头';
