@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { isRecord } from '@/common/isRecord';
 import type { SandboxContext } from '../../context';
-import { withRemarks } from '../../models/remarks';
 
 const planQuestion = z.object({
   page_count: z.union([z.string(), z.number()]).optional(),
@@ -119,7 +118,7 @@ const rewritten = (question: string) =>
 /** Text models turn a story into a comic's plan, or into one that suits a comic. */
 export function addComicTexts({ texts }: SandboxContext): void {
   texts.on(({ system, text }) => {
-    if (system.includes('静态漫画故事创作助手')) return withRemarks('故事文案', rewritten(text));
+    if (system.includes('静态漫画故事创作助手')) return rewritten(text);
     const asked = questionIn(text);
     // With a comma forgotten, as happens in long answers.
     return asked && JSON.stringify(planOf(asked), null, 1).replace('",\n', '"\n');

@@ -1,7 +1,6 @@
 import { Shuffle } from 'lucide-react';
 import { useRef } from 'react';
 import { characterCount, firstCharacters } from '@/common/characters';
-import { plainAnswer } from '@/generation/results/plainAnswer';
 import { Button } from '@/kit/controls/Button';
 import { Chip } from '@/kit/controls/Chip';
 import { limitedText } from '@/kit/controls/limitedText';
@@ -84,7 +83,7 @@ export function DescriptionField(props: DescriptionFieldProps) {
             successMessage="已优化提示词"
             ask={(modelId, order) => polishPrompt(modelId, prompt, order, max)}
             onResult={text =>
-              histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(plainAnswer(text), max)))
+              histories.prompt.step('优化提示词', () => setPrompt(firstCharacters(text, max)))
             }
             writing={writing}
           />

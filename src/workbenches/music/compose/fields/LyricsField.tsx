@@ -68,7 +68,7 @@ export function LyricsField(props: LyricsFieldProps) {
             successMessage="已润色歌词"
             disabled={instrumental || uses.includes('songLyrics')}
             ask={(modelId, order) => polishLyrics(modelId, shown, order)}
-            onResult={text => histories.lyrics.step('润色歌词', () => write(plainLyrics(text, shown)))}
+            onResult={text => histories.lyrics.step('润色歌词', () => write(plainLyrics(text)))}
             writing={writing}
           />
         </>
