@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http';
+import type { Readable } from 'node:stream';
 import { Agent, request } from 'undici';
 import { errorMessage } from '@/common/errors';
 
@@ -25,7 +26,7 @@ export function networkFailureText(error: unknown, fallback = '网络请求失�
 export interface ExchangeRequest {
   method: string;
   headers: Record<string, string>;
-  body?: string | Buffer;
+  body?: string | Readable;
   /** Fails with this text once the connection has been silent for so long. */
   idleTimeout: { ms: number; message: string };
   /** Limits the whole exchange; it fails with the same text. */
