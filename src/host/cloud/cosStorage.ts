@@ -29,7 +29,7 @@ export interface ObjectContent {
 }
 
 export interface ObjectStorage {
-  put(key: string, content: ObjectContent, road?: Dispatcher): Promise<void>;
+  put(key: string, content: ObjectContent): Promise<void>;
   /** The bytes as they come. */
   get(key: string): AsyncIterable<Buffer>;
   /** Where anybody can read an object of a public bucket. */
@@ -70,12 +70,7 @@ export function createObjectStorageOpener({
     });
     const place = { Bucket: bucket, Region: region };
 
-    async function send(
-      method: 'GET' | 'PUT',
-      key: string,
-      content?: ObjectContent,
-      road: Dispatcher = connections,
-    ) {
+    async function send(method: 'GET' | 'PUT', key: string, content?: ObjectContent) {
       const address = client.getObjectUrl(
         { ...place, Key: key, Method: method, Sign: true, Expires: 3600 },
         () => {},
@@ -86,7 +81,7 @@ export function createObjectStorageOpener({
           method,
           headers: content && { 'Content-Type': content.type, 'Content-Length': String(content.size) },
           body: Buffer.isBuffer(content?.body) ? Readable.from(inPieces(content.body)) : content?.body,
-          dispatcher: road,
+          dispatcher: connections,
           headersTimeout: idleMs,
           bodyTimeout: idleMs,
         });
@@ -100,8 +95,8 @@ export function createObjectStorageOpener({
     }
 
     return {
-      async put(key, content, road) {
-        await (await send('PUT', key, content, road)).dump();
+      async put(key, content) {
+        await (await send('PUT', key, content)).dump();
       },
       async *get(key) {
         const body = await send('GET', key);

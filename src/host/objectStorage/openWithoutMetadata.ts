@@ -8,7 +8,6 @@ import type { ObjectContent } from '../cloud/cosStorage';
 
 export interface OpenedFile {
   size: number;
-  /** A second road starts anew. */
   read(): ObjectContent['body'];
 }
 
