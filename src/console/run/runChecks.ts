@@ -35,12 +35,11 @@ export function evaluateRun(state: ConsoleState, references: References): RunEva
   if (state.mode === 'TEXT' && !hasPromptText(state, references)) {
     return { status: 'blocked', missing: [], warnings: [] };
   }
-  const { image: images, video: videos, audio: audios } = sentCounts(references);
   return evaluateInputs({
     mode: state.mode,
     modelId: state.modelId,
     taskType: state.taskType,
-    counts: { images, videos, audios },
+    counts: sentCounts(references),
     selectedAudioCount: references.selectedCounts.audio,
     hasPromptInput: hasPromptInput(state, references),
     videoResolution: currentResolutionOf(state),
