@@ -96,6 +96,7 @@ export function orderDevice() {
     });
     return {
       book,
+      hold,
       inTheAir,
       kill: () => life.abort(),
       logIn(account: string) {

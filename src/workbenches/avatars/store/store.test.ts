@@ -316,6 +316,68 @@ test('a second window leaves a running job alone, and hears what became of it', 
   expect([second.generate.mock.calls.length, second.save.mock.calls.length]).toEqual([0, 0]);
 });
 
+test('a job is shown in the other window at once, which brings it home when the first is closed, and pays nothing', async () => {
+  const database = createStore();
+  const device = orderDevice();
+  const charged = vi.fn();
+  let render = (_: typeof clip) => {};
+  const film = new Promise<typeof clip>(resolve => (render = resolve));
+  const generate: PendingClipOptions['generate'] = (_input, { run, task: known, onTask }) =>
+    run.order<typeof task, typeof clip>(
+      { name: 'test.clip', collect: () => film },
+      {
+        wish: 'clip',
+        known,
+        async send({ order, accepted }) {
+          await order.leaves();
+          charged();
+          await accepted(task);
+          await onTask(task);
+          return undefined;
+        },
+      },
+    );
+  const open = () => {
+    const { book, hold: lock, kill } = device.openPage();
+    return { ...clips(database, { book, lock, generate }), kill };
+  };
+  const [first, second] = [open(), open()];
+  await Promise.all([first.store.hydrate(), second.store.hydrate()]);
+  first.store.start(request);
+  await vi.waitFor(() => expect(second.store.list()).toMatchObject([{ status: 'running', task }]), 10_000);
+  first.kill();
+  render(clip);
+  expect(await ended(second.store)).toMatchObject({ status: 'done' });
+  expect([charged.mock.calls.length, first.save.mock.calls.length, second.save.mock.calls.length]).toEqual([
+    1, 0, 1,
+  ]);
+});
+
+test('a window that takes over a job of another account leaves it to that account', async () => {
+  const device = orderDevice();
+  const [first, second] = [device.openPage(), device.openPage()];
+  const database = createStore(job());
+  const { store, generate } = clips(database, { book: second.book, lock: second.hold });
+  void first.hold('avatar-clip:clip_old', () => new Promise(() => {}));
+  await store.hydrate();
+  // The other window has ordered it, and is closed after somebody else has logged in.
+  database.records.set('clip_old', job({ task: { ...task, accountId: 'somebody' } }));
+  first.kill();
+  await vi.waitFor(() => expect(store.list()[0]?.task).toBeDefined());
+  await store.settled();
+  expect([store.list()[0]?.status, generate.mock.calls.length]).toEqual(['running', 0]);
+});
+
+test('jobs whose orders can’t be read say so, and are not tried without end', async () => {
+  const isBegun = vi.fn(() => Promise.reject(new Error('数据库已损坏')));
+  const { book } = orderDevice().openPage();
+  const database = createStore(job(), job({ id: 'clip_other', createdAt: 2 }));
+  const { store } = clips(database, { book: { ...book, isBegun } });
+  await store.hydrate();
+  await vi.waitFor(() => expect(store.list()).toMatchObject(Array(2).fill({ error: '数据库已损坏' })));
+  expect(isBegun).toHaveBeenCalledTimes(2);
+});
+
 test('a clip that could not be uploaded gets its lasting address as soon as it can', async () => {
   const avatars = library(createStore());
   await avatars.create(
