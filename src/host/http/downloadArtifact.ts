@@ -1,11 +1,10 @@
 import { createHash, type Hash } from 'node:crypto';
-import { on } from 'node:events';
 import { createReadStream } from 'node:fs';
-import { mkdir, open, rm, stat } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { dirname } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { redactUrl } from '@/common/redact';
+import { receiveFile } from './receiveFile';
 import { requestWithRedirects } from './requestWithRedirects';
 
 /** A large file that is known before it is downloaded. */
@@ -27,7 +26,6 @@ export interface ArtifactDownload {
   /** Ends the download at once, and it fails with the signal's reason. What has come in stays for the next call. */
   signal: AbortSignal;
   onProgress(progress: DownloadProgress): void;
-  /** The pauses after failures that brought nothing. After the last one the download fails. */
   backoffMs?: readonly number[];
   idleTimeoutMs?: number;
 }
@@ -51,34 +49,11 @@ export function checkAddress({ protocol, hostname }: URL): void {
   }
 }
 
-type DownloadPlan = 'fresh' | 'resume' | 'skip' | 'restart';
-
-function planDownload(size: number, { sizeBytes }: Artifact): DownloadPlan {
-  if (size === 0) return 'fresh';
-  if (size === sizeBytes) return 'skip';
-  return size < sizeBytes ? 'resume' : 'restart';
-}
-
 const sizeOf = (path: string) =>
   stat(path).then(
     ({ size }) => size,
     () => 0,
   );
-
-/** Where the bytes of an answer go: behind those that are there, or over them. */
-function readOffset(response: IncomingMessage, size: number): number {
-  const { statusCode, statusMessage, headers } = response;
-  if (statusCode === 200) return 0;
-  if (statusCode !== 206 || size === 0) throw new Error(`HTTP ${statusCode}: ${statusMessage}`);
-  const range = headers['content-range'] ?? '';
-  if (Number(/^bytes (\d+)-/.exec(range)?.[1] ?? -1) === size) return size;
-  throw new Error(`续传响应 Content-Range 与请求不符: ${range}`);
-}
-
-/** Yields all that has come in, also after the connection broke: a stream's own reader would drop what it holds. */
-async function* chunksOf(pieces: AsyncIterable<unknown[]>): AsyncGenerator<Buffer> {
-  for await (const [chunk] of pieces) yield chunk as Buffer;
-}
 
 /**
  * Downloads a file, and completes when it is, byte for byte, what was promised. It goes on from a partial file, asks
@@ -89,26 +64,24 @@ export async function downloadArtifact({
   destPath,
   signal,
   onProgress,
-  backoffMs = [1000, 2000, 5000, 10_000, 30_000],
+  backoffMs,
   idleTimeoutMs = 60_000,
 }: ArtifactDownload): Promise<void> {
   const { url, sha256, sizeBytes } = artifact;
   const report = (receivedBytes: number) => onProgress({ receivedBytes, totalBytes: sizeBytes });
 
-  async function addFile(hash: Hash): Promise<void> {
+  async function hashFile(): Promise<Hash> {
+    const hash = createHash('sha256');
     let read = 0;
     for await (const chunk of createReadStream(destPath, { signal, highWaterMark: 1024 * 1024 })) {
       hash.update(chunk);
       read += chunk.length;
       report(read);
     }
+    return hash;
   }
 
-  /** Answers the hash of the whole file. */
-  async function transfer(size: number): Promise<string> {
-    // Before the request: its answer would wait, and might be given up, until a large file is read.
-    let hash = createHash('sha256');
-    if (size > 0) await addFile(hash);
+  async function ask(size: number): Promise<IncomingMessage> {
     const { response } = await requestWithRedirects(url, {
       headers: size > 0 ? { Range: `bytes=${size}-` } : {},
       checkAddress,
@@ -118,59 +91,27 @@ export async function downloadArtifact({
       },
       signal,
     });
-    const chunks = chunksOf(on(response, 'data', { close: ['end'], highWaterMark: 64, lowWaterMark: 16 }));
-    try {
-      let received = readOffset(response, size);
-      if (received === 0) hash = createHash('sha256');
-      // Each piece is on its way to the disk before the next is taken, so that the file never grows after a failure.
-      const file = await open(destPath, received > 0 ? 'a' : 'w');
-      try {
-        report(received);
-        for await (const chunk of chunks) {
-          const wanted = chunk.subarray(0, sizeBytes - received);
-          await file.writeFile(wanted);
-          hash.update(wanted);
-          received += wanted.length;
-          report(received);
-          if (received === sizeBytes) break;
-        }
-      } finally {
-        await file.close();
-      }
-      return hash.digest('hex');
-    } finally {
-      response.destroy();
-    }
+    return response;
   }
 
-  async function hashFile(): Promise<string> {
-    const hash = createHash('sha256');
-    await addFile(hash);
-    return hash.digest('hex');
+  /** Answers the hash of the whole file. */
+  async function load(): Promise<string> {
+    if ((await sizeOf(destPath)) > sizeBytes) await rm(destPath);
+    const size = await sizeOf(destPath);
+    const hash = size > 0 ? await hashFile() : undefined;
+    if (hash && size === sizeBytes) return hash.digest('hex');
+    const options = { path: destPath, size, hash, maxBytes: sizeBytes, ask, signal, backoffMs };
+    return (await receiveFile({ ...options, onProgress: report })).hash;
   }
 
   await mkdir(dirname(destPath), { recursive: true });
-  let isSecondLoad = false;
-  for (let failures = 0; ; ) {
-    signal.throwIfAborted();
-    const size = await sizeOf(destPath);
-    const plan = planDownload(size, artifact);
-    if (plan === 'restart') {
-      await rm(destPath);
-      continue;
-    }
-    try {
-      const actual = plan === 'skip' ? await hashFile() : await transfer(size);
-      if (actual === sha256) return;
-      await rm(destPath);
-      if (isSecondLoad) throw new ChecksumMismatchError(sha256, actual);
-      isSecondLoad = true;
-    } catch (error) {
+  for (let isSecondLoad = false; ; isSecondLoad = true) {
+    const actual = await load().catch(error => {
       signal.throwIfAborted();
-      if (error instanceof ChecksumMismatchError) throw error;
-      failures = (await sizeOf(destPath)) > size ? 0 : failures + 1;
-      if (failures > backoffMs.length) throw error;
-      await sleep(backoffMs[Math.max(0, failures - 1)], undefined, { signal }).catch(() => {});
-    }
+      throw error;
+    });
+    if (actual === sha256) return;
+    await rm(destPath);
+    if (isSecondLoad) throw new ChecksumMismatchError(sha256, actual);
   }
 }

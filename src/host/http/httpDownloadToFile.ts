@@ -1,9 +1,8 @@
-import { createHash } from 'node:crypto';
-import { createWriteStream, openAsBlob } from 'node:fs';
-import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import { openAsBlob } from 'node:fs';
+import type { IncomingHttpHeaders } from 'node:http';
 import { refuseForeignDocument } from '@/common/webPage';
 import { replaceFile } from '../storage/replaceFile';
+import { receiveFile } from './receiveFile';
 import { requestWithRedirects } from './requestWithRedirects';
 
 interface DownloadOptions {
@@ -22,39 +21,48 @@ export interface DownloadedFile {
 
 const silenceLimit = 120_000;
 
-/** Saves the medium behind an address. A download that fails, ends early or brings a web page leaves no file. */
+/** By which a server tells whether its file is still the same. A weak tag may stand for other bytes. */
+function versionOf({ etag, 'last-modified': modified }: IncomingHttpHeaders): string | undefined {
+  return etag?.startsWith('W/') ? undefined : (etag ?? modified);
+}
+
+/**
+ * Saves the medium behind an address. Where the server names the version of its file, a connection that breaks off is
+ * taken up where it ended; else all is asked for once more. A download that fails or brings a web page leaves no file.
+ */
 export async function httpDownloadToFile(
   address: string,
   target: string,
   { headers, maxRedirects, failure = 'Failed to download video' }: DownloadOptions = {},
 ): Promise<DownloadedFile> {
-  const { response } = await requestWithRedirects(address, {
-    headers,
-    maxRedirects,
-    idleTimeout: { ms: silenceLimit, message: `下载超时：${silenceLimit / 1000} 秒内没有收到数据` },
-  });
-  if (response.statusCode !== 200) {
+  let version: string | undefined;
+  async function request(size: number) {
+    const rest = size > 0 && version && { Range: `bytes=${size}-`, 'If-Range': version };
+    const { response } = await requestWithRedirects(address, {
+      headers: { ...headers, ...rest },
+      maxRedirects,
+      idleTimeout: { ms: silenceLimit, message: `下载超时：${silenceLimit / 1000} 秒内没有收到数据` },
+    });
+    const { statusCode } = response;
+    if (statusCode === 200) version = versionOf(response.headers);
+    if (statusCode === 200 || (rest && statusCode === 206)) return response;
     response.destroy();
-    throw new Error(`${failure}: HTTP ${response.statusCode}`);
+    throw new Error(`${failure}: HTTP ${statusCode}`);
   }
-  const hash = createHash('sha256');
-  let size = 0;
-  async function* counted(body: Readable) {
-    for await (const chunk of body) {
-      hash.update(chunk);
-      size += chunk.length;
-      yield chunk;
-    }
-  }
-  const write = async (part: string) => {
-    await pipeline(response, counted, createWriteStream(part));
-    await refuseForeignDocument(await openAsBlob(part));
-  };
-  await replaceFile(target, write).catch(error => {
+
+  const first = await request(0);
+  const answers = [first];
+  const file = await replaceFile(target, async path => {
+    const ask = async (size: number) => answers.pop() ?? request(size);
+    const received = await receiveFile({ path, ask, backoffMs: version ? undefined : [] });
+    await refuseForeignDocument(await openAsBlob(path));
+    return received;
+  }).catch(error => {
+    first.destroy();
     throw error.code === 'ECONNRESET'
       ? new Error('下载中断：连接在文件传完之前断开了', { cause: error })
       : error;
   });
-  const mimeType = response.headers['content-type']?.split(';')[0]?.trim().toLowerCase();
-  return { hash: hash.digest('hex'), size, mimeType: mimeType || undefined };
+  const mimeType = first.headers['content-type']?.split(';')[0]?.trim().toLowerCase();
+  return { ...file, mimeType: mimeType || undefined };
 }
