@@ -272,12 +272,8 @@ test.each([
   expect(readSuggestion(answer, wantMotion)).toEqual(suggestion);
 });
 
-test.each([
-  ['portrait', '```text\n“一位女主播”\n```', '一位女主播'],
-  ['portrait', '“甲”和“乙”', '“甲”和“乙”'],
-  ['motion', '点头\n  微笑\n抬手', '点头 微笑 抬手'],
-] as const)('a polished %s comes without its wrapping', (kind, answer, text) => {
-  expect(cleanModelAnswer(kind, answer)).toBe(text);
+test('a polished motion is one line', () => {
+  expect(cleanModelAnswer('motion', '点头\n  微笑\n抬手')).toBe('点头 微笑 抬手');
 });
 
 test('a preset that names its source starts with a free name', () => {

@@ -1,4 +1,3 @@
-import { plainAnswer } from '@/generation/results/plainAnswer';
 import { maxMotionLength } from '../../drivers';
 import { maxDescriptionLength } from '../portraits/options';
 
@@ -9,7 +8,6 @@ const longest: Record<PolishKind, number> = { portrait: maxDescriptionLength, mo
 
 /** The text alone, no longer than its field. */
 export function cleanModelAnswer(kind: PolishKind, answer: string): string {
-  const plain = plainAnswer(answer);
-  const text = kind === 'motion' ? plain.replace(/\s+/g, ' ') : plain;
+  const text = kind === 'motion' ? answer.replace(/\s+/g, ' ') : answer;
   return text.slice(0, longest[kind]).trim();
 }
