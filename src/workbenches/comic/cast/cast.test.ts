@@ -196,6 +196,21 @@ describe('the cast', () => {
     expect(rename('林妈妈', true)).toEqual([0, 'done', '妈妈，我回来了\n林妈妈：进来']);
   });
 
+  test('who is called 我 is on the pages that show her, and not wherever anybody says “我”', () => {
+    const assets: ComicAsset[] = [{ id: 'a', type: 'character', name: '我' }];
+    const pages = [
+      newPage({ scene: '陈默站在天台', dialogue: '我等了很久。' }, { prompt: '陈默说：“我等了很久。”' }),
+      newPage({ scene: '我推开门' }),
+    ];
+    const before: ComicProject = { ...comic, assets, pages };
+    const renamed = {
+      ...before,
+      ...withAssetEdit(before, 'a', { ...assetDraftOf(assets[0]), name: '林夏' }),
+    };
+    for (const told of [before, renamed])
+      expect(told.pages.map(page => namedCards(page, told))).toEqual([[], told.assets]);
+  });
+
   test('names that are exchanged, and then given back, mean whom they meant', () => {
     const assets: ComicAsset[] = ['小明', '小红'].map(name => ({ id: name, type: 'character', name }));
     let now: ComicProject = { ...comic, assets, pages: [newPage({ scene: '小明在跑', dialogue: '小明！' })] };

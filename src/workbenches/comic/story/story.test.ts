@@ -85,6 +85,7 @@ test('a plan keeps what it says in the form that pages have', () => {
       '港口',
       { type: 'scene', name: '灯塔' },
       { type: 'scene', name: '灯塔', description: '白色' },
+      { type: '道具', name: '罗盘' },
       { type: 'city', name: '城' },
     ],
     storyboard: [
@@ -94,7 +95,11 @@ test('a plan keeps what it says in the form that pages have', () => {
     pagePrompts: [{ page: 2, prompt: '海' }],
   });
   expect(plan.characters).toMatchObject([{ name: '小满', description: '圆脸，短发' }]);
-  expect(plan.worldAnchors).toEqual(['港口', { type: 'scene', name: '灯塔', description: '白色' }]);
+  expect(plan.worldAnchors).toEqual([
+    '港口',
+    { type: 'scene', name: '灯塔', description: '白色' },
+    { type: 'prop', name: '罗盘' },
+  ]);
   expect(plan.pages).toMatchObject([
     {
       pageNo: 2,
@@ -103,6 +108,22 @@ test('a plan keeps what it says in the form that pages have', () => {
     },
     { pageNo: 2, storyboard: { scene: '3' } },
   ]);
+});
+
+test.each([
+  ['小满笑了，女主是她', '小满（女主）', '小满'],
+  ['小满笑了', '林小满（小满）', '小满'],
+  ['橘色的夕阳，猫在睡', '猫（橘色）', '猫'],
+  ['林夏推门：我来了', '我（林夏）', '林夏'],
+  ['我推门', '林夏（我）', '我'],
+  ['小满（女主）笑了', '小满（女主）', '小满（女主）'],
+  ['少年陆川跑来', '陆川（少年）', '陆川（少年）'],
+])('where the pages say “%s”, %s has the card %s', (scene, name, card) => {
+  const { characters } = planToComicPages({
+    characters: [{ name }, { name: '陆川（成年）' }],
+    storyboard: [{ scene }],
+  });
+  expect(characters[0]?.name).toBe(card);
 });
 
 test.each([

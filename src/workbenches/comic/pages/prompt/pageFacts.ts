@@ -10,6 +10,16 @@ export function pageTextOf({ storyboard, prompt }: Pick<ComicPage, 'storyboard' 
     .join(' ');
 }
 
+/**
+ * Answers the words of a page in which a name means its card. "我" means whoever speaks in what is said and told, and in
+ * the page's prompt, which quotes that.
+ */
+export function textsNaming(page: Pick<ComicPage, 'storyboard' | 'prompt'>): (name: string) => string {
+  const all = pageTextOf(page);
+  const shown = pageTextOf({ storyboard: { ...page.storyboard, dialogue: '', narration: '' } });
+  return name => (/^[我你他她]$/.test(name) ? shown : all);
+}
+
 export const appearanceFields = [
   'face',
   'eyes',
