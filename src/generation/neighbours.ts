@@ -3,6 +3,7 @@ import { createSeams } from '@/common/seams';
 import type { GenerationConfig } from '@/models/contract/generationConfig';
 import type { TaskType } from '@/models/contract/taskTypes';
 import type { LibraryItem } from '@/storage/library/records';
+import type { Counts } from './plan/record';
 import type { PromptFavorite } from './plan/records';
 import { builtInPromptTables } from './prompt/builtInOptions';
 import type { PromptTables } from './prompt/records';
@@ -25,7 +26,7 @@ export interface RunOptions {
   summarizeParams(run: {
     modelId: string;
     taskType: TaskType | null;
-    counts: { image: number; video: number; audio: number };
+    counts: Counts;
     config: GenerationConfig;
   }): string;
 }
