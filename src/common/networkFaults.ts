@@ -97,8 +97,9 @@ const anyCode = new RegExp(`(?<![A-Za-z0-9_])(?:${[...faultOfCode.keys()].join('
 
 /** The low-level network or system code that a raw failure text names. */
 export function lowLevelErrorCode(text: string): string | undefined {
-  // Only while connecting does a time-out prove that nothing was sent.
+  // Only while connecting does a time-out, or an end, prove that nothing was sent.
   if (text.includes('connect ETIMEDOUT')) return 'UND_ERR_CONNECT_TIMEOUT';
+  if (text.includes('connect ECONNRESET')) return 'ECONNREFUSED';
   if (text.startsWith('请求超时')) return 'ETIMEDOUT';
   const code = anyCode.exec(text)?.[0];
   // A connection that was open may have carried the request, whatever has ended it.

@@ -144,8 +144,8 @@ describe('error texts', () => {
     expect(errorParty({ code: 'ENOTFOUND' })).toBe('client-network');
     expect(errorParty({ code: 'ENOTFOUND', status: 502 })).toBe('service');
     const outcomeOf = (raw: string) => classifyDeliveryOutcome(makeTransportError('submit', raw));
-    const surelyLost = ['connect ETIMEDOUT 1.2.3.4:443', 'connect EHOSTUNREACH 1.2.3.4:443'];
-    expect(surelyLost.map(outcomeOf)).toEqual(['not-delivered', 'not-delivered']);
+    const surelyLost = ['ETIMEDOUT', 'EHOSTUNREACH', 'ECONNRESET'].map(code => `connect ${code} 1.2.3.4:443`);
+    expect(new Set(surelyLost.map(outcomeOf))).toEqual(new Set(['not-delivered']));
     // What ends an open connection comes after the request.
     const uncertain = ['read ETIMEDOUT', 'read EHOSTUNREACH', '请求超时（60s）', 'fetch failed'];
     expect(new Set(uncertain.map(outcomeOf))).toEqual(new Set(['unknown']));
