@@ -8,13 +8,15 @@ import { inPieces } from '../cloud/cosStorage';
 import { exchange } from '../http/exchange';
 import { resultOf } from '../resultOf';
 import type { HostServices } from '../services';
+import { sendAgain } from './sendAgain';
 import { normalizeTosConfig, readTosEnvConfig } from './tosConfig';
 import { tosRefusal } from './tosRefusal';
 import { signVolcengineRequest } from './volcengineSignature';
 
 const log = createLog('TOS');
 
-const idleMs = 120_000;
+/** Counted from the last piece that was handed over: on a slow line the system may hold it for minutes. */
+const idleMs = 300_000;
 
 interface TosObject {
   url: string;
@@ -68,11 +70,9 @@ export function registerTosUploadHandler(
     return { url: address.href, objectKey, bucket: config.bucket };
   }
 
-  channels.handle(
-    'uploadToTos',
-    resultOf(upload, {
-      fallback: 'Upload failed',
-      report: error => log.error('putObject failed:', error),
-    }),
-  );
+  const send = resultOf(upload, {
+    fallback: 'Upload failed',
+    report: error => log.error('putObject failed:', error),
+  });
+  channels.handle('uploadToTos', request => sendAgain(() => send(request)));
 }
