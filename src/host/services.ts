@@ -33,7 +33,10 @@ export interface FileFilter {
 /** The desktop's services to the host. `host/shell` is the only place that knows how they are done. */
 export interface Desktop {
   /** Answers nothing when the user cancelled. */
-  chooseFolder(caller: Caller, options: { title?: string }): Promise<string | undefined>;
+  chooseFolder(
+    caller: Caller,
+    options: { title?: string; isForSaving?: boolean },
+  ): Promise<string | undefined>;
   chooseSaveFile(
     caller: Caller,
     options: { title?: string; suggestedPath?: string; filters?: FileFilter[] },

@@ -105,7 +105,7 @@ export function registerComicExportHandlers(
   async function exportPageImages(caller: Caller, comic: ExportedComic, pageNos?: readonly number[]) {
     const plan = planPageImages(comic, pageNos);
     if (plan.length === 0) throw new Error('没有可导出的成图页');
-    const dirPath = await desktop.chooseFolder(caller, { title: '选择多图导出目录' });
+    const dirPath = await desktop.chooseFolder(caller, { title: '选择多图导出目录', isForSaving: true });
     if (!dirPath) return cancelled;
     const suffix = await freeSuffix(plan.map(({ fileName }) => join(dirPath, fileName)));
     let failed = 0;

@@ -10,6 +10,7 @@ import { readOutput, runPowerShell } from './run';
 
 interface FolderOptions {
   title?: string;
+  start?: string;
 }
 
 interface SaveOptions {
@@ -26,17 +27,17 @@ interface Dialogs {
 const patterns = (extensions: readonly string[]) => extensions.map(extension => `*.${extension}`);
 
 /**
- * Where the dialogs of Linux begin. Elsewhere they remember. A path that ends with a separator makes them open that
- * folder; without one yad shows its recent files, and answers OK with nothing.
+ * Where the dialogs of Linux look for a folder. Elsewhere they remember. A path that ends with a separator makes them open
+ * that folder; without one yad shows its recent files, and answers OK with nothing.
  */
-const home = () => join(homedir(), '/');
+const opened = (folder = homedir()) => join(folder, '/');
 
 /** The dialogs of GNOME (zenity) and of yad, which share most of their words. */
 function gtkDialogs(program: string, ...selection: string[]): Dialogs {
   const ask = (title = '', path = '', ...words: string[]) =>
     readOutput(program, [...selection, `--title=${title}`, `--filename=${path}`, ...words]);
   return {
-    chooseFolder: ({ title }) => ask(title, home(), '--directory'),
+    chooseFolder: ({ title, start }) => ask(title, opened(start), '--directory'),
     chooseSaveFile: ({ title, suggestedPath, filters = [] }) => {
       const types = filters.map(
         ({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions).join(' ')}`,
@@ -48,8 +49,8 @@ function gtkDialogs(program: string, ...selection: string[]): Dialogs {
 
 function kdeDialogs(program: string): Dialogs {
   return {
-    chooseFolder: ({ title = '' }) =>
-      readOutput(program, ['--title', title, '--getexistingdirectory', home()]),
+    chooseFolder: ({ title = '', start }) =>
+      readOutput(program, ['--title', title, '--getexistingdirectory', opened(start)]),
     chooseSaveFile: ({ title = '', suggestedPath = '', filters = [] }) => {
       const types = filters.map(({ name, extensions }) => `${name} (${patterns(extensions).join(' ')})`);
       return readOutput(program, ['--title', title, '--getsavefilename', suggestedPath, types.join('\n')]);
