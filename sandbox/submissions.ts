@@ -66,6 +66,10 @@ interface SubmissionServices {
 export const sourceSecondsOf = ({ headers }: SandboxRequest): number =>
   Number(headers['x-input-video-seconds'] ?? 0);
 
+/** How long the result is: a length of -1 means that of the source. */
+export const resultSecondsOf = (asked: number, request: SandboxRequest): number =>
+  asked > 0 ? asked : sourceSecondsOf(request) || 5;
+
 /**
  * Where model routes register their submissions. Key, body and references are checked the same way for all, and
  * `POST /v1/quote` prices each of them from the body that the run would send.

@@ -14,6 +14,13 @@ const shortSides: Record<string, number> = {
 /** A banner gets narrower, so that it can still be drawn. */
 const longestSide = 10_240;
 
+/** Whether a size or ratio that was asked for leaves the shape to the model, as "auto" and "2K" do. */
+export const isShapeOpen = (asked = ''): boolean => !/\d\D+\d/.test(asked);
+
+/** The medium whose shape a film takes, unless the request names another. */
+export const shapeFrom = <Sent>(ratio: string | undefined, ...sent: readonly Sent[]): Sent | undefined =>
+  isShapeOpen(ratio) ? sent.find(Boolean) : undefined;
+
 /**
  * The pixels of what a request asks for: a size as "1024x1536" or "1280*720", or a word such as "720P" with a ratio
  * as "16:9" or "9x16".

@@ -23,10 +23,9 @@ export function addDrawRoutes(context: SandboxContext, addSubmission: AddSubmiss
     references: ({ urls = [] }) => urls,
     price: () => 0.05,
     answer: (body, request) => {
-      const { urls: image, aspectRatio, ...fields } = body;
-      const ratio = aspectRatio === 'auto' ? '1:1' : aspectRatio;
+      const { urls: image, ...fields } = body;
       const source = context.media.keepSent(image?.[0]);
-      const wish = { ...wishOf({ ...fields, image, aspectRatio: ratio }), source };
+      const wish = { ...wishOf({ ...fields, image }), source };
       return json({ code: 0, data: { task_id: startPictures(context, request, body, wish).task.id } });
     },
   });

@@ -1,5 +1,5 @@
 import type { SandboxContext } from '../context';
-import { frameOf } from '../media/frame';
+import { frameOf, isShapeOpen } from '../media/frame';
 import type { PictureWish } from '../media/picture';
 import { fingerprint, type SandboxRequest, type SentFile } from '../router';
 
@@ -35,11 +35,12 @@ export interface PictureFields {
 }
 
 export function wishOf({ prompt, size, imageSize = '1K', aspectRatio, ...body }: PictureFields): PictureWish {
-  const isRatio = size?.includes(':');
+  const shape = [aspectRatio, size].find(asked => !isShapeOpen(asked));
   return {
-    ...frameOf(isRatio || !size ? imageSize : size, aspectRatio ?? (isRatio ? size : '1:1')),
+    ...frameOf(!size || size.includes(':') ? imageSize : size, shape ?? '1:1'),
     prompt,
     references: [body.image ?? []].flat().length,
     format: body.output_format,
+    isShapedAsSource: !shape,
   };
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { klingOfficialModels, klingOmniModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
-import { frameOf } from '../media/frame';
+import { frameOf, shapeFrom } from '../media/frame';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
 import { findTask, startVideoTask } from './videoResult';
@@ -103,6 +103,7 @@ export function addKlingVideoRoutes(context: SandboxContext, addSubmission: AddS
           seconds: Number(body.duration),
           sound: body.sound === 'on',
           prompt: body.prompt ?? body.multi_prompt?.[0]?.prompt ?? '',
+          shapedAs: shapeFrom(body.aspect_ratio, body.image, ...hosted(body)),
           references: [body.image, body.image_tail, ...hosted(body)].filter(Boolean).length,
         };
         const { id } = startVideoTask(context, request, body, clip);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { hailuoModels, viduRelayModels, wanRelayModels } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
-import { frameOf } from '../media/frame';
+import { frameOf, shapeFrom } from '../media/frame';
 import { checkMedia, wanPictures } from '../media/limits';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
@@ -61,6 +61,7 @@ function addViduRoutes(context: SandboxContext, addSubmission: AddSubmission) {
           ...frameOf(body.resolution, body.aspect_ratio),
           seconds,
           prompt,
+          shapedAs: shapeFrom(body.aspect_ratio, ...viduImages(body)),
           references: viduImages(body).length,
           sound: true,
         };
@@ -97,7 +98,8 @@ function addWanRoutes(context: SandboxContext, addSubmission: AddSubmission) {
     price: ({ parameters }) => 0.05 * parameters.duration,
     answer(body, request) {
       const { resolution, duration: seconds, audio: sound } = body.parameters;
-      const clip = { ...frameOf(resolution), seconds, sound, prompt: body.input.prompt, references: 1 };
+      const { prompt, img_url: shapedAs } = body.input;
+      const clip = { ...frameOf(resolution), seconds, sound, prompt, references: 1, shapedAs };
       return json({
         output: { task_id: startVideoTask(context, request, body, clip).id, task_status: 'PENDING' },
       });
@@ -139,6 +141,7 @@ function addHailuoRoutes(context: SandboxContext, addSubmission: AddSubmission) 
         ...frameOf(body.resolution, body.aspect_ratio),
         seconds,
         prompt,
+        shapedAs: shapeFrom(body.aspect_ratio, ...frames(body)),
         references: frames(body).length,
         sound: false,
       };

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { minimaxH3Models } from '@/models/video/upstreamModels';
 import type { SandboxContext } from '../context';
-import { frameOf } from '../media/frame';
+import { frameOf, shapeFrom } from '../media/frame';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
 import { findTask, startVideoTask } from './videoResult';
@@ -58,8 +58,15 @@ export function addVideoGenerationRoutes(context: SandboxContext, addSubmission:
     price: ({ duration, metadata }) => 0.1 * (duration + (metadata.input_video_seconds ?? 0)),
     answer: (body, request) => {
       const { size, metadata, duration: seconds, prompt } = body;
-      const references = referencesOf(body).length;
-      const clip = { ...frameOf(size, metadata.ratio), seconds, sound: true, prompt, references };
+      const references = referencesOf(body);
+      const clip = {
+        ...frameOf(size, metadata.ratio),
+        seconds,
+        sound: true,
+        prompt,
+        references: references.length,
+        shapedAs: shapeFrom(metadata.ratio, ...references),
+      };
       return json({ task_id: startVideoTask(context, request, body, clip).id });
     },
   });

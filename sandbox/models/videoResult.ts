@@ -9,7 +9,7 @@ import { requireKey } from '../submissions';
 const takesOf = (earlier: readonly { prompt: string }[], { prompt }: { prompt: string }) =>
   earlier.filter(wish => wish.prompt === prompt).length;
 
-/** Starts a task that makes a clip. `body` is what the caller was charged for. */
+/** Starts a task that makes a clip, shaped as a medium that was sent. `body` is what the caller was charged for. */
 export function startVideoTask(
   { tasks, media }: SandboxContext,
   request: SandboxRequest,
@@ -18,7 +18,8 @@ export function startVideoTask(
   idPrefix?: string,
 ) {
   const index = takesOf(media.wishesOf('clip'), wish);
-  const url = media.add(request.origin, 'mp4', 'clip', { ...wish, index });
+  const shapedAs = media.keepSent(wish.shapedAs);
+  const url = media.add(request.origin, 'mp4', 'clip', { ...wish, shapedAs, index });
   return tasks.start(request.path, body, url, { idPrefix });
 }
 

@@ -85,10 +85,10 @@ const routes: Route[] = [
     one(generateGptImage),
     'gpt-image-1.5-all',
     { urls: references, mask: reference, moderation: 'low' },
-    '1024x1024',
+    '1365x1024',
   ],
   ['GPT batch', generateGptImageBatch, 'gpt-image-2-all', { n: 2.7 }, '1024x1024'],
-  ['GPT edit batch', generateGptImageBatch, 'gpt-image-2.5', { urls: [reference], n: 3 }, '1024x1024'],
+  ['GPT edit batch', generateGptImageBatch, 'gpt-image-2.5', { urls: [reference], n: 3 }, '1365x1024'],
   [
     'Seedream of the gateway',
     one(generateGatewaySeedreamImage),
