@@ -25,6 +25,12 @@ export function NodeSaveDialogs() {
   return 'initialPrompt' in shown ? (
     <SaveTextAssetModal key={nodeId} {...common} {...shown} onConfirm={handleConfirmSaveTextAsset} />
   ) : (
-    <SaveAssetModal key={nodeId} {...common} {...shown} onConfirm={handleConfirmSaveToLibrary} />
+    <SaveAssetModal
+      key={nodeId}
+      {...common}
+      {...shown}
+      last={shown.choices[shown.mediaType]}
+      onConfirm={handleConfirmSaveToLibrary}
+    />
   );
 }

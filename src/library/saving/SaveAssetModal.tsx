@@ -28,10 +28,12 @@ function Preview({ url, type }: { url: string; type?: LibraryMediaType }) {
 }
 
 function MediaDialog({ previewUrl, mediaType, initialCategory, onConfirm, ...options }: SaveAssetModalProps) {
-  const [target, setTarget] = useState<SaveTarget>({
-    kind: 'category',
-    id: initialCategory ?? (mediaType === 'audio' ? '音频' : '人物'),
-  });
+  const { last } = options;
+  const [target, setTarget] = useState<SaveTarget>(
+    last?.mode === 'material'
+      ? last.target
+      : { kind: 'category', id: initialCategory ?? (mediaType === 'audio' ? '音频' : '人物') },
+  );
   function save(name: string, pinyinPrefix: string) {
     const { category, filing } = placeOf(target);
     return onConfirm(name, category, pinyinPrefix, filing);

@@ -8,7 +8,7 @@ import { Modal } from '@/kit/overlays/Modal';
 import form from '../form.module.css';
 import { RECIPE_CATEGORIES } from '../recipes/records';
 import frame from '../window/window.module.css';
-import type { RecipeOption, SaveMode, SaveTarget } from './records';
+import type { RecipeOption, SaveChoice, SaveMode, SaveTarget } from './records';
 import { SaveTargetPicker } from './SaveTargetPicker';
 import styles from './saving.module.css';
 
@@ -47,6 +47,8 @@ export function SaveModeCards({ mode, materialDescription, recipeBadge, onChange
 export interface SaveDialogOptions {
   initialName?: string;
   recipe?: RecipeOption;
+  /** The choice for the item before, with which this one begins. */
+  last?: SaveChoice;
   sub?: boolean;
   zIndex?: number;
   onClose(): void;
@@ -65,10 +67,12 @@ interface SaveDialogProps extends SaveDialogOptions {
 }
 
 /** Asks for a name and a place. It never closes itself, and leaves failures to whoever saves. */
-export function SaveDialog({ recipe, initialName = '', onClose, ...dialog }: SaveDialogProps) {
+export function SaveDialog({ recipe, last, initialName = '', onClose, ...dialog }: SaveDialogProps) {
   const [text, setText] = useState(initialName);
-  const [mode, setMode] = useState(recipe?.defaultMode ?? 'material');
-  const [target, setTarget] = useState<SaveTarget>({ kind: 'category', id: dialog.firstRecipeCategory });
+  const [mode, setMode] = useState((recipe && (last?.mode ?? recipe.defaultMode)) ?? 'material');
+  const [target, setTarget] = useState<SaveTarget>(
+    last?.mode === 'recipe' ? last.target : { kind: 'category', id: dialog.firstRecipeCategory },
+  );
   const [isSaving, setSaving] = useState(false);
   const name = text.trim();
   const chosenRecipe = mode === 'recipe' ? recipe : undefined;

@@ -12,6 +12,12 @@ export const isSameSaveTarget = (a: SaveTarget, b: SaveTarget) => a.kind === b.k
 /** The medium or text itself, or the nodes that made it. */
 export type SaveMode = 'material' | 'recipe';
 
+/** What was chosen in a dialog. */
+export interface SaveChoice {
+  mode: SaveMode;
+  target: SaveTarget;
+}
+
 export interface RecipeRequest {
   name: string;
   pinyinPrefix: string;
@@ -30,6 +36,13 @@ export interface Filing {
   customCatId?: string;
   folderId?: string;
 }
+
+export const targetOf = (category: string, { customCatId, folderId }: Filing): SaveTarget =>
+  customCatId
+    ? { kind: 'custom', id: customCatId }
+    : folderId
+      ? { kind: 'folder', id: folderId }
+      : { kind: 'category', id: category };
 
 export function placeOf({ kind, id }: SaveTarget): { category: string; filing: Filing } {
   if (kind === 'category') return { category: id, filing: {} };
