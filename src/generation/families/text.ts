@@ -47,11 +47,11 @@ export async function generateText(
   params: GenerationParams,
   { onUpdate }: { onUpdate?: (text: string) => void } = {},
 ): Promise<string> {
-  const text = await askForText(params, said => onUpdate?.(splitThinking(said).answer));
+  const text = await sendQuestion(params, said => onUpdate?.(splitThinking(said).answer));
   return splitThinking(text).answer;
 }
 
-function askForText(params: GenerationParams, onUpdate: (text: string) => void): Promise<string> {
+function sendQuestion(params: GenerationParams, onUpdate: (text: string) => void): Promise<string> {
   const { kind, upstreamModel, thinking, noExtraBody, apiPath } = resolveTextGenerationRoute(params.model);
   const call = {
     ...pick(params, 'apiKey', 'apiEndpoint', 'order', 'debugResultId'),

@@ -22,6 +22,15 @@ test('a rewrite names a film that has no title, and leaves a name that was typed
   expect(node.state.stages.script.output).toMatchObject({ title: '改好了', titleAuto: true });
 });
 
+test('a model that has written nothing is told as such, and nobody is asked whether it was charged', async () => {
+  await saveCredential(credentialNames.parloKey, gateways.key);
+  await gateways.fail({ path: '/v1', kind: 'says', text: '好的：<text>\n</text>', times: 1 });
+  const node = production();
+  const draft = { text: '原来的一句。', title: '' };
+  await runKouboScriptStage(node.run(), { mode: 'rewrite', draft });
+  expect(node.state.stages.script.error).toBe('改写失败：模型返回了空内容');
+});
+
 test('a rewriting that the studio was closed over arrives as it was asked for, and is paid for once', async () => {
   await saveCredential(credentialNames.parloKey, gateways.key);
   await gateways.fail({ path: '/v1', kind: 'says', text: '改好了。第二句。' });

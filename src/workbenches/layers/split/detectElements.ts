@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/isRecord';
 import { askTextModel } from '@/generation/panels/askTextModel';
 import { seeingTextModel } from '@/generation/panels/textModelChoice';
+import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { listInAnswer } from '@/models/text/answerJson';
 import { getCurrentTextModelCatalog } from '@/models/text/catalogue/currentCatalogue';
 import type { PaidOrder } from '@/models/transport/paidOrder';
@@ -81,7 +82,9 @@ export async function detectLayerElements(
   });
   const elements = readElementList(answer, maxLayers);
   if (elements.length === 0) {
-    throw new Error('图层元素识别失败：模型未返回可用清单，请重试或更换文本模型（当前模型可能不支持看图）');
+    throw new TaskFailedError(
+      '图层元素识别失败：模型未返回可用清单，请重试或更换文本模型（当前模型可能不支持看图）',
+    );
   }
   return elements;
 }
