@@ -53,6 +53,8 @@ test('speech that is lost once the service has its text may have been paid', asy
   expect(await synthesizeCosyVoice(started, request)).toMatchObject({ success: false, outcomeUnknown: true });
   const updated = await serviceSaying([{ type: 'session.updated' }]);
   expect(await synthesizeRealtime(updated, request)).toMatchObject({ success: false, outcomeUnknown: true });
+  const error = expect.stringContaining('ECONNREFUSED');
+  expect(await synthesizeRealtime('http://127.0.0.1:9', request)).toEqual({ success: false, error });
 });
 
 test('a long script goes in several pieces of one task; markup goes whole', async () => {
