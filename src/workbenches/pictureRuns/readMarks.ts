@@ -25,6 +25,8 @@ const readingPrompt = ({ userHint, localInstructions = [] }: Partial<ImageToolRu
 /** The request's answer is the list itself: there is no task to fetch it from later. */
 export const marksOrder: OrderKind<never, string[]> = { name: 'retouch.marks' };
 
+const emptyMessage = '标注解读失败：模型未返回指令清单（当前文本模型可能不支持看图）';
+
 /** Has a text model read the marks on a picture. Answers the instructions that it found. */
 export async function readAnnotationInstructions(
   order: Pick<ImageToolRun, 'userHint' | 'localInstructions' | 'textModelId'>,
@@ -40,12 +42,12 @@ export async function readAnnotationInstructions(
     featureKey: 'tool.retouch',
     temperature: 0.2,
     order: paidOrder,
+    emptyMessage,
   });
   const instructions = list
     .split(/\r?\n/)
     .map(line => line.replace(/^\s*\d+\s*[.、:：)）]\s*/, '').trim())
     .filter(line => line.length >= 2);
-  if (instructions.length === 0)
-    throw new TaskFailedError('标注解读失败：模型未返回指令清单（当前文本模型可能不支持看图）');
+  if (instructions.length === 0) throw new TaskFailedError(emptyMessage);
   return instructions;
 }

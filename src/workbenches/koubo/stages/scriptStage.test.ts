@@ -28,7 +28,7 @@ test('a model that has written nothing is told as such, and nobody is asked whet
   const node = production();
   const draft = { text: '原来的一句。', title: '' };
   await runKouboScriptStage(node.run(), { mode: 'rewrite', draft });
-  expect(node.state.stages.script.error).toBe('改写失败：模型返回了空内容');
+  expect(node.state.stages.script.error).toBe('模型未返回内容，请重试');
 });
 
 test('a rewriting that the studio was closed over arrives as it was asked for, and is paid for once', async () => {
