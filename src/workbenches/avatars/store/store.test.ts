@@ -224,6 +224,21 @@ test('a clip becomes a digital human, and only saving is repeated when that fail
   expect(store.list()).toEqual([]);
 });
 
+test('a clip that a full disk refuses is still there once there is room, and is not made again', async () => {
+  const database = createStore();
+  const generate = vi.fn<PendingClipOptions['generate']>(async () => {
+    database.isBroken = true;
+    return clip;
+  });
+  const { store } = clips(database, { generate, save: async () => !database.isBroken });
+  const id = store.start(request);
+  expect(await ended(store)).toMatchObject({ status: 'failed', clip });
+  database.isBroken = false;
+  store.retry(id);
+  expect(await ended(store)).toMatchObject({ status: 'done' });
+  expect([generate.mock.calls.length, database.records.size]).toEqual([1, 0]);
+});
+
 test.each([
   ['an outage', new Error('网络中断'), task],
   ["the upstream's failure", new TaskFailedError('生成失败: 违规'), undefined],
