@@ -1,5 +1,6 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { connectEdge } from '@/canvas/model/commands/edges';
 import { nodeImageKey } from '@/canvas/model/mentions/canvasItems';
 import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { createConfigNodeData, createVideoExtendNodeData } from '@/canvas/model/newNodeData';
@@ -40,7 +41,7 @@ import { type Card, createCard } from './state/card';
 import { isChangedSinceRun } from './state/changes';
 import { followExtensionSource } from './state/extension';
 import { startCardHistory } from './state/history';
-import { admitLibraryImage, connect as connectSource, disconnect } from './state/references';
+import { admitLibraryImage, disconnect } from './state/references';
 import { readCardScale, readCardSize, resizedBy } from './view/cardSize';
 
 const picture = (id: string, name?: string) => node(id, { image: `asset://${id}`, name });
@@ -327,7 +328,7 @@ test('the task follows the references until it is picked or locked, and the lock
 
   pickTaskType(card, 'IMG2VID');
   toggleTaskTypeLock(card);
-  connectSource(card, 'b');
+  connectEdge('b', 'n');
   expect(now(card).taskType).toBe('IMG2VID');
   expect(admitLibraryImage(card, poster)).toBe(false);
   pickTaskType(card, 'TXT2VID');
@@ -383,13 +384,13 @@ test('a picture is edited in its own shape, also when it was connected after the
   card.type('换成夜景');
   card.commitPrompt();
   expect(ratio()).toBe('1:1');
-  connectSource(card, 'tall');
+  connectEdge('tall', 'n');
   expect(ratio()).toBe('9:16');
   setParameters(card, { count: 2 });
   disconnect(card, 'tall');
   expect(ratio()).toBe('1:1');
   setParameters(card, { aspectRatioValue: '1:1', aspectRatio: '1:1' });
-  connectSource(card, 'tall');
+  connectEdge('tall', 'n');
   expect(ratio()).toBe('1:1');
 });
 

@@ -10,14 +10,14 @@ import { clearedErrorFields } from '../runFields';
 
 /**
  * Makes the given lists the canvas's, as one undo step that holds only what differs. Connections with an end that is gone
- * go too. False when no node differs, or the canvas is read-only.
+ * go too. False when nothing differs, or the canvas is read-only.
  */
 export function changeNodes(
   nodes: CanvasNode[],
   lines: CanvasConnection[] = openDocument.connections,
 ): boolean {
   const { nodes: before, connections } = openDocument;
-  if (nodes === before || isCanvasReadonly()) return false;
+  if ((nodes === before && lines === connections) || isCanvasReadonly()) return false;
   const [was, is] = [nodesById(before), nodesById(nodes)];
   const left = filterList(lines, ({ source, target }) => is.has(source) && is.has(target));
   const [hadLines, hasLines] = [new Set(connections), new Set(left)];

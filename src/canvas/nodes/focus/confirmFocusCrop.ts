@@ -1,5 +1,6 @@
-import { connectEdge, disconnectEdge } from '@/canvas/model/commands/edges';
+import { connectEdge } from '@/canvas/model/commands/edges';
 import type { FocusCrop } from '@/canvas/model/records';
+import { removeSource } from '@/canvas/view/flow/grouping/feeding';
 import { focusEditorStore } from '@/canvas/view/modes/focusEditor';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
@@ -17,7 +18,7 @@ type CroppedNode = Pick<NodeView, 'id' | 'data' | 'size'>;
 /** A node's card has one crop, and is wired to the node that it comes from. */
 function handToWorkbench(targetNodeId: string, made: FocusCrop, sourceNodeId: string) {
   for (const { sourceNodeId: former } of getFocusCrops(targetNodeId)) {
-    if (former && former !== sourceNodeId) disconnectEdge(former, targetNodeId);
+    if (former && former !== sourceNodeId) removeSource(former, targetNodeId);
   }
   setFocusCrops(targetNodeId, [made]);
   if (sourceNodeId !== targetNodeId) connectEdge(sourceNodeId, targetNodeId);

@@ -1,7 +1,7 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
 import { isFoldMember, standInFor } from '@/canvas/model/folds/foldLinks';
 import { nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
-import { membersOf } from '@/canvas/model/members';
+import { groupDescendants, membersOf } from '@/canvas/model/members';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
@@ -100,7 +100,9 @@ export function collectNodeReferences(
   connections: readonly CanvasConnection[],
   options: CollectOptions = {},
 ): CollectedReferences {
-  const direct = new Set(connectedSourceIds(targetId, connections));
+  const lines = connectedSourceIds(targetId, connections);
+  const direct = new Set(lines);
+  const inGroups = new Set(lines.flatMap(id => groupDescendants(id, nodes)));
   const refs: CollectedReferences = {
     references: [],
     referencePreviews: {},
@@ -140,7 +142,7 @@ export function collectNodeReferences(
       refs.textRefs.push({ nodeId, ...(name && { name }), text: String(data.prompt).trim() });
     } else continue;
     if (name) refs.sourceNames[nodeId] = name;
-    if (!direct.has(nodeId)) refs.groupMemberNodeIds.push(nodeId);
+    if (!direct.has(nodeId) || inGroups.has(source)) refs.groupMemberNodeIds.push(nodeId);
   }
   return { ...refs, prefixPrompt: refs.textRefs.map(({ text }) => text).join('\n') };
 }
