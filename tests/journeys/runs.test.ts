@@ -205,11 +205,17 @@ test.each(['goes on', 'is killed'])(
   },
 );
 
-test('a song is stored beside the user’s other media, and its price stands in the account’s log', async () => {
-  await runInProject('song', { mode: 'AUDIO', apiModel: 'suno_music' });
-  await expect
-    .poll(result, patience)
-    .toMatchObject({ status: 'success', audio: stored, audioTrackId: expect.any(String) });
+test('both songs of an order are stored, each to go on from, though their project is closed meanwhile; their price stands in the account’s log', async () => {
+  const custom = { sunoMode: 'custom', sunoTitle: '码头' } as const;
+  const before = await paidTasks();
+  const name = await runInProject('song', { mode: 'AUDIO', apiModel: 'suno_music', ...custom });
+  await expect.poll(paidTasks, patience).toBe(before + 1);
+  await goHome(studio);
+  await openProject(studio, name);
+  const songs = async () => (await readDocument(studio)).nodes.map(({ data }) => data as CanvasNodeData);
+  const song = { ...custom, status: 'success', audio: stored, audioTrackId: expect.any(String) };
+  await expect.poll(songs, patience).toMatchObject([song, song]);
+  expect(new Set((await songs()).flatMap(({ audio, audioTrackId }) => [audio, audioTrackId])).size).toBe(4);
   const { localFilePath, audioDuration } = await result();
   expect(await secondsOf(localFilePath)).toBeCloseTo(Number(audioDuration), 0);
   const { spending, users } = studio.sandbox.site;
