@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { confirmGivingUp } from '@/orders/confirmGivingUp';
-import type { KouboStage } from '../../koubo/records';
 import { downloadMedium, notify, placeOnCanvas, reasonOf, useMediumSaving } from '../library/avatarActions';
 import type { AvatarRecord } from '../records';
+import { hasOrdered } from './jobs/hasOrdered';
 import type { VideoJob, VideoJobAsset } from './jobs/records';
 import { useVideoAssets, useVideoJobs, videoAssets, videoJobRunner, videoJobs } from './jobs/services';
 import { type MakerStep, nextStepOf, VideoMakerDialog } from './maker/VideoMakerDialog';
@@ -23,13 +23,6 @@ function mediumOf(asset: VideoJobAsset) {
   const name = asset.kind === 'final' ? asset.title : avatarVideoName(asset);
   return { type: 'video', url: asset.output.videoUrl, name } as const;
 }
-
-/** Whether there is something that is paid for and hasn't arrived. */
-const hasOrdered = ({ data: { koubo } }: VideoJob): boolean =>
-  Object.values(koubo.stages).some(({ status, taskId, segments }: KouboStage) => {
-    const pieces = status === 'error' ? (segments?.segments ?? []) : [];
-    return Boolean(taskId) || pieces.some(piece => piece.taskId || piece.videoUrl);
-  });
 
 /** Films of digital humans: what was made, what is being made, and the window that makes them. */
 export function useVideoMaker({ avatars, onTabChange }: VideoMakerOptions) {
@@ -90,7 +83,8 @@ export function useVideoMaker({ avatars, onTabChange }: VideoMakerOptions) {
           void videoJobRunner.retry(id).catch(error => notify(`重试失败：${reasonOf(error)}`))
         }
         onDismissJob={async job => {
-          if (!hasOrdered(job) || (await confirmGivingUp())) videoJobRunner.dismiss(job.id);
+          if (!Object.values(job.data.koubo.stages).some(hasOrdered) || (await confirmGivingUp()))
+            videoJobRunner.dismiss(job.id);
         }}
       />
       {saving.dialog}
