@@ -140,7 +140,7 @@ test('a marquee and a split leave the locked track alone', async () => {
   await expectOneStep(before);
 });
 
-test('a card from its panel opens a track, and files from the disk keep their order', async () => {
+test('a card from its panel opens a track, and files from the disk follow one another, wherever they are dropped', async () => {
   await fillCut(editor, cut);
   const before = await tracks();
   await chooseAssetTab(editor, '文字');
@@ -153,7 +153,7 @@ test('a card from its panel opens a track, and files from the disk keep their or
   const pictures = await Promise.all(['一', '二', '三'].map(name => newPicture(studio, name)));
   const data = { items: [], files: [...pictures, sound].map(({ path }) => path), dragOperationsMask: 1 };
   const browser = await studio.page.context().newCDPSession(studio.page);
-  const point = await middleOf('div[data-track-id="main"]');
+  const point = await middleOf('[data-timeline-viewport]');
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
     await browser.send('Input.dispatchDragEvent', { type, data, ...point });
   await expect.poll(async () => (await tracks()).audio, patience).toHaveLength(1);
