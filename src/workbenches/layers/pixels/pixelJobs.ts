@@ -8,11 +8,11 @@ import {
   cropToVisible,
   differenceMatte,
   hasTransparency,
-  letterColor,
   lockBackground,
   meanColor,
   punchHoles,
 } from './layerPixels';
+import { letterColor } from './letterColor';
 
 export interface CutPicture {
   picture: Blob;

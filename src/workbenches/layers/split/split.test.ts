@@ -98,10 +98,9 @@ describe('where pieces lie', () => {
 });
 
 it('a whole split replaces the layers only when its answer is there, and spares what the user has added', () => {
-  const layers = [
-    createLayerRecord({ name: '旧', image: 'a', origin: 'ai-split' }),
-    createLayerRecord({ name: '我的', image: 'b', origin: 'upload' }),
-  ];
+  const own = (name: string) => createLayerRecord({ name, image: 'b', origin: 'upload' });
+  const split = (name: string) => createLayerRecord({ name, image: 'a', origin: 'ai-split' });
+  const layers = [own('底纹'), split('旧'), own('标志')];
   const stack: LayerStack = { version: 1, source: { image: 's', ...size }, layers, status: 'splitting' };
   const refused = landOutcome(landOutcome(stack, { step: 'failure', text: '额度不足' }), {
     step: 'end',
@@ -110,7 +109,10 @@ it('a whole split replaces the layers only when its answer is there, and spares 
   expect(refused).toMatchObject({ layers, status: 'partial' });
   const wish = { mode: 'auto' as const, name: '' };
   const answered = landOutcome(stack, { step: 'answer', wish, layers: [{ image: 'x' }, { image: 'y' }] });
-  expect(answered.layers.map(({ name }) => name)).toEqual(['我的']);
+  const namesIn = (stack: LayerStack) => stack.layers.map(({ name }) => name);
+  expect(namesIn(answered)).toEqual(['底纹', '标志']);
+  const arrived = [split('人'), split('字')].map(layer => ({ step: 'layer' as const, layer }));
+  expect(namesIn(arrived.reduce(landOutcome, answered))).toEqual(['底纹', '人', '字', '标志']);
 });
 
 it('a picture that comes late takes the place of its layer, and nothing is amiss any more', () => {
