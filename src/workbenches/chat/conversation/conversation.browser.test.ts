@@ -186,6 +186,24 @@ test('what another tab has said meanwhile stays, and an answer that breaks off s
   expect(said().at(-1)).toContain('可能不完整');
 });
 
+test('of two questions without an answer, the first isn’t repeated before the user gives up the second', async () => {
+  let questions = 0;
+  const stop = answerQuestions(({ settle }) => {
+    questions++;
+    settle('cancel');
+  });
+  for (const [at, question] of ['一', '二'].entries()) {
+    void sendMessage(question);
+    await nextQuestion(at + 1);
+    asked[at]?.fail(new Error('network gone'));
+    await expect.poll(() => said().length).toBe(2 * (at + 1));
+  }
+  expect([await regenerateMessage(keyAt(1)), questions]).toEqual([false, 1]);
+  expect([await regenerateMessage(keyAt(3)), questions]).toEqual([true, 1]);
+  await nextQuestion(3);
+  stop();
+});
+
 test('an edited question asks before later messages go', async () => {
   const answers: ('cancel' | 'confirm')[] = ['cancel', 'confirm'];
   let questions = 0;
