@@ -7,6 +7,9 @@ import { platformMedia } from '../media/platformMedia';
 import { resolveStorageRoot } from '../storageRoot';
 import type { PersistedAsset } from './persistMedia';
 
+/** Beyond this a file goes to the host in pieces: a message has a limit, and all of it is in memory. */
+export const largestWhole = 16 * 1024 ** 2;
+
 /**
  * Stores a file of any size under its hash: below the storage root, or in the browser edition's media store. `onProgress`
  * hears how many bytes the host has.

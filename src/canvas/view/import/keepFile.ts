@@ -5,7 +5,7 @@ import { createLog } from '@/common/log';
 import { mimeTypeForExtension } from '@/common/mediaTypes';
 import { platformHost } from '@/platform/platformHost';
 import { storeAssetBytes } from '@/storage/assets/persistMedia';
-import { storeFile } from '@/storage/assets/storeFile';
+import { largestWhole, storeFile } from '@/storage/assets/storeFile';
 import { generateThumbnail } from '@/storage/media/offThreadThumbnail';
 import { assetManager, thumbnailManager } from '@/storage/services';
 import { resolveStorageRoot } from '@/storage/storageRoot';
@@ -54,14 +54,11 @@ async function copyFromDisk(sourcePath: string, extension: string, onProgress: (
   }
 }
 
-/** Beyond this a file goes to the host in pieces: a message has a limit, and all of it is in memory. */
-const largestMessage = 16 * 1024 ** 2;
-
 async function storeBytes(
   { file, extension }: MediaSource,
   onProgress: (percent: number) => void,
 ): Promise<StoredFile> {
-  if (platformHost.capabilities.localFiles && file.size > largestMessage) {
+  if (platformHost.capabilities.localFiles && file.size > largestWhole) {
     const { url, localPath } = await storeFile(file, extension, sent =>
       onProgress(Math.round((99 * sent) / file.size)),
     );

@@ -4,9 +4,11 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { type AudioInput, concatLimits } from '@/common/bridge/mediaOpsApi';
 import { errorMessage } from '@/common/errors';
+import { extensionOf } from '@/common/mediaTypes';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
+import { largestWhole, storeFile } from '@/storage/assets/storeFile';
 import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { forgetClips } from '../../clips/chosenClips';
@@ -27,8 +29,11 @@ export const isAudioConcatRequest = ({ sourceNodeId, clips }: AudioConcatTaskReq
   clips.length <= concatLimits.maxClips &&
   clips.every(isClip);
 
-const soundOf = async ({ file, url }: AudioConcatClip): Promise<AudioInput> =>
-  file ? { audioData: new Uint8Array(await file.arrayBuffer()) } : { audioUrl: url };
+async function soundOf({ file, name, url }: AudioConcatClip): Promise<AudioInput> {
+  if (!file) return { audioUrl: url };
+  if (file.size > largestWhole) return { audioUrl: (await storeFile(file, extensionOf(name) || 'wav')).url };
+  return { audioData: new Uint8Array(await file.arrayBuffer()) };
+}
 
 /** Explains a failure to the user. The usual texts don't say that a single clip may be the cause. */
 function explain(error: unknown): string {
