@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { countBranch, type LibraryBranch } from './libraryTree';
 import type { MentionCanvasItem, PickerAsset } from './records';
 
@@ -39,9 +40,7 @@ export function canvasSection<Item extends MentionCanvasItem>(
   { filter, badge, select }: { filter: string; badge: string; select(item: Item): void },
 ): PickerSection {
   const areAll = (kind: string) => items.length > 0 && items.every(item => item.kind === kind);
-  const found = items
-    .filter(item => item.searchText.includes(filter.toLowerCase()))
-    .slice(0, mostCanvasItems);
+  const found = items.filter(item => containsQuery([item.searchText], filter)).slice(0, mostCanvasItems);
   return {
     label: (areAll('audio') && '当前参考音频') || (areAll('video') && '当前参考视频') || '当前参考图',
     entries: found.map(item => ({

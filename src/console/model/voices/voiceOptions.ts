@@ -1,4 +1,5 @@
 import { groupBy } from '@/common/groupBy';
+import { containsQuery } from '@/common/texts';
 import type { LabelledValue } from '../records';
 
 export interface VoiceOption extends LabelledValue {
@@ -14,9 +15,8 @@ export const otherGroup = '其他';
 export const GENDER_LABELS = { male: '男', female: '女', neutral: '中性' } as const;
 
 export function filterVoiceOptions(options: readonly VoiceOption[], query: string): VoiceOption[] {
-  const wanted = query.trim().toLowerCase();
   return options.filter(({ label, value, hint, desc, group }) =>
-    [label, value, hint, desc, group].some(text => text?.toLowerCase().includes(wanted)),
+    containsQuery([label, value, hint, desc, group], query),
   );
 }
 

@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { generateUUID } from '../../model/ids';
 import type { EditorProject, ProjectMetadata } from '../../model/project';
 
@@ -15,7 +16,7 @@ export function filterAndSortProjects(
   const [field, direction] = sortOption.split('-') as ['name', string];
   const sign = direction === 'asc' ? 1 : -1;
   return projects
-    .filter(({ name }) => name.toLowerCase().includes(searchQuery.toLowerCase()))
+    .filter(({ name }) => containsQuery([name], searchQuery))
     .sort((a, b) => sign * (Number(a[field] > b[field]) - Number(a[field] < b[field])));
 }
 

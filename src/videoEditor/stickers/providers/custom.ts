@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { findCustomSticker, useCustomStickersStore } from '../customStickersStore';
 import { BLANK_STICKER_IMAGE, type StickerProvider } from '../records';
 import { listing } from './listing';
@@ -10,9 +11,7 @@ export const customProvider: StickerProvider = {
   ...listing({
     async find(query) {
       await prepare();
-      return useCustomStickersStore
-        .getState()
-        .stickers.filter(({ name }) => name.toLowerCase().includes(query));
+      return useCustomStickersStore.getState().stickers.filter(({ name }) => containsQuery([name], query));
     },
     toItem: ({ id, name, dataUrl, width, height }) => ({
       id,

@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import type { MediaAsset, MediaType } from '../../../model/media';
 import type { MediaSortKey, MediaSortOrder } from '../../assetPanelStore';
 
@@ -25,10 +26,9 @@ export function listMedia(
   { search, type }: MediaFilter,
   sort: { key: MediaSortKey; order: MediaSortOrder },
 ): MediaAsset[] {
-  const wanted = search.trim().toLowerCase();
   const sortValue = sortValues[sort.key];
   const direction = sort.order === 'asc' ? 1 : -1;
   return assets
-    .filter(asset => (type === 'all' || asset.type === type) && asset.name.toLowerCase().includes(wanted))
+    .filter(asset => (type === 'all' || asset.type === type) && containsQuery([asset.name], search))
     .sort((a, b) => direction * compare(sortValue(a), sortValue(b)));
 }

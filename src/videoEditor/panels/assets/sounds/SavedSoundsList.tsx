@@ -1,4 +1,5 @@
 import { Heart } from 'lucide-react';
+import { containsQuery } from '@/common/texts';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { ScrollArea } from '../../../ui/ScrollArea';
@@ -10,7 +11,7 @@ import { useSoundsStore } from './soundsStore';
 
 function SavedSounds() {
   const { savedSounds, clearSavedSounds } = useSavedSoundsStore();
-  const query = useSoundsStore(state => state.search.query.toLowerCase());
+  const query = useSoundsStore(state => state.search.query);
   const count = savedSounds.length;
   if (count === 0)
     return (
@@ -31,7 +32,7 @@ function SavedSounds() {
     if (isConfirmed) await clearSavedSounds();
   }
 
-  const matches = savedSounds.filter(({ name }) => name.toLowerCase().includes(query));
+  const matches = savedSounds.filter(({ name }) => containsQuery([name], query));
   return (
     <>
       <div className={styles.summary}>

@@ -1,3 +1,4 @@
+import { containsQuery } from '@/common/texts';
 import { EDITOR_DEFAULTS } from '../../../model/defaults';
 import { getTextMeasureContext } from '../../../text/measureText';
 
@@ -80,10 +81,7 @@ function buildFontCatalogue(families: readonly string[], notice: string): FontCa
 export function searchFonts(catalogue: FontCatalogue, group: FontGroupKey, search: string): string[] {
   const families =
     catalogue.groups.find(({ key }) => key === group)?.families ?? catalogue.selectableFamilies;
-  const wanted = search.trim().toLowerCase();
-  return families.filter(family =>
-    [family, fontDisplayName(family)].some(name => name.toLowerCase().includes(wanted)),
-  );
+  return families.filter(family => containsQuery([family, fontDisplayName(family)], search));
 }
 
 /** A family that is missing measures exactly as whatever stands in for it. */

@@ -1,5 +1,6 @@
 import { Download, ImagePlus, LibraryBig, Plus, Search, UserRound, UserRoundPlus } from 'lucide-react';
 import { useState } from 'react';
+import { containsQuery } from '@/common/texts';
 import { Button } from '@/kit/controls/Button';
 import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { TextField } from '@/kit/controls/TextField';
@@ -46,12 +47,12 @@ export function PortraitImageGallery(props: PortraitImageGalleryProps) {
   const { images, onCreate, onDelete, onRename } = props;
   const [filter, setFilter] = useState('all');
   const [typed, setTyped] = useState('');
-  const query = typed.trim().toLowerCase();
+  const query = typed.trim();
   const shown = images.filter(
-    ({ name, gender }) => (filter === 'all' || gender === filter) && name.toLowerCase().includes(query),
+    ({ name, gender }) => (filter === 'all' || gender === filter) && containsQuery([name], query),
   );
   const emptyTitle = query
-    ? `没有叫「${typed.trim()}」的形象`
+    ? `没有叫「${query}」的形象`
     : filter === 'all'
       ? '还没有形象'
       : '这一类还没有形象';

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import type { ReferenceMentionItem } from '@/canvas/model/mentions/records';
 import { MediaThumb } from '@/canvas/view/mentions/thumbs';
+import { containsQuery } from '@/common/texts';
 import { SearchInput } from '@/kit/controls/SearchInput';
 import { isComposingKey } from '@/kit/keys';
 import { useLibraryAssets } from '@/library/items/libraryAssets';
@@ -33,7 +34,7 @@ const pictureOf = ({ previewUrl, imageUrl }: ReferenceMentionItem) => previewUrl
 function Choices({ onSelect }: { onSelect: OnSelect }) {
   const [search, setSearch] = useState('');
   const query = search.trim().toLowerCase();
-  const items = useReferenceItems().filter(({ searchText }) => searchText.includes(query));
+  const items = useReferenceItems().filter(({ searchText }) => containsQuery([searchText], query));
   const assets = findAssets(
     useLibraryAssets(state => state.libraryAssets),
     query,
