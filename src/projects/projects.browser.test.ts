@@ -412,6 +412,7 @@ test('a file whose nodes hold anything is imported with what can be read, and sa
   for (const file of [new File([JSON.stringify({ nodes })], '坏.json'), new File([blob], '坏.zip')])
     expect(await handleImportProjectFile(file)).not.toBeNull();
   expect(told).toEqual(Array(2).fill(expect.stringContaining('文件有损坏')));
+  expect(readProjectsList().map(({ name }) => name)).toEqual(['坏 2', '坏']);
 });
 
 test('a page that has lost its settings finds the names, covers and deletions again', async () => {
