@@ -45,6 +45,8 @@ test.each<[Partial<Filter>, string[]]>([
 
 test('a name is found as it is typed, also when a file spells its letters in pieces', () => {
   expect(containsQuery([null, 'Cafe\u0301 カ\u3099.png'], ' café ガ')).toBe(true);
+  // Nodes' names have lost their blanks.
+  expect(containsQuery(['双肩包方形'], '双肩包 方形')).toBe(true);
 });
 
 test('a batch holds fifty, and folders count only against further folders', () => {
