@@ -8,12 +8,14 @@ import { takeFocus } from '@/kit/keys';
 import { bindEditorActions } from '../../actions/actionHandlers';
 import { useMediaPaste } from './useMediaPaste';
 
-async function paste(...names: string[]) {
+/** A text comes with its formatted form, as office programs copy it. */
+async function paste(names: string[] = [], text = '') {
   const canvas = new OffscreenCanvas(16, 9);
   canvas.getContext('2d');
   const picture = await canvas.convertToBlob();
   const clipboardData = new DataTransfer();
   for (const name of names) clipboardData.items.add(new File([picture], name));
+  if (text) for (const type of ['text/plain', 'text/html']) clipboardData.setData(type, text);
   dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
 }
 
@@ -21,9 +23,11 @@ test('pasted pictures keep their order, also when they are pasted one after the 
   const editor = openCut();
   const shots = () => tracksOf(editor).main.elements.map(({ name }) => name);
   await renderHook(() => useMediaPaste());
-  await paste('1.png', '2.png');
+  await paste(['1.png', '2.png']);
   await expect.poll(shots).toHaveLength(2);
-  await paste('3.png');
+  // The picture of some cells is none.
+  await paste(['cells.png'], '79.9');
+  await paste(['3.png']);
   await expect.poll(shots).toHaveLength(3);
   expect(shots()).toEqual(['1.png', '2.png', '3.png']);
 });
@@ -38,7 +42,7 @@ test('a paste brings the file of the system, and without one the clip that was c
   const shots = () => tracksOf(editor).main.elements.map(({ name }) => name);
   await paste();
   expect(shots()).toEqual(['a', 'a']);
-  await paste('1.png');
+  await paste(['1.png']);
   await expect.poll(shots).toContain('1.png');
   expect(shots()).toHaveLength(3);
 });
@@ -46,7 +50,7 @@ test('a paste brings the file of the system, and without one the clip that was c
 test('a pasted picture that comes while a title is typed leaves the title in hand', async () => {
   const { editor, element } = await show({ overlay: [track('titles', [textClip('title')])] }, ['title']);
   await renderHook(() => useMediaPaste());
-  await paste('1.png');
+  await paste(['1.png']);
   takeFocus(field('内容').element() as HTMLTextAreaElement);
   await expect.poll(() => tracksOf(editor).main.elements).toHaveLength(1);
   await userEvent.keyboard('海边{Tab}');
