@@ -1,6 +1,7 @@
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodeMedia } from '@/canvas/model/nodeMedia';
+import { getNodeTitle } from '@/canvas/model/nodeNames';
 import {
   type CanvasConnection,
   type CanvasNode,
@@ -50,7 +51,7 @@ function clipOf(data: CanvasNodeData, nodes: readonly CanvasNode[]): NodeClip | 
     url: isSamePicture(source, cutFrom) ? usableText(data[`${kind}Clip`]) : undefined,
     source,
     sourceNodeId,
-    sourceName: film.name?.trim() || data.extendSourceName,
+    sourceName: getNodeTitle(film) || data.extendSourceName,
     range: data[`${kind}ClipRange`],
   };
 }
