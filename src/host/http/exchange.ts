@@ -29,7 +29,6 @@ export function networkFailureText(error: unknown, fallback = '网络请求失�
   const first = cause instanceof AggregateError && cause.errors[0] ? cause.errors[0] : cause;
   const text = errorMessage(first);
   const code = first && typeof first === 'object' && 'code' in first ? String(first.code) : '';
-  if (code === 'UND_ERR_CONNECT_TIMEOUT') return `connect ETIMEDOUT: ${text}`;
   return (code && !text.includes(code) ? `${code} ${text}`.trim() : text) || fallback;
 }
 

@@ -14,6 +14,8 @@ const log = createLog('proxy');
 /** Without the brackets of an address of IPv6. */
 const hostnameOf = ({ hostname }: URL) => hostname.replace(/^\[|\]$/g, '');
 
+const leadsNowhere = (code = '') => ['ECONNRESET', 'ETIMEDOUT'].includes(code);
+
 function createConnector(timeout: number) {
   const connect = promisify(buildConnector({ timeout })) as (
     options: buildConnector.Options,
@@ -21,9 +23,9 @@ function createConnector(timeout: number) {
   return (url: URL, httpSocket?: Socket) => {
     const { protocol, host, port } = url;
     return connect({ protocol, host, hostname: hostnameOf(url), port, httpSocket }).catch(error => {
-      // By this, callers know that nothing was sent.
-      if (errorCode(error) === 'ECONNRESET') error.message = `connect ECONNRESET ${host}: ${error.message}`;
-      throw error;
+      const code = errorCode(error)?.replace('UND_ERR_CONNECT_TIMEOUT', 'ETIMEDOUT') ?? '';
+      // In these words, callers know that nothing was sent.
+      throw leadsNowhere(code) ? Object.assign(error, { code, message: `connect ${code} ${host}` }) : error;
     });
   };
 }
@@ -92,7 +94,7 @@ async function connectThrough(proxy: URL, url: URL): Promise<Socket> {
   }
   return connect(url, socket).catch(error => {
     // Proxy programs agree to everything, and end or forget what they can't reach.
-    if (/^(ECONNRESET|UND_ERR_CONNECT_TIMEOUT)$/.test(errorCode(error) ?? '')) fail(error);
+    if (leadsNowhere(errorCode(error))) fail(error);
     throw error;
   });
 }
