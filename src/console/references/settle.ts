@@ -148,16 +148,20 @@ export function settleReferences(): void {
 }
 
 function settleDue(): void {
-  if (!isDue || isSettling) return;
+  if (isDue && !isSettling) withoutStep(settle);
+}
+
+/** Changes the console in a way that follows from something else, and is no step of the user's. */
+export function withoutStep(change: () => void): void {
   isSettling = true;
   try {
-    settle();
+    change();
   } finally {
     isSettling = false;
   }
 }
 
-/** While this is true, changes in the console follow from the canvas, and are no steps of the user's. */
+/** While this is true, changes in the console are no steps of the user's. */
 export const isSettlingReferences = (): boolean => isSettling;
 
 function settleSoon(): void {
