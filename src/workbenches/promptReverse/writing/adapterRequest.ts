@@ -1,6 +1,7 @@
 import { type OrderedQuestion, orderAnalysis } from '../asking/orderAnswer';
 import type { AnalysisDeps } from '../asking/requestAnalysisJson';
 import { hardRequirementsFor, mediaKindOfTarget, selectLibraryRules } from '../config/ruleLibrary';
+import { isRemark } from '../model/doubt';
 import type { AudioRecord, ModelAnswer, PromptReference } from '../records';
 import type { StageInput } from './stages';
 
@@ -25,6 +26,10 @@ const videoSchema = {
   ],
 };
 
+/** A sign that the first model couldn't read is none that says "无法辨认". */
+const withoutRemarks = (_key: string, value: unknown) =>
+  typeof value === 'string' && isRemark(value) ? '' : value;
+
 /** Asks a text model to turn an analysis into prompts for the target model. */
 export function askAdapter(
   { analysis, options: { sceneMode }, cfg, signal, orders }: StageInput,
@@ -45,7 +50,7 @@ export function askAdapter(
       source,
       timestamp_ms,
     })),
-    analysis,
+    analysis: JSON.parse(JSON.stringify(analysis, withoutRemarks)),
     audio,
     hard_requirements: hardRequirementsFor(prompts, {
       bgmEnabled: audio.bgm_enabled !== false,

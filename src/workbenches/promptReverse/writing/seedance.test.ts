@@ -50,6 +50,7 @@ const analysisOf = (fields: Analysis = {}): Analysis => ({
       visible_texts: [
         { text: '出口', location: '墙上' },
         { text: '你好', type: '字幕' },
+        { text: '无法辨认', location: '远处' },
       ],
       dialogue_segments: [{ type: 'dialogue', text: '你好', speaker: '女孩' }],
     },
@@ -98,6 +99,7 @@ it('writes both versions from the analysis, and takes only the bindings from the
   const asked = JSON.stringify(await (await fetch(`${gateways.address}/_sandbox/questions`)).json());
   expect(asked).toContain('参考图2');
   expect(asked).not.toContain('base64');
+  expect(asked).not.toContain('无法辨认');
 });
 
 it('keeps the places to fill in of a template, and composes the rest', async () => {
