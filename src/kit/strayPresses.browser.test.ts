@@ -1,0 +1,81 @@
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { startDroppingStrayPresses } from './strayPresses';
+
+afterAll(startDroppingStrayPresses());
+
+let pressed: string[] = [];
+
+/** Lays the buttons over each other, the last one on top, and answers that one. */
+function show(html: string): HTMLButtonElement {
+  document.body.innerHTML = html;
+  const buttons = [...document.querySelectorAll('button')];
+  for (const button of buttons) {
+    button.style.cssText = 'position: fixed; top: 40px; left: 40px; width: 120px';
+    button.addEventListener('click', () => pressed.push(button.textContent));
+  }
+  return buttons.at(-1) as HTMLButtonElement;
+}
+
+beforeEach(() => {
+  pressed = [];
+});
+
+const closeDialog = (button: Element) => button.closest('[role=dialog]')?.remove();
+const remove = (button: Element) => button.remove();
+
+test.each<[what: string, html: string, onPress: (button: HTMLButtonElement) => void, pressed: string[]]>([
+  [
+    'what a dialog has covered',
+    '<button>删除</button><p role=dialog><button>关闭</button></p>',
+    closeDialog,
+    ['关闭'],
+  ],
+  [
+    'the same word as in a closed panel',
+    '<button>生成</button><p role=dialog><button>生成</button></p>',
+    closeDialog,
+    ['生成'],
+  ],
+  ['what another button has left', '<button>删除</button><button>复制</button>', remove, ['复制']],
+  [
+    'what a moved button has left',
+    '<button>数量</button><button>高级</button>',
+    button => button.style.setProperty('top', '200px'),
+    ['高级'],
+  ],
+  [
+    "the next line's ×",
+    '<button>删除城市</button><button>删除海岸</button>',
+    remove,
+    ['删除海岸', '删除城市'],
+  ],
+  [
+    'a grip that comes over the pressed thing',
+    '<button>把手</button><button>片段</button>',
+    button => button.after(button.previousElementSibling ?? ''),
+    ['片段', '把手'],
+  ],
+])('a double click, on %s', async (_, html, onPress, expected) => {
+  const button = show(html);
+  button.addEventListener('click', () => onPress(button), { once: true });
+  await page.elementLocator(button).dblClick();
+  expect(pressed).toEqual(expected);
+});
+
+test('a double click on a button that gets ready in between', () => {
+  const button = show('<button disabled>生成</button>');
+  const press = () => button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  press();
+  button.disabled = false;
+  press();
+  button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+  expect(pressed).toEqual(['生成']);
+});
+
+test('who presses on means what he sees by now', async () => {
+  const button = show('<button>下一步</button><p role=dialog><button>关闭</button></p>');
+  button.addEventListener('click', () => closeDialog(button));
+  await page.elementLocator(button).click({ clickCount: 5, delay: 250 });
+  expect([pressed[0], pressed.at(-1), pressed.length < 5]).toEqual(['关闭', '下一步', true]);
+});
