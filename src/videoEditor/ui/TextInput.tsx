@@ -35,8 +35,10 @@ export function TextInput({
 }: TextInputProps) {
   const [hasFocus, setFocus] = useState(false);
   const isPassword = type === 'password';
+  // A press on the icon begins to write.
+  const Frame = icon ? 'label' : 'div';
   return (
-    <div className={classNames(styles.field, containerClassName)} data-size={size} data-variant={variant}>
+    <Frame className={classNames(styles.field, containerClassName)} data-size={size} data-variant={variant}>
       {icon}
       <input
         id={use(FieldId)}
@@ -67,6 +69,6 @@ export function TextInput({
           <X />
         </IconButton>
       )}
-    </div>
+    </Frame>
   );
 }
