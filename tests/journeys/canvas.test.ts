@@ -71,6 +71,8 @@ test('clicks and a marquee select in order; the selection moves, groups and is d
   });
   await page.mouse.click(...(await at(1150, 150)));
   await holding('Control', async () => drag(studio, await at(600, 420), await at(-60, 200)));
+  // At the edge, the frame has moved the view along.
+  await viewAtRest(studio);
   expect(await selection()).toEqual(['c', 'a', 'b']);
   await holding('Control', async () => page.mouse.click(...(await at(150, 150))));
   expect(await selection()).toEqual(['c', 'b']);
