@@ -2,7 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { findNodeElement } from '@/canvas/view/flow/nodeElement';
-import { barHeight, floatingGaps } from '@/canvas/view/flow/viewport/aroundNode';
+import { floatingGaps, headHeight } from '@/canvas/view/flow/viewport/aroundNode';
 import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
 import { shiftInto, zoomedAt } from '@/canvas/view/flow/viewport/viewMath';
 import { clamp } from '@/common/numbers';
@@ -16,9 +16,6 @@ const panMs = 200;
 
 /** A card that came under the pointer at once would get the second press of a double-click. */
 const doubleClickMs = 350;
-
-/** Above a node stand its name and its toolbar. */
-const headHeight = floatingGaps.above + barHeight;
 
 /** Below that a picture tells nothing. */
 const leastNodeHeight = 120;

@@ -16,6 +16,7 @@ import { Overview } from './overview/Overview';
 import { MediaPreview } from './preview/MediaPreviewModal';
 import { createLayout } from './projection/layout';
 import { isCanvasFocusTarget } from './selecting/clicks';
+import { headHeight } from './viewport/aroundNode';
 import { canvasViewport } from './viewport/canvasViewport';
 import { Grid } from './viewport/Grid';
 import { fitted } from './viewport/viewMath';
@@ -31,7 +32,9 @@ export interface CanvasViewProps {
 
 function openingViewport(fits: boolean): CanvasViewport {
   const bounds = fits && createLayout(openDocument.nodes, []).bounds;
-  return bounds ? fitted(bounds, canvasViewport.onPane(clearRoom())) : openDocument.viewport;
+  return bounds
+    ? fitted(bounds, canvasViewport.onPane(clearRoom()), { head: headHeight })
+    : openDocument.viewport;
 }
 
 /** Keys go to the canvas after a click on it, unless the click has put the caret somewhere or opened a menu. */

@@ -36,13 +36,17 @@ export interface FitOptions {
   /** The room around the box, as a share of its size. */
   padding?: number;
   maxZoom?: number;
+  /** What must stay free above the box, in pixels. The padding is a part of it. */
+  head?: number;
 }
 
 export function fitted(
   box: Box,
-  room: Room,
-  { padding = 0.2, maxZoom = 1 }: FitOptions = {},
+  { x, y = 0, width, height }: Room,
+  { padding = 0.2, maxZoom = 1, head = 0 }: FitOptions = {},
 ): CanvasViewport {
+  const lacking = Math.max(0, head * (1 + padding) - (height * padding) / 2) / (1 + padding / 2);
+  const room = { x, y: y + lacking, width, height: height - lacking };
   const zoom = Math.min(room.width / box.width, room.height / box.height) / (1 + padding);
   return centredOn(centreOf(box), clamp(zoom, zoomLimits.smallest, maxZoom), room);
 }
