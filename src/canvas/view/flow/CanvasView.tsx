@@ -16,7 +16,7 @@ import { Overview } from './overview/Overview';
 import { MediaPreview } from './preview/MediaPreviewModal';
 import { createLayout } from './projection/layout';
 import { isCanvasFocusTarget } from './selecting/clicks';
-import { headHeight } from './viewport/aroundNode';
+import { leastHeadRoom } from './viewport/aroundNode';
 import { canvasViewport } from './viewport/canvasViewport';
 import { Grid } from './viewport/Grid';
 import { fitted } from './viewport/viewMath';
@@ -33,7 +33,7 @@ export interface CanvasViewProps {
 function openingViewport(fits: boolean): CanvasViewport {
   const bounds = fits && createLayout(openDocument.nodes, []).bounds;
   return bounds
-    ? fitted(bounds, canvasViewport.onPane(clearRoom()), { head: headHeight })
+    ? fitted(bounds, canvasViewport.onPane(clearRoom()), { head: leastHeadRoom })
     : openDocument.viewport;
 }
 

@@ -12,3 +12,6 @@ export const headHeight = floatingGaps.above + barHeight;
 
 /** From the canvas's upper edge to a node that has its name, its toolbar and the selection's bar above it. */
 export const headRoom = 132;
+
+/** The same where the toolbar may cover the name, but not the node. */
+export const leastHeadRoom = headRoom - floatingGaps.above;

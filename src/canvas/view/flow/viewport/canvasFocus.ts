@@ -10,7 +10,7 @@ import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/win
 import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';
-import { barHeight, floatingGaps, headRoom } from './aroundNode';
+import { floatingGaps, headHeight, headRoom } from './aroundNode';
 import { canvasViewport } from './canvasViewport';
 import { pulseNode } from './pulse';
 import { onScreen, revealing, revealMargin, shiftInto, zoomedAt } from './viewMath';
@@ -29,11 +29,11 @@ function seenAs(nodeId: string): Placed | undefined {
 /**
  * The height of the name and the bars above a selected node. The selection's bar counts, though it may not show yet.
  */
-const headHeight = (room: Box) => Math.max(floatingGaps.above + barHeight, headRoom - room.y);
+const headOf = (room: Box) => Math.max(headHeight, headRoom - room.y);
 
 /** The view at the user's own zoom, or from as far away as it takes to see all of the box and its toolbar. */
 function farEnough(box: Box, viewport: CanvasViewport, room: Box): CanvasViewport {
-  const height = room.height - headHeight(room) - revealMargin;
+  const height = room.height - headOf(room) - revealMargin;
   const width = room.width - 2 * revealMargin;
   const zoom = Math.min(canvasViewport.fullZoom(), height / box.height, width / box.width);
   return zoomedAt(viewport, centreOf(onScreen(box, viewport)), canvasViewport.allowedZoom(zoom));
@@ -44,7 +44,7 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   const spare = (length: 'width' | 'height', most: number) =>
     clamp(room[length] - 2 * revealMargin - box[length] * zoom, 0, most) / zoom;
   const beside = spare('width', 2 * (floatingGaps.left - revealMargin));
-  const above = spare('height', headHeight(room) - revealMargin);
+  const above = spare('height', headOf(room) - revealMargin);
   return {
     x: box.x - beside / 2,
     y: box.y - above,

@@ -6,7 +6,7 @@ import type { CanvasViewport } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
 import { projection } from '../projection/projection';
-import { headHeight } from './aroundNode';
+import { leastHeadRoom } from './aroundNode';
 import { startCanvasFocus } from './canvasFocus';
 import { attachPane, canvasViewport } from './canvasViewport';
 import { startWheelZoom } from './wheelZoom';
@@ -63,7 +63,7 @@ test.each([
 test('the whole canvas leaves its upper row room for toolbars, and is no smaller than that takes', async () => {
   const view = await openView();
   canvasViewport.fitView();
-  expect(view().y).toBeCloseTo(headHeight);
+  expect(view().y).toBeCloseTo(leastHeadRoom);
 });
 
 test('a node that is asked for right after a film has come stays in sight', async () => {
