@@ -19,6 +19,7 @@ import { LibraryLayer } from './LibraryLayer';
 import { connectLibrary } from './neighbours';
 import { applyRecipe } from './recipes/applyRecipe';
 import type { RecipeRecord, RecipeServices } from './recipes/records';
+import { handleOpenSaveModal } from './saving/saveNode';
 import { startLibrary } from './start';
 import { showPane } from './window/windowState';
 
@@ -175,6 +176,30 @@ test('a node that was deleted behind its dialog is not saved', async () => {
   await button('确认保存').click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   expect([toasts, save.mock.calls]).toEqual([['原节点已不存在，无法保存到资产库'], []]);
+});
+
+test('several nodes are saved one after the other, pictures where the picture before went', async () => {
+  const save = vi.spyOn(libraryManager, 'saveToLibrary').mockResolvedValue('new');
+  const url = picture.url;
+  openDocument.setNodes([
+    node('a', { image: url }),
+    node('gone', { image: url }),
+    node('b', { mode: 'AUDIO', audio: 'data:audio/mpeg;base64,' }),
+    node('c', { image: url, name: '灯塔' }),
+  ]);
+  handleOpenSaveModal('a', 'gone', 'b', 'c');
+  openDocument.setNodes(nodes => nodes.filter(({ id }) => id !== 'gone'));
+  await button('物品').click();
+  for (const count of [1, 2, 3]) {
+    await button('确认保存').click();
+    await expect.poll(() => save.mock.calls).toHaveLength(count);
+  }
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect(save.mock.calls.map(([, category, , name]) => [category, name])).toEqual([
+    ['物品', '未命名资产'],
+    ['音频', '未命名资产'],
+    ['物品', '灯塔'],
+  ]);
 });
 
 test('a damaged database is handed to the fallback, and the items stay', async () => {
