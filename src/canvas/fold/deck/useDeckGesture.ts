@@ -69,6 +69,8 @@ export function useDeckGesture(motion: DeckMotion, handlers: DeckGestureHandlers
       current.current = { clientX, clientY, startedAt: timeStamp, kind: 'undecided' };
     },
     onPointerMove(event: PointerEvent<HTMLElement>) {
+      // The kit keeps a press with a held key for itself, and its click must not count as the end of the last swipe.
+      if (event.buttons === 0) hasMoved.current = false;
       const gesture = current.current;
       if (!gesture) return;
       // The press slipped off the rim and ended elsewhere.
