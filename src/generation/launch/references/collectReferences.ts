@@ -1,7 +1,7 @@
 import { connectedSourceIds } from '@/canvas/model/connections';
 import { isFoldMember, standInFor } from '@/canvas/model/folds/foldLinks';
-import { nodeAbsoluteBox, orderGroupMembers } from '@/canvas/model/geometry';
-import { groupDescendants, membersOf } from '@/canvas/model/members';
+import { nodeAbsoluteBox, orderGroupMembers, parentsOf } from '@/canvas/model/geometry';
+import { membersOf } from '@/canvas/model/members';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
 import { getNodeMedia, getNodeMediaKind } from '@/canvas/model/nodeMedia';
@@ -100,9 +100,7 @@ export function collectNodeReferences(
   connections: readonly CanvasConnection[],
   options: CollectOptions = {},
 ): CollectedReferences {
-  const lines = connectedSourceIds(targetId, connections);
-  const direct = new Set(lines);
-  const inGroups = new Set(lines.flatMap(id => groupDescendants(id, nodes)));
+  const direct = new Set(connectedSourceIds(targetId, connections));
   const refs: CollectedReferences = {
     references: [],
     referencePreviews: {},
@@ -142,7 +140,8 @@ export function collectNodeReferences(
       refs.textRefs.push({ nodeId, ...(name && { name }), text: String(data.prompt).trim() });
     } else continue;
     if (name) refs.sourceNames[nodeId] = name;
-    if (!direct.has(nodeId) || inGroups.has(source)) refs.groupMemberNodeIds.push(nodeId);
+    const comesInGroup = parentsOf(source, nodes).some(({ id }) => direct.has(id));
+    if (comesInGroup || !direct.has(nodeId)) refs.groupMemberNodeIds.push(nodeId);
   }
   return { ...refs, prefixPrompt: refs.textRefs.map(({ text }) => text).join('\n') };
 }

@@ -1,3 +1,4 @@
+import { disconnectEdge } from '@/canvas/model/commands/edges';
 import { adoptMentions } from '@/canvas/model/mentions/bindMentionIds';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -26,7 +27,7 @@ import type { TaskType } from '@/models/contract/taskTypes';
 import type { CardState } from '../records';
 import type { Card } from './card';
 import { choicesPatch } from './choices';
-import { disconnect, endPicking } from './references';
+import { endPicking } from './references';
 
 export const tellInteraction = (): void => sendWindowEvent('orvex_workbench_interact');
 
@@ -94,7 +95,7 @@ export function pickTaskType(card: Card, taskType: TaskType): void {
     card.type(withoutMentions(bindMentions(state.words, state.mentionItems, state.assetRefs)));
     card.commitPrompt();
     card.patchNode({ cardCrops: [] });
-    for (const id of sourceIds) if (id) disconnect(card, id);
+    for (const id of sourceIds) if (id) disconnectEdge(id, card.nodeId);
   });
 }
 

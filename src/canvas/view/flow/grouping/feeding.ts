@@ -1,7 +1,7 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { buildConnection, connectedSourceIds } from '@/canvas/model/connections';
 import { isFoldMember, standInFor } from '@/canvas/model/folds/foldLinks';
-import { mapList, mapRecord } from '@/canvas/model/lists';
+import { filterList, mapList, mapRecord } from '@/canvas/model/lists';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { mediumKindOf, placesOf, withSources } from '@/canvas/model/places';
@@ -24,7 +24,10 @@ export function feeding({ id, data }: ContentNode, { nodes, connections }: Canva
   });
 }
 
-/** Those of them that are sent. A deck may hold more pictures than the model takes: with lines of their own, these would be too many. */
+/**
+ * Those of them that are sent: a deck may hold more pictures than the model takes. With lines of their own, these would be
+ * too many.
+ */
 export const sentTo = (target: ContentNode, canvas: Canvas) =>
   feeding(target, canvas, modelsOfNode(target.data).model?.config.maxReferenceImages);
 
@@ -39,9 +42,15 @@ export function fedBy(
   const reached = feeding(target, { nodes, connections });
   const lost = wanted.filter(({ id }) => !reached.some(source => source.id === id));
   const direct = connectedSourceIds(target.id, connections);
-  const beginnings = lost.map(({ id }) => [standInFor(id, byId)].find(isWanted) ?? id);
+  const beginnings = lost.map(({ id }) => {
+    const top = standInFor(id, byId);
+    return isWanted(top) ? top : id;
+  });
   const added = [...new Set(beginnings)].filter(id => !direct.includes(id));
-  const lines = [...connections, ...added.map(id => buildConnection(id, target.id, Date.now()))];
+  const lines =
+    added.length > 0
+      ? [...connections, ...added.map(id => buildConnection(id, target.id, Date.now()))]
+      : connections;
 
   // One that was disconnected has left its place open. As a card of a deck it would take that again.
   const returned = feeding(target, { nodes, connections: lines }).filter(
@@ -63,7 +72,7 @@ export function removeSource(sourceId: string, targetId: string): void {
   const target = openDocument.node(targetId);
   if (!target || !isContent(target)) return;
   const others = sentTo(target, openDocument).filter(({ id }) => id !== sourceId);
-  const left = connections.filter(({ source, target }) => source !== sourceId || target !== targetId);
+  const left = filterList(connections, line => line.source !== sourceId || line.target !== targetId);
   const [next, lines] = fedBy(target, others, { nodes, connections: left });
   changeNodes(
     mapList(nodes, node => (node === target ? next : node)),
