@@ -123,6 +123,19 @@ test('after a restart every upload and every result has its address, and every o
   expect(moved.data.data[0].audio_url).toContain(sandbox.address);
 });
 
+test('what is made of an upright picture is upright, unless the request names a ratio', async () => {
+  const picture = await makePicture({ width: 360, height: 640, prompt: '海边', references: 0 });
+  const image_url = await upload('upright.png', new Uint8Array(picture));
+  const shapes: number[] = [];
+  for (const aspect_ratio of [undefined, '16:9']) {
+    const wish = { model: 'wan-2.6-i2v', duration: 5, extra: { duration: '5' }, image_url, aspect_ratio };
+    const [film] = await resultsOf(await post('/runninghub/v1/image-to-video', wish));
+    const { streams } = await probe(film?.url ?? '');
+    shapes.push(streams[0].width / streams[0].height);
+  }
+  expect(shapes).toEqual([expect.closeTo(9 / 16), expect.closeTo(16 / 9)]);
+});
+
 test('an edit answers the first picture that was sent, as transparent as it was', async () => {
   const half = await sharp({ create: { width: 64, height: 64, channels: 4, background: '#0000' } })
     .composite([
