@@ -131,6 +131,11 @@ it.each<[string, (() => unknown)[], string, string?]>([
   ['one where nobody else has the other number', [...two, click('大海')], '大海,老虎'],
   ['the second alone', [...two, click('老虎')], 'refused', '老虎'],
   ['the second alone, then none', [...two, click('老虎'), beside], '小猫,老虎'],
+  [
+    'none, the second alone, and none again',
+    [click('小猫', '老虎'), write('看着@图2'), beside, click('老虎'), beside],
+    '老虎',
+  ],
   ['the next after an exchange', [...two, exchange, run, click('老虎', '大海')], '老虎,大海'],
   ['the next after one was taken off', [...three, takeOff, run, click('大海', '雪山')], '大海,雪山'],
   ['the first, which is deleted', [...two, click('小猫'), remove], '小猫,老虎'],
