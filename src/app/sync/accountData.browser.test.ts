@@ -137,6 +137,8 @@ test('whoever takes the browser over reads what that costs', async () => {
     avatars: 5,
     others: 7,
   });
+  writeSetting(`${settingsPrefixes.consoleDraft}p`, '{"prompt":"海边的猫","isOrdered":true}');
+  expect(await countAccountData()).toMatchObject({ others: 6 });
 });
 
 test('what can not be counted at all is not taken for nothing', async () => {
