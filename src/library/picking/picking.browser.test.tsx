@@ -27,6 +27,7 @@ const canvasNodes = [
   node('a', { image: 'asset://a.png', name: ' 海边 ' }),
   node('film', { video: 'asset://film.mp4', image: 'asset://cover.png' }),
   node('sound', { audio: 'asset://sound.mp3' }),
+  node('speech', { audio: 'asset://speech.mp3', audioTitle: '第一章' }),
   { ...node('draft', { image: 'asset://draft.png', retouchDraftOf: 'a' }), hidden: true },
   node('b', { image: 'asset://b.png' }),
   node('empty', { prompt: '还没有' }),
@@ -44,7 +45,10 @@ test('the canvas offers finished pictures or sounds, no covers and no drafts', (
     ['canvas-a', '海边', 'asset://a.png'],
     ['canvas-b', '画布图片', 'asset://b.png'],
   ]);
-  expect(names('audio')).toEqual([['canvas-sound', '画布音频', undefined]]);
+  expect(names('audio')).toEqual([
+    ['canvas-sound', '画布音频', undefined],
+    ['canvas-speech', '第一章', undefined],
+  ]);
 });
 
 interface PickerProps {

@@ -49,10 +49,12 @@ test('sounds of the canvas are offered by name, and counted where they have none
     node('3', { audio: '' }),
     node('4', {}),
     { ...node('5', {}), hidden: true },
+    node('6', { autoName: '码头-音频截取', audioTitle: '截取' }),
   ] as never);
   expect(found.map(({ key, title }) => [key, title])).toEqual([
     ['canvas:1', '画布音频 1'],
     ['canvas:2', '海浪'],
     ['canvas:4', '画布音频 2'],
+    ['canvas:6', '码头-音频截取'],
   ]);
 });
