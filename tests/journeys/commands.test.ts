@@ -142,8 +142,7 @@ test('what is dropped and pasted is there after a restart; what is no medium is 
   await settledWith(7);
 
   const [source, target] = [first, (await nodes())[3]].map(each => nodeOnCanvas(studio, each?.id ?? ''));
-  // The view has followed what was pasted.
-  await source?.click();
+  // The view has followed what was pasted, and the console still has the focus.
   await press('Control+0');
   await source?.hover();
   await source?.locator('.react-flow__handle-right > *').hover();
