@@ -26,8 +26,9 @@ export function letterColor({ data, width }: RgbaPixels): string | undefined {
   });
   const total = counts.reduce((sum, { area }) => sum + area, 0);
   if (total === 0) return undefined;
+  // Of many shades, none of which covers much, the largest counts.
   const fill = mostFrequent(
-    counts.map(({ area, edge }) => (area < total / 10 ? 0 : area / (edge + total / 500))),
+    counts.map(({ area, edge }) => (area < total / 10 ? area / total : area / (edge + total / 500))),
   );
   const values = [0, 1, 2].map(() => new Array<number>(256).fill(0));
   shades.forEach((shade, pixel) => {
