@@ -1,6 +1,8 @@
 import { group, node } from '@tests/builders/canvas';
 import { cat, media, openConsole, picture, select, shown } from '@tests/builders/openConsole';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setDeckIndex } from '@/canvas/fold/faces/foldDeckStores';
+import { startFolds } from '@/canvas/fold/start';
 import { closeStrip, toggleStrip } from '@/canvas/fold/strip/stripState';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { withData } from '@/canvas/model/nodeData';
@@ -136,6 +138,25 @@ test('a group takes along its picture that was set aside before', () => {
   clickPane();
   expect(select('g')).toMatchObject({ active: ['a', 'b'], pool: [] });
   expect(clickPane()).toMatchObject({ active: [], pool: ['a', 'b'] });
+});
+
+test('of a deck in a group counts the card that shows, also when the user turns to another one', () => {
+  openConsole(
+    [
+      group('g'),
+      picture('old', { foldStack: { memberIds: ['new'], anchor: { x: 0, y: 0 } } }),
+      picture('new', { foldedInto: 'old' }),
+      picture('other'),
+    ].map(each => (['old', 'other'].includes(each.id) ? { ...each, parentId: 'g' } : each)),
+    'parlo-banana-2-lp',
+  );
+  onTestFinished(startFolds());
+  expect(select('g').active).toEqual(['old', 'other']);
+  setDeckIndex('old', 1);
+  expect(shown().active).toEqual(['new', 'other']);
+  handleReorderWithUnpin('new', 'other');
+  expect(shown().active).toEqual(['other', 'new']);
+  expect(planRun(currentWish(), openDocument.nodes).sourceIds).toEqual(['other', 'new']);
 });
 
 test('a framed region is named by its number, also when a mentioned picture follows it', () => {

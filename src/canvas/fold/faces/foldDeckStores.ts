@@ -3,7 +3,7 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { getNodePreview, type NodePreview } from '@/canvas/model/nodePreview';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNode } from '@/canvas/model/records';
-import { createKeyedListeners } from '@/common/listeners';
+import { createKeyedListeners, createListeners } from '@/common/listeners';
 import { deckCardIds } from '../stacks/stackLists';
 
 /** The faces of every deck and the card that each shows. A deck hears only of its own changes. */
@@ -12,11 +12,14 @@ export type DeckFaces = readonly NodePreview[];
 
 const noFaces: DeckFaces = [];
 const subscribers = createKeyedListeners();
+const turns = createListeners();
 let faceLists = new Map<string, DeckFaces>();
 const faceIndexes = new Map<string, number>();
 const swipeHandlers = new Map<string, (index: number) => void>();
 
 export const subscribeDeckFaces = subscribers.add;
+/** Hears when any deck shows another card. */
+export const onDeckTurned = turns.add;
 export const getDeckFaces = (deckId: string) => faceLists.get(deckId) ?? noFaces;
 
 export function collectDeckFaces(nodes: readonly CanvasNode[]): Map<string, DeckFaces> {
@@ -55,6 +58,7 @@ export function setDeckIndex(deckId: string, index: number): void {
   if (next === getDeckIndex(deckId)) return;
   faceIndexes.set(deckId, next);
   subscribers.call(deckId);
+  turns.call();
 }
 
 /** A deck on screen turns its cards itself, so that it is seen. Answers how to stop. */

@@ -1,3 +1,5 @@
+import { resolveDeckFaceNode } from '@/canvas/fold/faces/foldDeckStores';
+import { isFoldMember } from '@/canvas/model/folds/foldLinks';
 import { expandFoldMembers } from '@/canvas/model/folds/foldMembers';
 import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isGroup } from '@/canvas/model/records';
@@ -33,7 +35,9 @@ export function collectReferenceNodes(
 
   for (const node of selected) {
     if (isGroup(node)) {
-      for (const member of expandSource(node, nodes, false)) add(member, { removable: false });
+      // Of a deck in a group counts the card that shows.
+      for (const { id } of expandSource(node, nodes, false, member => !isFoldMember(member)))
+        add(byId.get(resolveDeckFaceNode(id)), { removable: false });
       continue;
     }
     const cards = (foldRootIds?.has(node.id) ?? true) ? expandFoldMembers(node, byId) : [];

@@ -24,10 +24,12 @@ export interface SelectedToolbarNode {
 
 export const selectedNodes = () => openDocument.selectedNodeIds.flatMap(id => openDocument.node(id) ?? []);
 
-/** The selected nodes with media. A group stands for its members, and a deck for its cards. */
+/** The selected nodes with media. A group stands for its members, and a deck for its cards, also in a group. */
 export function selectedMedia() {
   const { nodes } = openDocument;
-  const expanded = selectedNodes().flatMap(node => expandSource(node, nodes, true));
+  const expanded = selectedNodes()
+    .flatMap(node => expandSource(node, nodes, true, isContent))
+    .flatMap(node => expandSource(node, nodes, true));
   return [...new Set(expanded)].filter(hasMedia);
 }
 
