@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { dropHeldEnter } from '../keys';
 import './shutterButton.css';
 
@@ -26,7 +26,6 @@ export function ShutterButton({
   title,
   onFire,
 }: ShutterButtonProps) {
-  const buttonId = useId();
   const [rings, setRings] = useState(0);
   const [wasFired, setWasFired] = useState(fired);
   if (wasFired !== fired) {
@@ -40,25 +39,24 @@ export function ShutterButton({
       {price !== undefined && price !== null && (
         <span className="cx-runcluster-price">{isPlain ? `≈${price}` : price}</span>
       )}
-      <label className="cx-runcluster-word" htmlFor={buttonId}>
+      <label className="cx-runcluster-press">
         生成
+        <button
+          type="button"
+          className="cx-shutter"
+          aria-label="生成"
+          title={title}
+          disabled={disabled}
+          onClick={() => {
+            setRings(rings + 1);
+            onFire();
+          }}
+          onKeyDown={dropHeldEnter}
+        >
+          <Sparkles size={isLarge ? 16 : 14} aria-hidden />
+          {rings > 0 && <span key={rings} className="cx-shutter-ring" />}
+        </button>
       </label>
-      <button
-        id={buttonId}
-        type="button"
-        className="cx-shutter"
-        aria-label="生成"
-        title={title}
-        disabled={disabled}
-        onClick={() => {
-          setRings(rings + 1);
-          onFire();
-        }}
-        onKeyDown={dropHeldEnter}
-      >
-        <Sparkles size={isLarge ? 16 : 14} aria-hidden />
-        {rings > 0 && <span key={rings} className="cx-shutter-ring" />}
-      </button>
     </span>
   );
 }
