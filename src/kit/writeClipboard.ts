@@ -13,13 +13,20 @@ const copiesElsewhere = new BroadcastChannel('tavrel-copies');
 
 /**
  * For what is copied within a page: whatever was copied before is older now. Other programs, which can't take it, get its
- * words, if it has any.
+ * words, if it has any. Answers whether the system's clipboard has taken them.
  */
-export function outdateClipboards(words = ''): void {
+export async function outdateClipboards(words = ''): Promise<boolean> {
   copiesElsewhere.postMessage(null);
-  void globalThis.navigator?.clipboard?.writeText(words).catch(() => {});
+  try {
+    await navigator.clipboard.writeText(words);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
-/** Hears of what is copied within another page. */
-export const onCopiedElsewhere = (listener: () => void): void =>
+/** Hears of what is copied within another page. Answers how to stop that. */
+export function onCopiedElsewhere(listener: () => void): () => void {
   copiesElsewhere.addEventListener('message', listener);
+  return () => copiesElsewhere.removeEventListener('message', listener);
+}

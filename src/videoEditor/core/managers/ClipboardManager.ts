@@ -12,6 +12,7 @@ import { Notifier } from '../notifier';
 /** Keeps what was copied within the editor. A copy never reaches the system's clipboard, but empties it. */
 export class ClipboardManager extends Notifier {
   private entry: ClipboardEntry | null = null;
+  private hasEmptiedSystem = false;
 
   constructor(private readonly editor: EditorCore) {
     super();
@@ -23,6 +24,11 @@ export class ClipboardManager extends Notifier {
 
   hasEntry(): boolean {
     return this.entry !== null;
+  }
+
+  /** Whether words on the system's clipboard were copied after the entry, for which it was emptied. */
+  isOlderThan(words: string): boolean {
+    return this.hasEmptiedSystem && words.trim() !== '';
   }
 
   clear(): void {
@@ -40,8 +46,11 @@ export class ClipboardManager extends Notifier {
     const entry = handler?.copy(context);
     if (!entry) return false;
     this.entry = entry;
-    // A file that the system's clipboard gets from here on is pasted instead.
-    outdateClipboards();
+    // What the system's clipboard gets from here on is newer.
+    this.hasEmptiedSystem = false;
+    void outdateClipboards().then(isEmptied => {
+      this.hasEmptiedSystem = isEmptied;
+    });
     this.notify();
     return true;
   }

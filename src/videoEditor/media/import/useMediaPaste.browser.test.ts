@@ -1,7 +1,7 @@
 import { imageClip, mediaAsset, seconds, textClip, track } from '@tests/builders/cut';
 import { field, show } from '@tests/builders/editorPanels';
 import { openCut, tracksOf } from '@tests/builders/openCut';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { takeFocus } from '@/kit/keys';
@@ -32,7 +32,9 @@ test('pasted pictures keep their order, also when they are pasted one after the 
   expect(shots()).toEqual(['1.png', '2.png', '3.png']);
 });
 
-test('a paste brings the file of the system, and without one the clip that was copied', async () => {
+test('a paste brings the file of the system, and without one the clip, unless something was copied later', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('not allowed'));
+  onTestFinished(() => write.mockRestore());
   const editor = openCut({ main: [imageClip('a')], assets: [mediaAsset('picture', { type: 'image' })] });
   onTestFinished(bindEditorActions(editor));
   await renderHook(() => useMediaPaste());
@@ -45,6 +47,22 @@ test('a paste brings the file of the system, and without one the clip that was c
   await paste(['1.png']);
   await expect.poll(shots).toContain('1.png');
   expect(shots()).toHaveLength(3);
+
+  const clips = () => {
+    const { overlay, main } = tracksOf(editor);
+    return [...overlay, main].flatMap(({ elements }) => elements).length;
+  };
+  // Words that couldn't be taken off the clipboard may be older than the clip.
+  await paste([], '雨夜');
+  expect(clips()).toBe(4);
+  write.mockResolvedValue();
+  editor.clipboard.copy();
+  await paste([], '雨夜');
+  expect(clips()).toBe(4);
+  await paste();
+  expect(clips()).toBe(5);
+  new BroadcastChannel('tavrel-copies').postMessage(null);
+  await expect.poll(() => editor.clipboard.hasEntry()).toBe(false);
 });
 
 test('a pasted picture that comes while a title is typed leaves the title in hand', async () => {

@@ -82,7 +82,7 @@ export function handleCopy(): void {
   clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id, words, withoutReferences };
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
-  outdateClipboards(words);
+  void outdateClipboards(words);
   // These events also count while the home shows: the user may copy something elsewhere on the way to another project.
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
