@@ -145,18 +145,32 @@ test('what was refused and taken back is not written with the next change', asyn
   expect([collection.list(), [...disk.values()]]).toEqual(Array(2).fill([{ ...item('a', 1), note: '备注' }]));
 });
 
-test('a record that the database has refused stays when it is read again', async () => {
-  const persistence = {
-    loadAll: async () => [],
-    load: async () => undefined,
-    put: async () => Promise.reject(new Error('QuotaExceededError')),
-    remove: async () => {},
-    merge: async () => false,
-  };
-  const shared = { channel: 'test-batches', persistence };
-  const options = { tag: 'studioStore', persistence, shared, failureMessage: '保存失败' };
-  const collection = createPersistentCollection<ReturnType<typeof item>>(options);
-  await expect(collection.put(item('a', 1))).rejects.toThrow('保存失败');
-  await collection.refresh('a');
-  expect(collection.list()).toEqual([item('a', 1)]);
-});
+test.each([
+  ['a new record', undefined],
+  ['a newer state of one', item('a', 1)],
+])(
+  '%s that was refused stays when it is read again, and is stored with the next change',
+  async (_, before) => {
+    type Job = ReturnType<typeof item> & { taskId?: string; film?: string };
+    const disk = new Map<string, Job>(before && [['a', before]]);
+    const persistence = {
+      loadAll: async () => [...disk.values()],
+      load: async (id: string) => disk.get(id),
+      put: vi.fn(async (record: Job) => disk.set(record.id, record)),
+      remove: async () => {},
+      merge: async (id: string, changes: Partial<Job>) =>
+        disk.has(id) && Boolean(disk.set(id, { ...item(id, 1), ...disk.get(id), ...changes })),
+    };
+    const shared = { channel: 'test-batches', persistence };
+    const options = { tag: 'studioStore', persistence, shared, failureMessage: '保存失败' };
+    const collection = createPersistentCollection<Job>(options);
+    await collection.hydrate();
+    const job = { ...item('a', 1), taskId: 't' };
+    persistence.put.mockRejectedValueOnce(new Error('QuotaExceededError'));
+    await expect(collection.put(job)).rejects.toThrow('保存失败');
+    await collection.refresh('a');
+    expect(collection.list()).toEqual([job]);
+    await collection.patch('a', { film: 'asset://film' });
+    expect([...disk.values()]).toEqual([{ ...job, film: 'asset://film' }]);
+  },
+);

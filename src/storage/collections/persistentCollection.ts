@@ -126,7 +126,7 @@ export function createPersistentCollection<Item extends CollectionItem>({
   async function write(id: string, record: Item | undefined, changes?: Partial<Item>) {
     if (!record) removedIds.add(id);
     if (!changes) replacing.set(id, record);
-    else if (shared) unsaved.set(id, { ...unsaved.get(id), ...changes });
+    if (shared && record) unsaved.set(id, changes ? { ...unsaved.get(id), ...changes } : record);
     show(id, record);
     const written = writeChain
       .then(async () => {
