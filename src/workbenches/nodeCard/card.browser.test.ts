@@ -440,6 +440,16 @@ test('the undo of the canvas leaves out what that of a card has taken away', () 
   expect(act(history.redo)).toEqual(['雨夜，错了', 1, 2]);
   expect(act(undoRouter.handleUndo)).toEqual(['雨夜', 1, 1]);
   expect(act(undoRouter.handleUndo)).toEqual(['', 1, 0]);
+
+  // A reference that went and came back leaves no step that does nothing.
+  openDocument.setNodes(nodes => [...nodes, picture('a')]);
+  const { modelId, models } = now(card);
+  act(() => changeModel(card, models.at(-1)?.id ?? ''));
+  expect(act(() => connectEdge('a', 'n'))).toEqual(['', 1, 2]);
+  expect(act(history.undo, history.redo)).toEqual(['', 1, 2]);
+  expect(act(history.undo)).toEqual(['', 1, 1]);
+  act(undoRouter.handleUndo);
+  expect(now(card).modelId).toBe(modelId);
 });
 
 test('a stored size is held to its range, and a drag keeps the edge under the pointer', () => {

@@ -1,11 +1,12 @@
 import { buildConnection, canConnect } from '../connections';
 import { standInFor } from '../folds/foldLinks';
-import { filterList } from '../lists';
+import { filterList, mapList } from '../lists';
+import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
 import { isCanvasReadonly } from '../readonlyState';
-import type { CanvasConnection } from '../records';
+import type { CanvasConnection, CanvasNodeData } from '../records';
 import { addToCanvas } from './addNodes';
 import { changeNodes } from './changeNodes';
 
@@ -31,8 +32,12 @@ export function disconnectEdge(sourceId: string, targetId: string): void {
   removeConnections(({ source, target }) => source === sourceId && target === targetId);
 }
 
-/** Lets the lines to a node begin at these, in this order. Its places stay. */
-export function restoreSources(targetId: string, sourceIds: readonly string[]): void {
+/** Lets the lines to a node begin at these, in this order, and changes its data with them. */
+export function restoreSources(
+  targetId: string,
+  sourceIds: readonly string[],
+  data: Partial<CanvasNodeData>,
+): void {
   const { nodes, connections } = openDocument;
   const others = connections.filter(({ target }) => target !== targetId);
   const lines = sourceIds.flatMap(id => {
@@ -40,7 +45,10 @@ export function restoreSources(targetId: string, sourceIds: readonly string[]): 
     const canReturn = canConnect(id, targetId, nodes, others);
     return present ?? (canReturn ? buildConnection(id, targetId, Date.now()) : []);
   });
-  changeNodes(nodes, [...others, ...lines]);
+  changeNodes(
+    mapList(nodes, node => (node.id === targetId ? withData(node, data) : node)),
+    [...others, ...lines],
+  );
 }
 
 /** Cuts a line as it is drawn: one line to a deck stands for those of all its cards. */

@@ -70,15 +70,14 @@ function applySnapshot(
 ): void {
   const { workbenchParams } = fields;
   const isFedAnew = !isEqual(card.store.getState().incomingSources, incomingSources);
-  card.change(() => {
-    card.patchNode({
-      ...fields,
-      ...(isFedAnew && ofSources),
-      workbenchParams: workbenchParams && { ...workbenchParams, at: Date.now() },
-    });
-    if (isFedAnew) restoreSources(card.nodeId, incomingSources);
-  });
-  card.type(prompt);
+  const data = { ...fields, workbenchParams: workbenchParams && { ...workbenchParams, at: Date.now() } };
+  card.change(() =>
+    isFedAnew
+      ? restoreSources(card.nodeId, incomingSources, { ...data, ...ofSources })
+      : card.patchNode(data),
+  );
+  // Words that stay make no step of their own.
+  if (card.store.getState().words !== prompt) card.type(prompt);
   card.commitPrompt();
   // The canvas's undo would bring back what has just gone.
   undoRouter.forgetReturn(card.nodeId, asShown);
