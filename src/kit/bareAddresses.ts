@@ -18,16 +18,20 @@ const end = /[\s<，。、；：！？（）《》「」『』【】“”‘’
 const address =
   /^(?:https?:\/\/|www\.)(?:[\w.:@%-]+|[^/?#]+)(?:[/?#](?:\([^()]*\)|[^()])*)?(?<![.,:;!?'"*_~])/i;
 
-const readAhead = (take: (letter: string) => void) => ({
+const beginnings = ['http://', 'https://', 'www.'];
+const mayBegin = (text: string) =>
+  beginnings.some(given => given.startsWith(text) || text.startsWith(given));
+
+/** `take` tells whether to read on. The next end may be far, as in data without any blank. */
+const readAhead = (take: (letter: string) => boolean) => ({
   tokenize(effects: Effects, ok: State): State {
     effects.enter('data');
     const read: State = code => {
       const letter = code === null || code < 0 ? ' ' : String.fromCharCode(code);
-      if (end.test(letter)) {
+      if (end.test(letter) || !take(letter)) {
         effects.exit('data');
         return ok(code);
       }
-      take(letter);
       effects.consume(code);
       return read;
     };
@@ -37,10 +41,10 @@ const readAhead = (take: (letter: string) => void) => ({
 
 function tokenize(this: Reader, effects: Effects, ok: State, nok: State): State {
   let text = '';
+  const isInLabel = () => this.events.some(([, token]) => token.type === 'labelLink' && !token._balanced);
   const begin: State = code => {
     let left = address.exec(text)?.[0].length ?? 0;
-    const isInLabel = this.events.some(([, token]) => token.type === 'labelLink' && !token._balanced);
-    if (left === 0 || isInLabel) return nok(code);
+    if (left === 0) return nok(code);
     const type = /^w/i.test(text) ? 'literalAutolinkWww' : 'literalAutolinkHttp';
     effects.enter('literalAutolink');
     effects.enter(type);
@@ -56,7 +60,11 @@ function tokenize(this: Reader, effects: Effects, ok: State, nok: State): State 
     return take(code);
   };
   return effects.check(
-    readAhead(letter => (text += letter)),
+    readAhead(letter => {
+      text += letter;
+      // Behind "http" or "www." is time enough for the look back.
+      return mayBegin(text.slice(0, 8).toLowerCase()) && !(text.length === 4 && isInLabel());
+    }),
     begin,
     nok,
   );

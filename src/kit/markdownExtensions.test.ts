@@ -28,3 +28,8 @@ test.each([
 test('a star that multiplies is none of two around a word', () => {
   expect(show('原价*0.8*2，第*1*名')).toBe('<p>原价*0.8*2，第<em>1</em>名</p>');
 });
+
+test('data without a blank are no address, and keep nobody waiting', () => {
+  const data = 'w/h/'.repeat(20_000);
+  expect(show(data)).toBe(`<p>${data}</p>`);
+});
