@@ -19,8 +19,7 @@ const address =
   /^(?:https?:\/\/|www\.)(?:[\w.:@%-]+|[^/?#]+)(?:[/?#](?:\([^()]*\)|[^()])*)?(?<![.,:;!?'"*_~])/i;
 
 const beginnings = ['http://', 'https://', 'www.'];
-const mayBegin = (text: string) =>
-  beginnings.some(given => given.startsWith(text) || text.startsWith(given));
+const mayBegin = (text: string) => beginnings.some(given => given.startsWith(text) || text.startsWith(given));
 
 /** `take` tells whether to read on. The next end may be far, as in data without any blank. */
 const readAhead = (take: (letter: string) => boolean) => ({
