@@ -60,7 +60,7 @@ export function expandSource(
   return orderGroupMembers(members.map(node => ({ node, ...placeOf(node) }))).map(({ node }) => node);
 }
 
-/** The nodes that feed a target, each in its place. Of a deck count the cards that have one; without any, all do. */
+/** The nodes that feed a target, each in its place. Of a deck count the top card, and those that have one. */
 export function collectUpstreamSourceNodes(
   targetId: string,
   nodes: readonly CanvasNode[],

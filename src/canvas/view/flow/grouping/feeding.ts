@@ -71,8 +71,12 @@ export function removeSource(sourceId: string, targetId: string): void {
   const { nodes, connections } = openDocument;
   const target = openDocument.node(targetId);
   if (!target || !isContent(target)) return;
-  const others = sentTo(target, openDocument).filter(({ id }) => id !== sourceId);
   const left = filterList(connections, line => line.source !== sourceId || line.target !== targetId);
+  // A deck that stays connected keeps all its cards, also those for which there was no room.
+  const fed = [...sentTo(target, openDocument), ...feeding(target, { nodes, connections: left })];
+  const others = feeding(target, openDocument).filter(
+    source => source.id !== sourceId && fed.includes(source),
+  );
   const [next, lines] = fedBy(target, others, { nodes, connections: left });
   changeNodes(
     mapList(nodes, node => (node === target ? next : node)),
