@@ -11,7 +11,7 @@ function show(html: string): HTMLButtonElement {
   document.body.innerHTML = html;
   const buttons = [...document.querySelectorAll('button')];
   for (const button of buttons) {
-    button.style.cssText = 'position: fixed; top: 40px; left: 40px; width: 120px';
+    button.style.cssText = 'position: fixed; top: 40px; left: 40px; width: 120px; height: 30px';
     button.addEventListener('click', () => pressed.push(button.textContent));
   }
   return buttons.at(-1) as HTMLButtonElement;
@@ -43,6 +43,12 @@ test.each<[what: string, html: string, onPress: (button: HTMLButtonElement) => v
     '<button>数量</button><button>高级</button>',
     button => button.style.setProperty('top', '200px'),
     ['高级'],
+  ],
+  [
+    'what a cover without words has left',
+    '<button class=canvas></button><button class=cover></button>',
+    remove,
+    [''],
   ],
   [
     "the next line's ×",
