@@ -7,9 +7,9 @@ import { isConsoleCollapsed, useConsoleVisibility } from '../shell/visibility';
 import { promptInputRef, useConsole } from '../store';
 import { ShotActions } from '../storyboard/ShotActions';
 import { refuseMoreWords } from '../storyboard/sentShots';
+import { changeChoices, consoleChoices } from './consoleOptions';
 import { FeatureButtonsRow } from './FeatureButtonsRow';
 import { useConsolePanels } from './panels/useConsolePanels';
-import { choicesOf } from './records';
 import { storeChoices } from './storedChoices';
 
 function appendToPrompt(text: string) {
@@ -31,7 +31,7 @@ function whenButtonsGiveWay(close: () => void): () => void {
 /** The option panels on the console's own choices. A sound takes none of them, nor does lip-sync. */
 export function ConsoleFeatureRow() {
   const panels = useConsolePanels({ promptInputRef, controlHistoryRoot: true });
-  const choices = useConsole(useShallow(choicesOf));
+  const choices = useConsole(useShallow(consoleChoices));
   const mode = useConsole(state => state.mode);
   const appendRefusal = useConsole(refuseMoreWords);
   const isLipSyncTask = useConsole(state => state.taskType === 'LIP_SYNC');
@@ -42,7 +42,7 @@ export function ConsoleFeatureRow() {
       panels={panels}
       choices={choices}
       textOnly={mode === 'TEXT'}
-      onChange={change => useConsole.setState(change)}
+      onChange={changeChoices}
       onStore={storeChoices}
       onAppendPrompt={appendToPrompt}
       appendRefusal={appendRefusal}

@@ -2,6 +2,7 @@ import { fakePlaza } from '@tests/builders/plaza';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { composeStylePrompt } from '@/generation/prompt/stylePrompt';
 import { customOptionsManager } from '@/storage/services';
 import { availableModelIds } from '../model/availableModels';
 import { handleModeSelect, selectModel, updateConfig } from '../model/modelState';
@@ -10,7 +11,7 @@ import { settleReferences } from '../references/settle';
 import { currentWish } from '../run/currentWish';
 import { startConsole } from '../start';
 import { useConsole } from '../store';
-import { currentOptionsRefusal } from './consoleOptions';
+import { changeChoices, consoleChoices, currentOptionsRefusal, setQuickFunction } from './consoleOptions';
 import { buildDockPresetsSnapshot, sanitizeDockPresetRows } from './dock/dockPresets';
 
 import { reloadPlazaFavorites, usePlazaFavorites } from './favorites/plazaFavorites';
@@ -104,6 +105,25 @@ test('a choice goes with its preset, and a recipe does not bring it back', async
   const left = { ...noChoices, filmFilter: '宝丽来' };
   expect(useConsole.getState()).toMatchObject({ ...left, activeQuickFunctionId: null });
   expect(readStoredChoices()).toEqual(left);
+});
+
+test('of a function of the panel and one that a slash has called, the last one counts', () => {
+  open();
+  const [called, chosen] = useConsoleOptionSources.getState().slashCommands.map(({ id }) => id);
+  const ordered = () => {
+    const { looks, prompts = {} } = currentWish();
+    return composeStylePrompt({ ...looks, prompts });
+  };
+  const wordsOf = (id = '') => useConsoleOptionSources.getState().mergedPrompts.VIEW_MODE_PROMPTS?.[id];
+  const shown = () => consoleChoices(useConsole.getState()).viewMode;
+
+  setQuickFunction(called ?? '');
+  expect([shown(), ordered()]).toEqual([called, wordsOf(called)]);
+  changeChoices({ viewMode: chosen });
+  expect([shown(), ordered()]).toEqual([chosen, wordsOf(chosen)]);
+  setQuickFunction(called ?? '');
+  setQuickFunction(null);
+  expect([shown(), ordered()]).toEqual(['none', '']);
 });
 
 const favorites = [

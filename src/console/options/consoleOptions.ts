@@ -1,5 +1,7 @@
 import { together } from '@/common/together';
+import type { ConsoleState } from '../records';
 import { useConsole } from '../store';
+import { noChoices, type OptionChoices, shownChoices } from './records';
 import { findSlashCommand, startOptionSources, useConsoleOptionSources } from './sources/optionSources';
 import { clearStaleChoices, pendingFavoritesRefusal } from './sources/staleChoices';
 import { readStoredChoices, storeChoices } from './storedChoices';
@@ -14,6 +16,21 @@ function dropStaleOptions(): void {
   if (state.activeQuickFunctionId && !findSlashCommand(state.activeQuickFunctionId)) {
     useConsole.setState({ activeQuickFunctionId: null });
   }
+}
+
+/** The console's choices as its panels show them. */
+export const consoleChoices = (state: ConsoleState) => shownChoices(state, state.activeQuickFunctionId);
+
+/** Takes what the panels have chosen. Their function replaces one that a slash has called. */
+export function changeChoices(change: Partial<OptionChoices>): void {
+  useConsole.setState(change.viewMode === undefined ? change : { ...change, activeQuickFunctionId: null });
+}
+
+/** Sets the function that a slash has called, which replaces the panel's, or takes it off. */
+export function setQuickFunction(activeQuickFunctionId: string | null): void {
+  const { viewMode } = noChoices;
+  useConsole.setState({ activeQuickFunctionId, viewMode });
+  storeChoices({ viewMode });
 }
 
 /** Why the console's choices can't be sent yet; nothing when they can. */

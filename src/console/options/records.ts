@@ -19,3 +19,9 @@ export const optionFields = Object.keys(noChoices) as (keyof OptionChoices)[];
 export function choicesOf({ prefixSuffix, cameraSettings, filmFilter, style, viewMode }: OptionChoices) {
   return { prefixSuffix, cameraSettings, filmFilter, style, viewMode };
 }
+
+/** The choices as the panels show them: a function that a slash has called is one of theirs. */
+export const shownChoices = (choices: OptionChoices, quickFunctionId: string | null | undefined) => ({
+  ...choicesOf(choices),
+  viewMode: quickFunctionId || choices.viewMode,
+});

@@ -4,6 +4,7 @@ import { useOpenNodesValue } from '@/canvas/model/hooks';
 import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { isContent } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
+import { setQuickFunction } from '../options/consoleOptions';
 import type { References } from '../references/derive';
 import { useReferences } from '../references/store';
 import { handlePrimaryRun } from '../run/primaryRun';
@@ -67,9 +68,6 @@ const mentionSourcesOf = (references: References) => {
   const { assetMentionsEnabled, mentionableAssets, mentionPickerAssets, canvasMentionItems } = references;
   return { assetMentionsEnabled, mentionableAssets, mentionPickerAssets, canvasMentionItems };
 };
-
-const setQuickFunction = (activeQuickFunctionId: string | null) =>
-  useConsole.setState({ activeQuickFunctionId });
 
 /** Refuses a mention of one more image when no slot is free. An image that replaces another takes over its slot. */
 function admitMention(pick: MentionPick, replaced: PromptToken | undefined): boolean {

@@ -3,6 +3,7 @@ import { adoptMentions } from '@/canvas/model/mentions/bindMentionIds';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
+import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { rememberLastModel } from '@/console/model/modelState';
 import { replaceMovementText } from '@/console/movement/movementRules';
@@ -104,10 +105,18 @@ export function toggleTaskTypeLock(card: Card): void {
   if (taskType) card.patchNode({ pickedTask: tabLocked ? undefined : pickTask(taskType, counts, true) });
 }
 
-/** Sets the quick function. The settings are stored with it, which marks the node as changed since its last run. */
-export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
+/** The settings are stored with the quick function, which marks the node as changed since its last run. */
+function quickFunctionPatch(card: Card, quickFunctionId: string | undefined): CanvasNodeData {
   const state = card.store.getState();
-  card.patchNode({ quickFunctionId, ...(state.model && keepSettings(card.data(), state)) });
+  return { quickFunctionId, ...(state.model && keepSettings(card.data(), state)) };
+}
+
+/** Sets the function that a slash has called, which replaces the panel's, or takes it off. */
+export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
+  card.patchNode({
+    ...quickFunctionPatch(card, quickFunctionId),
+    workbenchViewMode: noChoices.viewMode,
+  });
 }
 
 /** Changes the parameters. The node stores them, and the model's next new node starts with them, except for the number. */
@@ -124,8 +133,13 @@ export function setParameters(card: Card, update: ConfigUpdate): void {
   if (!isEqual({ ...own, ...chosen }, own)) card.patchNode(keepSettings(card.data(), state, changed));
 }
 
+/** Takes what the panels have chosen. Their function replaces one that a slash has called. */
 export function setChoices(card: Card, change: Partial<OptionChoices>): void {
-  card.patchNode(choicesPatch({ ...card.store.getState().looks, ...change }));
+  const { looks } = card.store.getState();
+  card.patchNode({
+    ...choicesPatch({ ...looks, ...change }),
+    ...(change.viewMode && looks.quickFunctionId && quickFunctionPatch(card, undefined)),
+  });
 }
 
 /** Resets the options, the model and the parameters. The prompt, the references and the lock stay. */

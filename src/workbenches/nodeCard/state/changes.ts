@@ -36,8 +36,8 @@ export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean
   const ofRun = Object.fromEntries(Object.entries(data).filter(([field]) => !field.startsWith('workbench')));
   const { refs } = readSources(nodeId, data, openDocument);
   const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
-  // The run had a quick function, which replaces the view.
-  if (used.viewMode === 'none') chosen.viewMode = 'none';
+  // A quick function replaces the view.
+  if (data.quickFunctionId) chosen.viewMode = used.viewMode;
   return (
     (draftPrompt !== undefined && readablePromptText(draftPrompt) !== readablePromptText(originalPrompt)) ||
     (workbenchModel !== undefined && workbenchModel !== apiModel) ||

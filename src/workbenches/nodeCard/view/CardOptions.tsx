@@ -3,6 +3,7 @@ import { nextCount } from '@/console/model/modelState';
 import { CameraMovementDesigner } from '@/console/movement/CameraMovementDesigner';
 import { FeatureButtonsRow } from '@/console/options/FeatureButtonsRow';
 import type { ConsolePanels } from '@/console/options/panels/useConsolePanels';
+import { shownChoices } from '@/console/options/records';
 import { ControlChip } from '@/console/shell/ControlChip';
 import { setChoices, setParameters } from '../state/actions';
 import type { Card } from '../state/card';
@@ -28,7 +29,7 @@ export function CardOptions({ card, panels, scale, onCycleScale }: CardOptionsPr
       {mode !== 'AUDIO' && (
         <FeatureButtonsRow
           panels={panels}
-          choices={looks}
+          choices={shownChoices(looks, looks.functionPrompt && looks.quickFunctionId)}
           textOnly={mode === 'TEXT'}
           onChange={change => setChoices(card, change)}
           extraAction={mode === 'VIDEO' && <CardMovement card={card} />}
