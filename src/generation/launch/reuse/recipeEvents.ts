@@ -147,6 +147,7 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
 
   function fillReversedVideo({
     prompt,
+    mentionedAssets = [],
     durationSeconds = 0,
     aspectRatio,
   }: WindowEvents['reverse-to-video-generation']) {
@@ -155,7 +156,9 @@ export function startConsoleRecipeEvents({ fill, focusPrompt }: FillableConsole)
       ...(durationSeconds > 0 && { duration: durationSeconds }),
       ...(aspectRatio && ratioFields(aspectRatio)),
     };
-    fill({ mode: 'VIDEO', modelId: promptReverseVideoModel, prompt, config });
+    // Without a list of its own, the console looks for what the words mention.
+    const words = { prompt, ...(mentionedAssets.length > 0 && { mentionedAssets }) };
+    fill({ mode: 'VIDEO', modelId: promptReverseVideoModel, ...words, config });
     toast.success('已填入中控台');
   }
 
