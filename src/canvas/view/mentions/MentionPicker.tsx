@@ -66,7 +66,9 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
       Escape: back ?? onClose,
       ArrowLeft: back,
       ArrowRight: selected?.expanded === undefined ? undefined : activate,
-      ...(selected && { ArrowDown: move(1), ArrowUp: move(-1), Enter: activate }),
+      ...(selected
+        ? { ArrowDown: move(1), ArrowUp: move(-1), Enter: activate }
+        : { Enter: back ? undefined : onClose }),
     },
     onClose,
   );

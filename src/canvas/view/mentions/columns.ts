@@ -33,6 +33,8 @@ export interface PickerColumn {
 }
 
 const mostCanvasItems = 32;
+/** 图1 and 图片1 are one number. */
+const withShortNumbers = (text: string) => text.replaceAll('图片', '图');
 const kindNames: Record<string, string> = { video: '视频', audio: '音频', text: '文本' };
 
 export function canvasSection<Item extends MentionCanvasItem>(
@@ -40,7 +42,9 @@ export function canvasSection<Item extends MentionCanvasItem>(
   { filter, badge, select }: { filter: string; badge: string; select(item: Item): void },
 ): PickerSection {
   const areAll = (kind: string) => items.length > 0 && items.every(item => item.kind === kind);
-  const found = items.filter(item => containsQuery([item.searchText], filter)).slice(0, mostCanvasItems);
+  const isFound = ({ searchText }: Item) =>
+    containsQuery([withShortNumbers(searchText)], withShortNumbers(filter));
+  const found = items.filter(isFound).slice(0, mostCanvasItems);
   return {
     label: (areAll('audio') && '当前参考音频') || (areAll('video') && '当前参考视频') || '当前参考图',
     entries: found.map(item => ({

@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { create } from 'zustand';
 import { capsuleText } from '@/canvas/model/mentions/capsules';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
-import type { PickerAsset } from '@/canvas/view/mentions/records';
+import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
 import { assetFolderStore } from '@/storage/library/folders/folderRegistry';
 import { promptOfClipboard } from '../editor/clipboard';
 import { flushPromptEditor } from '../editor/mirror';
@@ -25,10 +25,14 @@ const confirm = (text: string) => cdp().send('Input.insertText', { text });
 const pressWhileComposing = (key: string) =>
   cdp().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode: 229 });
 
-const useHost = create(() => ({ prompt: '', assets: [] as PickerAsset[] }));
+const useHost = create(() => ({
+  prompt: '',
+  assets: [] as PickerAsset[],
+  canvasItems: [] as MentionCanvasItem[],
+}));
 
 function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
-  const { prompt, assets } = useHost();
+  const { prompt, assets, canvasItems } = useHost();
   const context = { assetMentionsEnabled: true, canvasMentionItems: [], mentionedAssets: [] };
   return (
     <PromptField
@@ -37,7 +41,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
       tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
       placeholder="想要什么"
       marks="prompt"
-      mentions={{ assets }}
+      mentions={{ assets, canvasItems }}
       commands={commands}
       onChange={text => {
         heard.onChange(text);
@@ -48,7 +52,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
 }
 
 async function open(prompt = '', assets: PickerAsset[] = [cat, dog]) {
-  useHost.setState({ prompt, assets });
+  useHost.setState({ prompt, assets, canvasItems: [] });
   const heard = { onChange: vi.fn(), onSubmit: vi.fn(), onCommand: vi.fn() };
   const { unmount } = await render(<Host {...heard} />);
   mirror()?.focus();
@@ -236,15 +240,28 @@ test.each(['雨夜', 'mao'])(
 );
 
 test.each(['猫跳舞', '图3'])(
-  'Enter leaves @%s as it was written, whatever prompts say the same',
+  'Enter leaves @%s as it was written, whatever prompts say the same, and the next one sends it',
   async typed => {
     const host = await open('', [cat, { ...dog, prompt: `@${typed}` }]);
     await userEvent.keyboard(`@${typed}`);
     await expect.element(page.getByText(`未找到"${typed}"相关引用`)).toBeInTheDocument();
+    await userEvent.keyboard('{Enter}');
+    expect(host.onSubmit).not.toHaveBeenCalled();
     await userEvent.keyboard('{Enter}!');
+    expect(host.onSubmit).toHaveBeenCalledOnce();
     await host.shows(`@${typed}!`);
   },
 );
+
+test.each([
+  ['图1', '图片1'],
+  ['图片1', '图1'],
+])('@%s finds the picture %s', async (typed, name) => {
+  const host = await open('挥手 像 ');
+  host.set({ canvasItems: [{ id: 'first', name, displayName: name, searchText: name }] });
+  await userEvent.keyboard(`@${typed}{Enter}`);
+  await host.shows(`挥手 像 ${boundMentionText(name, 'first')} `);
+});
 
 test('the keys lead through categories and folders and back', async () => {
   const pets = assetFolderStore.createFolder('宠物', '人物')?.id ?? '';
