@@ -12,9 +12,8 @@ interface ActionBarProps {
   text: string;
   max: number;
   isGenerating: boolean;
-  canGenerate: boolean;
-  /** What the order lacks, for the user. */
-  lacks?: string;
+  /** What the user has yet to do before the order. */
+  lacks: readonly (string | false)[];
   label?: string;
   price?: ReactNode;
   onGenerate(): void;
@@ -22,15 +21,8 @@ interface ActionBarProps {
 }
 
 /** Offers what can be done with the script of a page. */
-export function ActionBar({
-  document,
-  text,
-  max,
-  isGenerating,
-  canGenerate,
-  lacks,
-  ...props
-}: ActionBarProps) {
+export function ActionBar({ document, text, max, isGenerating, lacks, ...props }: ActionBarProps) {
+  const missing = lacks.filter(Boolean).join('并');
   return (
     <div className="cx-row cx-wrap">
       {props.children}
@@ -46,12 +38,12 @@ export function ActionBar({
       )}
       <span className={`cx-row cx-wrap ${styles.end}`}>
         {props.price}
-        <Tooltip content={lacks}>
+        <Tooltip content={missing && `请${missing}`}>
           <span>
             <Button
               iconLeft={<AudioLines />}
               loading={isGenerating}
-              disabled={!canGenerate}
+              disabled={isGenerating || missing !== ''}
               onClick={props.onGenerate}
             >
               {props.label ?? '生成语音'}

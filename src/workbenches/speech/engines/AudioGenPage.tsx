@@ -26,7 +26,7 @@ import { applyToQwen, qwenDocument } from './qwen/qwenSpeech';
 import { applyToReferences, referenceDocument } from './reference/referenceDocument';
 import { addMedium } from './reference/references';
 import { SeedAudioReferencePage } from './reference/SeedAudioReferencePage';
-import { clearVoice, withoutOthers } from './voiceChoice';
+import { clearVoice } from './voiceChoice';
 
 const { 'cosyvoice-v3-flash': flash, 'cosyvoice-v3-plus': plus } = cosySpeech;
 
@@ -47,13 +47,10 @@ function chooseMode(engine: SpeechEngine, mode: EngineMode) {
   const isOther = mode !== modeOf(engine);
   chooseEngine(engine, mode);
   if (!isOther) return;
-  // Each mode of Qwen has voices of its own, and pictures go with no other reference.
+  // Each mode of Qwen has voices of its own.
   if (engine === 'qwen') clearVoice(qwenDocument);
-  if (engine === 'seed-audio') {
-    referenceDocument.step('切换参考类型', () =>
-      referenceDocument.change(({ text }) => ({ mode, refItems: [], text: withoutOthers(text) })),
-    );
-  }
+  if (engine === 'seed-audio')
+    referenceDocument.step('切换参考类型', () => referenceDocument.change({ mode }));
 }
 
 /** "音频生成": the engine of the user's choice, in one of its modes. */

@@ -71,7 +71,6 @@ interface ScriptProps {
 function Script({ page, max, editor, children, params, onGenerate }: ScriptProps) {
   const { document, isGenerating } = page;
   const { text, voice } = useStore(document.store);
-  const missing = [plainScript(text).trim() === '' && '输入文本', voice === '' && '选择音色'].filter(Boolean);
   return (
     <>
       {editor({
@@ -89,8 +88,7 @@ function Script({ page, max, editor, children, params, onGenerate }: ScriptProps
       {children}
       <ActionBar
         {...{ document, text, max, isGenerating, onGenerate }}
-        canGenerate={!isGenerating && missing.length === 0}
-        lacks={missing.length > 0 ? `请${missing.join('并')}` : undefined}
+        lacks={[plainScript(text).trim() === '' && '输入文本', voice === '' && '选择音色']}
       >
         {params}
       </ActionBar>

@@ -4,12 +4,14 @@ import { render } from 'vitest-browser-react';
 import { useApiConfigStore } from '@/account/apiConfig';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
+import { voiceMention } from '../script/plainScript';
 import { showSpeechPage } from '../shell/navigation';
 import { cosyCloneDocument } from '../voices/clone/cosyClone';
 import { AudioGenPage } from './AudioGenPage';
 import { cosySpeech } from './cosy/cosySpeech';
 import { engineChoice } from './engineChoice';
 import { qwenDocument } from './qwen/qwenSpeech';
+import { referenceDocument, referenceInput } from './reference/referenceDocument';
 
 const renderPage = () =>
   render(
@@ -73,4 +75,18 @@ test('a clone whose review ended while nobody looked takes no later choice away'
   await page.getByRole('tab', { name: '我的音色' }).click();
   await expect.poll(() => cosyCloneDocument.read().underReview).toBeNull();
   expect(document.read().voice).toBe('longanyang');
+});
+
+test('a look at the other kind of references takes none away, and without a picture nothing is ordered', async () => {
+  const rain = { id: 'rain', kind: 'audio', name: '雨', url: 'asset://rain.mp3' } as const;
+  engineChoice.change({ engine: 'seed-audio' });
+  referenceDocument.change({ text: `海边有${voiceMention(rain)}`, refItems: [rain] });
+  await renderPage();
+  const order = page.getByRole('button', { name: '生成音频' });
+  await expect.element(order).toBeEnabled();
+  await page.getByRole('tab', { name: '图片参考' }).click();
+  await expect.element(order).toBeDisabled();
+  await page.getByRole('tab', { name: '标准' }).click();
+  await expect.element(order).toBeEnabled();
+  expect(referenceInput(referenceDocument.read())).toMatchObject({ text: '海边有@音频1', refItems: [rain] });
 });

@@ -5,11 +5,12 @@ import type { OrderRun } from '@/orders/run';
 import type { TtsHistoryEntry } from '../records';
 import { voiceMention } from '../script/plainScript';
 import { cosySpeech } from './cosy/cosySpeech';
-import { modeOf, resolveHistorySubMode } from './engineChoice';
+import { resolveHistorySubMode } from './engineChoice';
 import { systemInstruction, usualInstruct } from './instruct/instructions';
 import { orderSpeech } from './keepSpeech';
 import { mentionMapOf } from './reference/mentions';
 import { applyToReferences, referenceDocument, referenceInput } from './reference/referenceDocument';
+import { addReference } from './reference/references';
 import type { ReferenceItem } from './seed/records';
 import { checkSeedGeneration, estimateSeconds, readTimestamps, seedParams } from './seed/seedRequest';
 import { applyHistory } from './seed/speech/actions';
@@ -149,15 +150,18 @@ test('another voice takes the chips of the last one away', () => {
   expect(doc).toEqual({ text: '早安', voice: 'li' });
 });
 
-test('undo brings the kind of references back with them', () => {
+test('references wait while those of the other kind are looked at, and undo goes back to them', () => {
   const { step, change, history } = referenceDocument;
-  const refItems = [{ id: 'a', kind: 'audio', name: '海', url: 'asset:a' }] as const;
-  change({ refItems });
-  step('切换参考类型', () => change({ mode: 'image-ref', refItems: [] }));
-  expect(modeOf('seed-audio')).toBe('image-ref');
+  const input = () => referenceInput(referenceDocument.read());
+  change({ refItems: [sound], text: `海边有${voiceMention(sound)}` });
+  const before = input();
+  step('切换参考类型', () => change({ mode: 'image-ref' }));
+  expect(input()).toMatchObject({ mode: 'image-ref', refItems: [], text: '海边有' });
+  expect(checkSeedGeneration(input())).toBe('请选择参考图');
+  expect(addReference({ id: 'sea', kind: 'image', name: '海', url: 'asset:sea' })).toBe(true);
+  expect(input().refItems.map(({ id }) => id)).toEqual(['sea']);
   history.undo();
-  expect(modeOf('seed-audio')).toBe('standard');
-  expect(referenceDocument.read().refItems).toEqual(refItems);
+  expect(input()).toEqual(before);
 });
 
 test('a speech belongs to whoever has ordered it, though another account is logged in when it is answered', async () => {

@@ -18,7 +18,7 @@ export type ShownVoiceDocument = VoiceDocument & {
 };
 
 /** The script without the chips of all voices but one, or of all. */
-export const withoutOthers = (text: string, voiceId = '') =>
+const withoutOthers = (text: string, voiceId = '') =>
   text.replace(boundPattern, (chip, _name: string, id: string) => (id === voiceId ? chip : ''));
 
 /** The voice speaks from now on, and its chip stands in the place of the last one's. */

@@ -52,12 +52,20 @@ export const citedVoices = (script: string): string[] => [
   ...new Set(Array.from(script.matchAll(boundPattern), match => match[2] ?? '')),
 ];
 
-/** The script as the editor shows it: text, voices and, where the engine knows them, time spans. */
-export function tokenizeScript(script: string, hasTimeSpans: boolean): PromptToken[] {
-  const mentions = Array.from(script.matchAll(boundPattern), match => ({
+/**
+ * The script as the editor shows it: text, voices and, where the engine knows them, time spans. The chip of a voice that
+ * the engine doesn't get says so.
+ */
+export function tokenizeScript(script: string, hasTimeSpans: boolean, mentions?: MentionMap): PromptToken[] {
+  const cited = Array.from(script.matchAll(boundPattern), match => ({
     text: match[0],
     start: match.index,
-    chip: { isMention: true, matched: true, mentionName: match[1], mentionAssetId: match[2] },
+    chip: {
+      isMention: true,
+      matched: !mentions || Object.hasOwn(mentions, match[2] ?? ''),
+      mentionName: match[1],
+      mentionAssetId: match[2],
+    },
   }));
   const spans = (hasTimeSpans ? findTimeSpans(script) : []).map(({ text, index, start, end }) => ({
     text,
@@ -66,7 +74,7 @@ export function tokenizeScript(script: string, hasTimeSpans: boolean): PromptTok
   }));
   const tokens: PromptToken[] = [];
   let last = 0;
-  for (const { text, start, chip } of [...mentions, ...spans].sort((a, b) => a.start - b.start)) {
+  for (const { text, start, chip } of [...cited, ...spans].sort((a, b) => a.start - b.start)) {
     // A span inside a voice's name is part of the name.
     if (start < last) continue;
     const end = start + text.length;

@@ -42,7 +42,7 @@ export function useScriptEditing(
   inputRef: RefObject<HTMLTextAreaElement | null>,
 ) {
   const { value, onChange, max, mentions, timeSpans = false } = props;
-  const tokens = useMemo(() => tokenizeScript(value, timeSpans), [value, timeSpans]);
+  const tokens = useMemo(() => tokenizeScript(value, timeSpans, mentions), [value, timeSpans, mentions]);
   const selection = useRememberedSelection(boxRef, value, props.onSelect);
   /** Where the at sign stands that has called for the voice picker. */
   const callAt = useRef<number>(undefined);

@@ -14,7 +14,7 @@ import { SpeechSettings } from '../../shell/SpeechSettings';
 import { useSpeechDocument } from '../../stores/speechDocument';
 import { useSpeechRun } from '../../stores/speechRun';
 import { ActionBar } from '../ActionBar';
-import type { EnginePageProps } from '../engineChoice';
+import { type EnginePageProps, modeOf } from '../engineChoice';
 import shared from '../engines.module.css';
 import { PolishTextButton } from '../PolishTextButton';
 import { polishSpeechText } from '../polish/polishSpeechText';
@@ -33,6 +33,7 @@ import {
   referenceDocument,
   referenceInput,
   referenceRun,
+  referencesOf,
   usualSettings,
 } from './referenceDocument';
 import { addReference } from './references';
@@ -51,7 +52,7 @@ const sampleRates = [16_000, 24_000, 44_100, 48_000].map(rate => ({
 /** The marks of references must come back as they were sent: a model only sees their names. */
 async function polish(model: string): Promise<boolean> {
   const { text, refItems } = read();
-  const names = mentionMapOf(refItems);
+  const names = mentionMapOf(referencesOf(refItems, modeOf('seed-audio')));
   const chips = new Map(Array.from(text.matchAll(boundPattern), ([chip, , id = '']) => [names[id], chip]));
   const { text: plain } = referenceInput(read());
   const polished = await polishSpeechText({ text: plain, kind: 'audio-gen', model });
@@ -96,16 +97,18 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
   const { isGenerating } = useSpeechRun(referenceRun);
   const voices = useSeedVoices();
   const [isPicking, setPicking] = useOpenPart<true>(active);
-  const { text, refItems } = doc;
+  const { text } = doc;
   const kind = mode === 'image-ref' ? 'image' : 'audio';
+  // With new lists the script would draw its chips anew.
+  const refItems = useMemo(() => referencesOf(doc.refItems, mode), [doc.refItems, mode]);
+  const mentions = useMemo(() => mentionMapOf(refItems), [refItems]);
   const picture = refItems.find(item => item.kind === 'image');
-  // With a new list the script would draw its chips anew.
   const sounds = useMemo(
     () => refItems.filter(item => item.kind !== 'image').map(item => withFace(item, voices)),
     [refItems, voices],
   );
   const input = referenceInput(doc);
-  const canGenerate = input.text.trim() !== '' && !isGenerating;
+  const hasText = input.text.trim() !== '';
 
   const cite = (item: ReferenceItem) => item.kind !== 'image' && script.current?.insertVoice(item);
   function takeVoice(id: string) {
@@ -121,7 +124,7 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
         ref={script}
         value={text}
         max={seedAudioLimits.characters}
-        mentions={mentionMapOf(refItems)}
+        mentions={mentions}
         disabled={isGenerating}
         timeSpans
         placeholder={
@@ -143,13 +146,13 @@ export function SeedAudioReferencePage({ active, mode }: EnginePageProps) {
         text={text}
         max={seedAudioLimits.characters}
         isGenerating={isGenerating}
-        canGenerate={canGenerate}
+        lacks={[!hasText && '输入文本', kind === 'image' && !picture && '选择参考图']}
         price={<PriceTag modelId={seedModelId} quote={seedQuote(input)} />}
         label="生成音频"
         onGenerate={() => void generateFromReferences()}
       >
         <AddReferenceMenu kind={kind} disabled={isGenerating} onAdded={cite} />
-        <PolishTextButton onPolish={polish} disabled={!canGenerate} />
+        <PolishTextButton onPolish={polish} disabled={!hasText || isGenerating} />
       </ActionBar>
       <TimedSpeechResult run={referenceRun} onRetry={() => void generateFromReferences()} />
       <SpeechSettings active={active}>

@@ -15,9 +15,13 @@ export interface ReferenceDoc extends SeedAudioSettings {
   /** The kind of references: undo brings it back with them. */
   mode: EngineMode;
   text: string;
-  /** Voices and sounds, or one picture. */
+  /** Voices and sounds, and one picture: `referencesOf` tells which of them go together. */
   refItems: readonly ReferenceItem[];
 }
+
+/** A picture goes with no other reference. What the other mode takes waits there. */
+export const referencesOf = (items: readonly ReferenceItem[], mode: EngineMode): ReferenceItem[] =>
+  items.filter(({ kind }) => (kind === 'image') === (mode === 'image-ref'));
 
 export const usualSettings: SeedAudioSettings = {
   format: seedAudioDefaults.format,
@@ -54,12 +58,14 @@ referenceDocument.store.subscribe(({ mode }) => {
 export const referenceRun = createSpeechRun<TimedSpeech>('seed-reference', speechOrder);
 
 export function referenceInput({ text, refItems, ...sound }: ReferenceDoc): SeedGenerationInput {
-  const plain = plainScript(text, mentionMapOf(refItems));
+  const mode = modeOf('seed-audio');
+  const sent = referencesOf(refItems, mode);
+  const plain = plainScript(text, mentionMapOf(sent));
   return {
     ...sound,
     page: 'audio-gen',
-    mode: modeOf('seed-audio'),
-    refItems,
+    mode,
+    refItems: sent,
     text: plain,
     // `script` keeps the marks of its chips, so that the page can show them again.
     historyExtra: { bodyText: plain, script: text },
@@ -102,14 +108,17 @@ const page = { document: referenceDocument, run: referenceRun, generate: generat
 export const applyToReferences: ApplyHistory = request => {
   const { config, text } = request;
   const script = config?.script ?? text;
-  return bringBack(request, page, {
+  return bringBack(request, page, ({ refItems }) => ({
     ...(config && {
       ...storedFields(usualSettings, config),
       mode: modeOf('seed-audio'),
       format: normalizeSeedAudioFormat(config.format),
       enableSubtitle: config.enableSubtitle === true,
-      refItems: readReferences(config),
+      refItems: [
+        ...referencesOf(refItems, config.subMode === 'image-ref' ? 'standard' : 'image-ref'),
+        ...readReferences(config),
+      ],
     }),
     ...(typeof script === 'string' && { text: script }),
-  });
+  }));
 };

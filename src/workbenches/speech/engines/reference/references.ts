@@ -3,21 +3,25 @@ import { probeMediaSeconds } from '@/models/media/probes';
 import { seedAudioLimits } from '@/models/speech/seedAudio';
 import { persistLibraryMedia, persistMediaBytes } from '@/storage/assets/persistMedia';
 import type { ReferenceItem } from '../seed/records';
-import { referenceDocument } from './referenceDocument';
+import { referenceDocument, referencesOf } from './referenceDocument';
 
 const mostBytes = 10 * 1024 * 1024;
 export const mostSeconds = 30;
 
-/** Adds it to the list, or says why not. A picture takes the place of the last one. */
+/** Adds it to its kind, or says why not. A picture takes the place of the last one. */
 export function addReference(item: ReferenceItem): boolean {
   const { refItems } = referenceDocument.read();
-  const others = item.kind === 'image' ? [] : refItems.filter(({ kind }) => kind !== 'image');
-  const refusal = others.some(({ id }) => id === item.id)
+  const sounds = referencesOf(refItems, 'standard');
+  if (item.kind === 'image') {
+    referenceDocument.change({ refItems: [...sounds, item] });
+    return true;
+  }
+  const refusal = sounds.some(({ id }) => id === item.id)
     ? `「${item.name}」已经在清单里了`
-    : others.length >= seedAudioLimits.audios &&
+    : sounds.length >= seedAudioLimits.audios &&
       `最多 ${seedAudioLimits.audios} 条参考音频，请先移除一条再加`;
   if (refusal) toast.info(refusal);
-  else referenceDocument.change({ refItems: [...others, item] });
+  else referenceDocument.change({ refItems: [...refItems, item] });
   return !refusal;
 }
 

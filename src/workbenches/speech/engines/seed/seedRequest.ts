@@ -34,9 +34,10 @@ const citedSounds = (text: string): number =>
   Math.max(0, ...Array.from(text.matchAll(/@音频(\d{1,2})/g), ([, place]) => Number(place)));
 
 /** What is wrong with an order, before anything is uploaded or paid. */
-export function checkSeedGeneration({ text, refItems }: SeedGenerationInput): string | undefined {
+export function checkSeedGeneration({ mode, text, refItems }: SeedGenerationInput): string | undefined {
   const images = refItems.filter(({ kind }) => kind === 'image').length;
   const sounds = refItems.length - images;
+  if (mode === 'image-ref' && images === 0) return '请选择参考图';
   const cited = citedSounds(text);
   if (cited > sounds) return `文中提到了 @音频${cited}，请先添加这条参考音频`;
   const check = checkSeedAudioRequest({

@@ -57,7 +57,7 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
   const [pickingFor, setPickingFor] = useOpenPart<Slot>(active);
   const { mode, dialog, turns, text } = doc;
   const input = seedSpeechInput(doc, voices);
-  const canGenerate = input.text !== '' && !isGenerating;
+  const hasText = input.text !== '';
   const examples = examplesFor(doc);
 
   useTtsUndoShortcuts({ active, rootRef: root, history });
@@ -127,11 +127,11 @@ export function SeedSpeechPage({ page, active }: SpeechPageProps) {
         text={text}
         max={seedAudioLimits.characters}
         isGenerating={isGenerating}
-        canGenerate={canGenerate}
+        lacks={[!hasText && '输入文本']}
         price={<PriceTag modelId={seedModelId} quote={seedQuote(input)} />}
         onGenerate={() => void generate(voices)}
       >
-        <PolishTextButton onPolish={polish} disabled={!canGenerate} />
+        <PolishTextButton onPolish={polish} disabled={!hasText || isGenerating} />
       </ActionBar>
       {examples.length > 0 && (
         <div className="cx-row cx-wrap">
