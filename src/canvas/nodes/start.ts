@@ -23,7 +23,8 @@ import { startNodeToolClosing } from './tools/nodeTool';
 
 const genInfo: NodePanel = {
   Panel: GenerationLine,
-  isOpen: ({ id }) => isGenerationCardOpen(id),
+  // A deck's own buttons hang there.
+  isOpen: ({ id, data }) => isGenerationCardOpen(id) && !data.foldStack,
   subscribe: listener => generationCardStore.subscribe(listener),
 };
 

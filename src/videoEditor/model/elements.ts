@@ -100,6 +100,8 @@ export interface UploadAudioElement extends BaseAudioElement {
   sourceType: 'upload';
   /** An audio asset, or the video asset whose sound was extracted. */
   mediaId: string;
+  /** Set on sound that was extracted from a reversed film: that may be turned forwards again. */
+  reversedFrom?: ReversedFrom;
 }
 
 export interface LibraryAudioElement extends BaseAudioElement {

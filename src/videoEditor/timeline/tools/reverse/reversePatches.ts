@@ -1,4 +1,4 @@
-import type { ElementPatch, ReversedFrom, VideoElement } from '../../../model/elements';
+import type { AudibleElement, ElementPatch, ReversedFrom, VideoElement } from '../../../model/elements';
 import { generateUUID } from '../../../model/ids';
 import { type MediaTime, mediaTimeToSeconds, ZERO_TIME } from '../../../model/time';
 import { computeSourceRangeWindow } from '../sourceRange/sourceRangeWindow';
@@ -31,7 +31,7 @@ export function buildReversePatch(element: VideoElement, mediaId: string, durati
 
 /** The clip plays the same pictures forwards, however it was trimmed or split meanwhile. */
 export function buildUnreversePatch(
-  element: VideoElement,
+  element: AudibleElement,
   { mediaId, end, sourceDuration, take = generateUUID() }: ReversedFrom,
 ): ElementPatch {
   const { start, span } = computeSourceRangeWindow(element);
