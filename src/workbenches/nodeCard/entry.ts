@@ -6,6 +6,7 @@ import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import type { NodeView, SpecialRetry } from '@/canvas/nodes/registry/records';
 import { nodeToolStore } from '@/canvas/nodes/tools/nodeTool';
+import { exitReferencePick, referencePickStore } from '@/canvas/view/modes/referencePick';
 import { together } from '@/common/together';
 import {
   consoleKeepsSelection,
@@ -69,6 +70,20 @@ function followTool({ tool }: { tool: unknown }): void {
   tellConsole();
 }
 
+/** Whether the card of a node that is selected alone is open. The console may keep the selection. */
+function isCardOpen(): boolean {
+  const visibility = useConsoleVisibility.getState();
+  return visibility.isNodeCardOpen && !consoleKeepsSelection(visibility);
+}
+
+/** Picking references ends with the card. One whose node is off the screen isn't drawn, and still open. */
+function endPickingWithCard(): void {
+  const { targetNodeId, purpose } = referencePickStore.getState();
+  if (!targetNodeId || purpose !== 'reference') return;
+  const [id, another] = openDocument.selectedNodeIds;
+  if (id !== targetNodeId || another || !isCardOpen()) exitReferencePick();
+}
+
 /** Retries a failed node with its card's settings if the user has changed them since. */
 export const cardRetry: SpecialRetry = {
   appliesTo: (data, nodeId) => data.status === 'error' && hasCard(data) && isChangedSinceRun(nodeId, data),
@@ -83,15 +98,8 @@ function startCanvas(): () => void {
   const workbench = {
     Panel: NodeCard,
     subscribe: (listener: () => void) => useConsoleVisibility.subscribe(listener),
-    isOpen({ isOnlySelected, data }: Pick<NodeView, 'isOnlySelected' | 'data'>) {
-      const visibility = useConsoleVisibility.getState();
-      return (
-        isOnlySelected &&
-        !nodeKindFacts(data)?.hidesConsole &&
-        visibility.isNodeCardOpen &&
-        !consoleKeepsSelection(visibility)
-      );
-    },
+    isOpen: ({ isOnlySelected, data }: Pick<NodeView, 'isOnlySelected' | 'data'>) =>
+      isOnlySelected && !nodeKindFacts(data)?.hidesConsole && isCardOpen(),
   };
   const stop = together(
     registerNodeParts({ panels: { workbench }, retries: { nodeCard: cardRetry } }),
@@ -100,6 +108,9 @@ function startCanvas(): () => void {
     subscribeToReadonly(tellConsole),
     nodeToolStore.subscribe(followTool),
     () => setNodeCardOpen(false),
+    openDocument.subscribe('selectedNodeIds', endPickingWithCard),
+    useConsoleVisibility.subscribe(endPickingWithCard),
+    endPickingWithCard,
   );
   tellConsole();
   return stop;

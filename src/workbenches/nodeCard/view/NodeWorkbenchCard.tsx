@@ -13,7 +13,6 @@ import { resetCard } from '../state/actions';
 import { type Card, createCard } from '../state/card';
 import { followExtensionSource } from '../state/extension';
 import { type CardHistory, startCardHistory } from '../state/history';
-import { endPicking } from '../state/references';
 import { CardControls } from './CardControls';
 import { CardOptions } from './CardOptions';
 import { CardPrompt } from './CardPrompt';
@@ -37,7 +36,7 @@ function useRunningCard(card: Card) {
   const [availability, setAvailability] = useState({ canUndo: false, canRedo: false });
   const [history, setHistory] = useState<CardHistory>();
   useEffect(() => {
-    const stops = [card.start(), followExtensionSource(card), () => endPicking(card)];
+    const stops = [card.start(), followExtensionSource(card)];
     const started = startCardHistory(card, setAvailability);
     setHistory(started);
     return together(started.stop, ...stops);

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { deselectNode } from '@/canvas/model/commands/selectNodes';
 import { useOpenNode } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
@@ -8,8 +9,10 @@ import type { NodeView } from '@/canvas/nodes/registry/records';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { addNode, buildAddNodeItems } from '@/canvas/view/menus/addNodeItems';
+import { referencePickStore } from '@/canvas/view/modes/referencePick';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import { updateNodeData } from '@/projects/services';
+import { nodeCardEntry } from '../entry';
 import { NodeWorkbenchCard } from './NodeWorkbenchCard';
 
 /** What the browser hears of an input method: the key, and the word as far as it is written. */
@@ -89,4 +92,17 @@ test('the prompt of a new node has the focus, however late its card comes, and a
   await render(<ShownCard />, { wrapper: FeatureConfigProvider });
   await new Promise(resolve => setTimeout(resolve));
   await expect.element(page.getByLabelText('节点提示词')).not.toHaveFocus();
+});
+
+test('references are picked on while the card is off the screen, and until its node is selected no more', async () => {
+  installCanvas();
+  onTestFinished(nodeCardEntry.startCanvas?.() ?? (() => {}));
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  const card = await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  await page.getByRole('button', { name: /^从画布选择参考/ }).click();
+  await card.unmount();
+  expect(referencePickStore.getState().targetNodeId).toBe(newNodeId());
+  deselectNode(newNodeId());
+  expect(referencePickStore.getState().active).toBe(false);
 });
