@@ -56,7 +56,13 @@ export function Card(props: CardProps) {
         <>
           <div className={styles.actions}>
             {actions.map(({ label, Icon, run }) => (
-              <IconButton key={label} size="sm" label={label} title={label} onClick={run}>
+              <IconButton
+                key={label}
+                size="sm"
+                label={label}
+                title={label}
+                onClick={({ detail }) => detail < 2 && run()}
+              >
                 <Icon size={14} />
               </IconButton>
             ))}

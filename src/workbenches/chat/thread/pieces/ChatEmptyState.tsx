@@ -44,7 +44,7 @@ export function ChatEmptyState({ assistant, onFill }: ChatEmptyStateProps) {
           </small>
           <div className={styles.openers}>
             {openersFor(selectedName).map(({ title, hint, text }) => (
-              <button key={title} type="button" onClick={() => onFill(text)}>
+              <button key={title} type="button" onClick={({ detail }) => detail < 2 && onFill(text)}>
                 <b>{title}</b>
                 <span className="cx-note">{hint}</span>
               </button>
