@@ -21,6 +21,18 @@ test('on a Mac no key opens a page of the browser over the studio, and ⌘H stil
   expect(isSilent('Backspace', { shiftKey: true })).toBe(true);
 });
 
+test('the page hears of a key first, also where its own listener goes behind all others', () => {
+  silenceBrowserKeys();
+  const heard: boolean[] = [];
+  const listen = (event: KeyboardEvent) => heard.push(event.defaultPrevented);
+  const putLast = () => window.addEventListener('keydown', listen, { once: true });
+  window.addEventListener('keydown', putLast, { capture: true, once: true });
+  document.body.dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'd', metaKey: true, bubbles: true, cancelable: true }),
+  );
+  expect(heard).toEqual([false]);
+});
+
 test('the browser’s menu opens in fields alone, also over a card that keeps its events to itself', () => {
   hideTheBrowser();
   const card = document.body.appendChild(document.createElement('section'));

@@ -7,12 +7,13 @@ function onUnhandledKey(listener: (event: KeyboardEvent, isCommand: boolean) => 
   const listen = (event: KeyboardEvent) => {
     if (!event.defaultPrevented) listener(event, isMac ? event.metaKey : event.ctrlKey);
   };
-  // Put behind the page's own listeners before each key reaches them.
+  // Put behind the page's own listeners before each key reaches them. The document hears of it after the window's own
+  // capturing listeners, which may put theirs there in the same way.
   const moveToEnd = () => {
     window.removeEventListener('keydown', listen);
     window.addEventListener('keydown', listen);
   };
-  window.addEventListener('keydown', moveToEnd, { capture: true });
+  document.addEventListener('keydown', moveToEnd, { capture: true });
 }
 
 /**
