@@ -175,10 +175,12 @@ export function deriveReferences(inputs: ReferenceInputs) {
     pictureShape: sizeLikeMediumOf(byId.get(sent.images[0]?.nodeId ?? '') as ContentNode | undefined),
     /** All references that a run would send. */
     sent,
-    /** The library's pictures that only the selected texts mention: the prompt has no chip of them. */
+    /** The pictures that only the selected texts mention: the prompt has no chip of them. */
     textPictures: sent.images.filter(
-      ({ source, assetId }) =>
-        source === 'asset' && assetId && !inputs.mentionedAssets.some(asset => asset.assetId === assetId),
+      ({ assetId, nodeId }) =>
+        assetId &&
+        !inputs.mentionedAssets.some(asset => asset.assetId === assetId) &&
+        !mediaItems.some(item => item.nodeId === nodeId),
     ),
     backupAddPlan: planBackupAdd(
       backupItems,

@@ -1,9 +1,11 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { describe, expect, test } from 'vitest';
 import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
+import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import type { CanvasConnection, CanvasNode } from '@/canvas/model/records';
 import { getCatalogModel } from '../../catalogue/modelCatalog';
 import { buildReferenceFields } from '../../plan/record';
+import { planNode } from '../../plan/wishOfNode';
 import type { RunNodeData } from '../../records';
 import { planRerun } from '../regenerate/planRerun';
 import { getAcceptedReferenceKinds, type ReferenceSituation } from './acceptedKinds';
@@ -85,6 +87,19 @@ test('a mention sends the picture that its node has now, not the link by which i
     [node('a', { image: file })],
   );
   expect(references.images.map(({ imageUrl }) => imageUrl)).toEqual([file]);
+});
+
+test('a connected text from the prompt reverse of a film brings the key frames that it mentions', () => {
+  const references = ['k1', 'k2'].map(nodeId => ({ nodeId }));
+  const promptReverse = JSON.stringify({ mediaKind: 'video', references });
+  const text = node('text', { mode: 'TEXT', prompt: '参考 @参考图2 的海边', promptReverse });
+  const plan = (...keyframes: CanvasNode[]) => {
+    const canvas = { nodes: [...keyframes, text, node('t')], connections: feeding('text') };
+    const { record, lacks } = planNode('t', createConfigNodeData('VIDEO'), canvas);
+    return [record.prompt, record.refImages, lacks.length];
+  };
+  expect(plan(picture('k1'), picture('k2'))).toEqual(['参考 @图片1 的海边', ['k2.png'], 0]);
+  expect(plan(picture('k1'))).toEqual(['参考 @参考图2 的海边', undefined, 1]);
 });
 
 test('a result is connected from the group or stack that stands for its references, and from no unused node', () => {
