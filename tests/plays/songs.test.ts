@@ -170,9 +170,11 @@ function openForms() {
       const song = pick(library);
       [page, source] = ['remix', song];
       const own = composer.store.getState();
-      const handedOver = textFields.filter(name => own[name] === song[name]);
+      const isOther = textFields.some(name => own[name] !== song[name] && (own[name] || name === 'prompt'));
       change(draft => draftFromSource(song, draft));
-      for (const mark of handedOver.flatMap(name => marksIn(song[name]))) put.create.delete(mark);
+      if (!isOther) for (const mark of textsOf(song)) put.create.delete(mark);
+      else if (textFields.some(name => composer.store.getState()[name] !== own[name]))
+        wrong = 'The texts of the next song have gone';
       return `改编此曲: ${song.id}`;
     },
     (pick: Pick) => {

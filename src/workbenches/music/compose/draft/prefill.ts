@@ -11,13 +11,15 @@ const textsOf = (source: MusicWork): SongDraft['ofReference'] => ({
 });
 
 /**
- * The draft for a remix of a song of the library. What the user wrote for that very song is the reference's from now on:
- * the next new song begins without it.
+ * The draft for a remix of a song of the library. Texts that still are what that very song was ordered with are the
+ * reference's from now on: the next new song begins without them. Once one has changed, they are the next song's already.
  */
 export function draftFromSource(source: MusicWork, draft: SongDraft): Partial<SongDraft> {
-  const written = textFields.filter(name => draft[name] === source[name]);
+  // What was left empty was written for the song.
+  const isOrdered =
+    draft.prompt === source.prompt && textFields.every(name => !draft[name] || draft[name] === source[name]);
   return {
-    ...Object.fromEntries(written.map(name => [name, ''])),
+    ...(isOrdered && { prompt: '', style: '', title: '', lyrics: '' }),
     ofReference: textsOf(source),
     keepLyrics: true,
   };
