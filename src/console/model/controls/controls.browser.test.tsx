@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { defaultGenerationConfig } from '@/generation/catalogue/settings/buildGenerationConfig';
+import { SunoParamsBar } from '../music/SunoParamsBar';
 import { DurationSlider } from '../video/DurationSlider';
 import { NumberInput } from './NumberInput';
 import { SegmentedPicker } from './SegmentedPicker';
@@ -43,6 +45,17 @@ test('the duration goes from option to option', async () => {
   await slider.click({ position: { x: slider.element().clientWidth - 2, y: 8 } });
   await userEvent.keyboard('{ArrowRight}{Home}');
   expect(onChange.mock.calls.flat()).toEqual([15, 10, 5]);
+});
+
+test('the chosen version of a song stays with its mode, and another mode brings its own', async () => {
+  const setConfig = vi.fn();
+  const config = { ...defaultGenerationConfig, sunoMode: 'inspiration', sunoMv: 'chirp-v5' } as const;
+  await render(
+    <SunoParamsBar modelId="suno_music" selectedAudioCount={0} config={config} setConfig={setConfig} />,
+  );
+  await page.getByRole('button', { name: '灵感' }).click();
+  await page.getByRole('button', { name: '自定义' }).click();
+  expect(setConfig.mock.calls).toEqual([[{ sunoMode: 'custom', sunoMv: 'chirp-v4' }]]);
 });
 
 test('a typed number counts before a press elsewhere, also one that leaves the focus in the field', async () => {

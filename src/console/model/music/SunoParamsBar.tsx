@@ -53,7 +53,9 @@ export function SunoParamsBar(props: SunoParamsBarProps) {
       <Pills
         value={sunoMode}
         options={sunoModes}
-        onChange={mode => setConfig({ sunoMode: mode, sunoMv: sunoModeDefaults[mode] })}
+        onChange={mode => {
+          if (mode !== sunoMode) setConfig({ sunoMode: mode, sunoMv: sunoModeDefaults[mode] });
+        }}
       />
       <ControlDivider />
       <Pills options={sunoVersions} {...field('sunoMv')} />
