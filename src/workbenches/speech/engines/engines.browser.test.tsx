@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { useApiConfigStore } from '@/account/apiConfig';
+import { openDocument } from '@/canvas/model/openDocument';
+import { installCanvas } from '@/canvas/model/openHistory';
 import { cosyVoiceProvider } from '@/models/providers/registry';
 import { FeatureConfigProvider } from '@/platform/features/FeatureConfigProvider';
 import { voiceMention } from '../script/plainScript';
@@ -11,7 +13,7 @@ import { AudioGenPage } from './AudioGenPage';
 import { cosySpeech } from './cosy/cosySpeech';
 import { engineChoice } from './engineChoice';
 import { qwenDocument } from './qwen/qwenSpeech';
-import { referenceDocument, referenceInput } from './reference/referenceDocument';
+import { referenceDocument, referenceInput, referenceRun } from './reference/referenceDocument';
 
 const renderPage = () =>
   render(
@@ -89,4 +91,15 @@ test('a look at the other kind of references takes none away, and without a pict
   await page.getByRole('tab', { name: '标准' }).click();
   await expect.element(order).toBeEnabled();
   expect(referenceInput(referenceDocument.read())).toMatchObject({ text: '海边有@音频1', refItems: [rain] });
+});
+
+test('a double click puts a sound on the canvas once', async () => {
+  installCanvas();
+  engineChoice.change({ engine: 'seed-audio' });
+  referenceRun.show({ audioUrl: 'asset://rain.mp3' });
+  await renderPage();
+  await page.getByRole('button', { name: '导入画布' }).dblClick({ delay: 100 });
+  await expect.poll(() => openDocument.nodes.length).toBe(1);
+  await expect.element(page.getByRole('button', { name: '导入画布' })).toBeEnabled();
+  expect(openDocument.nodes).toHaveLength(1);
 });

@@ -118,7 +118,12 @@ function ResultAudio({
           </Button>
         )}
         <PlazaPublishMenu audioUrl={audioUrl} />
-        <Button size="sm" loading={isImporting} iconLeft={<ImageDown />} onClick={() => void importIt()}>
+        <Button
+          size="sm"
+          loading={isImporting}
+          iconLeft={<ImageDown />}
+          onClick={({ detail }) => detail < 2 && void importIt()}
+        >
           导入画布
         </Button>
       </div>
