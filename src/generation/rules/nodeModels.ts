@@ -1,9 +1,11 @@
 /** Finds the model by which a node is judged. */
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
+import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { CanvasNodeData, NodeMode } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
 import { supportedParloModelIds } from '@/models/definitions/makerChannel';
+import { addParloPrefix } from '@/models/text/catalogue/models';
 import { buildModelGroupIndex } from '../catalogue/groups/currentGroups';
 import { getHiddenModelIds, isModelVisible } from '../catalogue/groups/visibility';
 import { type CatalogModel, generateModelsFromConfig, getCatalogModel } from '../catalogue/modelCatalog';
@@ -59,6 +61,10 @@ export function rankModelsForMode(
   });
 }
 
+/** Earlier versions noted the model of a prompt reverse without the gateway that it was asked through. */
+const madeWith = ({ mode, apiModel, viewModeName }: CanvasNodeData) =>
+  apiModel && mode === 'TEXT' && viewModeName === promptReverseViewMode ? addParloPrefix(apiModel) : apiModel;
+
 /** The models that a node can use, and that of its next run. One that is no longer offered stays with its results. */
 export function modelsOfNode(data: CanvasNodeData) {
   const mode = getNodeMode(data);
@@ -67,7 +73,7 @@ export function modelsOfNode(data: CanvasNodeData) {
     mode === 'TEXT'
       ? listOfferedModels('parlo', mode)
       : rankModelsForMode(mode, generateModelsFromConfig(), { pinnedTaskType });
-  const own = getCatalogModel(data.workbenchModel || data.apiModel);
+  const own = getCatalogModel(data.workbenchModel || madeWith(data));
   const isKept =
     own?.mode === mode &&
     !own.config.hidden &&

@@ -1,12 +1,15 @@
 import { describe, expect, it } from 'vitest';
+import { promptReverseViewMode } from '@/canvas/model/promptReverse';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import type { TaskType } from '@/models/contract/taskTypes';
+import { addParloPrefix } from '@/models/text/catalogue/models';
+import { promptReverseModels } from '@/platform/features/promptReverse/tuning';
 import { type CatalogModel, getCatalogModel, modelCatalog } from '../catalogue/modelCatalog';
 import { defaultGenerationConfig } from '../catalogue/settings/buildGenerationConfig';
 import { type AutoTaskTypeSituation, createTaskTypeFollower } from './autoTaskType';
 import { inferTaskType, resolveEffectiveTaskType } from './inferTaskType';
 import { clampVideoConfigToModel, getSnapshotParamFlags } from './modelParams';
-import { rankModelsForMode } from './nodeModels';
+import { modelsOfNode, rankModelsForMode } from './nodeModels';
 import { getPromptMaxLength } from './promptLimit';
 import { checkReferenceAccepted } from './referenceAcceptance';
 import { getReferenceLimits } from './referenceLimits';
@@ -24,6 +27,13 @@ const situation = (id: string, [images, videos = 0, audios = 0]: Counts, active:
   selectedImageCount: images,
   selectedVideoCount: videos,
   selectedAudioCount: audios,
+});
+
+it('a text of a prompt reverse is asked on through the gateway that wrote it, whichever version noted its model', () => {
+  const written = { mode: 'TEXT', viewModeName: promptReverseViewMode } as const;
+  const noted = [promptReverseModels.text, addParloPrefix(promptReverseModels.text)];
+  const models = noted.map(apiModel => modelsOfNode({ ...written, apiModel }).model?.id);
+  expect(models).toEqual([noted[1], noted[1]]);
 });
 
 describe('the task type', () => {

@@ -11,6 +11,7 @@ import { clearedErrorFields } from '@/canvas/model/runFields';
 import { autoNameFrom, contentNode } from '@/canvas/view/results/besideSource';
 import { sha256OfText } from '@/common/contentHash';
 import { toast } from '@/kit/dialogs/toast';
+import { addParloPrefix } from '@/models/text/catalogue/models';
 import { persistImageBlob } from '@/storage/assets/persistImage';
 import { promptReverseRunner } from '../../analysis/runner';
 import { buildPromptReverseConfig, type PromptReverseConfig } from '../../config/config';
@@ -48,7 +49,7 @@ export const waitingFields = (cfg: PromptReverseConfig, loadingLabel: string): C
   loadingStartedAt: Date.now(),
   loadingLabel,
   loadingBudgetMs: reverseBudgetMs,
-  apiModel: cfg.models.text,
+  apiModel: addParloPrefix(cfg.models.text),
 });
 
 /** The data of a new node that waits for a text. */
