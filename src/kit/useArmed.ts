@@ -15,8 +15,10 @@ export function useArmed<Key>() {
   }, []);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const press = (key: Key, act: () => void) => {
+  /** `clicks` is the `detail` of a click: a double click is one press. */
+  const press = (key: Key, act: () => void, clicks = 1) => {
     const isSecond = armed === key;
+    if (isSecond && clicks === 2) return;
     disarm();
     if (isSecond) return act();
     setArmed(key);

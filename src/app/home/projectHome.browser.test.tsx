@@ -136,7 +136,7 @@ test('sort, view and fold outlast the page; a search without a match offers the 
   await expect.element(card('甲')).toBeVisible();
 });
 
-test('a project is deleted for good by two presses on the same button within a moment', async () => {
+test('a project is deleted for good by two presses on the same button within a moment, and by no double click', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const onPurge = vi.fn();
@@ -152,9 +152,10 @@ test('a project is deleted for good by two presses on the same button within a m
       onEmpty={nothing}
     />,
   );
-  const purge = (name: string) =>
-    page.getByRole('listitem').filter({ hasText: name }).getByTitle('彻底删除（不可找回）').click();
-  await purge('甲');
+  const button = (name: string) =>
+    page.getByRole('listitem').filter({ hasText: name }).getByTitle('彻底删除（不可找回）');
+  const purge = (name: string) => button(name).click();
+  await button('甲').dblClick();
   await purge('乙');
   await purge('甲');
   vi.advanceTimersByTime(2600);

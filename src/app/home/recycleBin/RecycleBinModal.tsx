@@ -45,7 +45,7 @@ export function RecycleBinModal({
         !isEmpty && (
           <Button
             variant={armed === wholeBin ? 'danger' : 'secondary'}
-            onClick={() => press(wholeBin, onEmpty)}
+            onClick={({ detail }) => press(wholeBin, onEmpty, detail)}
           >
             {armed === wholeBin ? '再次点击确认清空（不可找回）' : `清空回收站（${trashed.length}）`}
           </Button>
@@ -65,7 +65,7 @@ export function RecycleBinModal({
             trashed={trashed}
             armed={armed}
             onRestore={onRestore}
-            onPurge={id => press(id, () => onPurge(id))}
+            onPurge={(id, clicks) => press(id, () => onPurge(id), clicks)}
           />
         </>
       )}
@@ -73,8 +73,9 @@ export function RecycleBinModal({
   );
 }
 
-interface TrashedListProps extends Pick<RecycleBinModalProps, 'trashed' | 'onRestore' | 'onPurge'> {
+interface TrashedListProps extends Pick<RecycleBinModalProps, 'trashed' | 'onRestore'> {
   armed: unknown;
+  onPurge(id: string, clicks: number): void;
 }
 
 function TrashedList({ trashed, armed, onRestore, onPurge }: TrashedListProps) {
@@ -102,7 +103,7 @@ function TrashedList({ trashed, armed, onRestore, onPurge }: TrashedListProps) {
               variant={armed === id ? 'danger' : 'ghost'}
               size="sm"
               title="彻底删除（不可找回）"
-              onClick={() => onPurge(id)}
+              onClick={({ detail }) => onPurge(id, detail)}
             >
               {armed === id ? '确认删除' : '彻底删除'}
             </Button>

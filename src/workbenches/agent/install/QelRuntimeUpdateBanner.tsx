@@ -92,7 +92,7 @@ export function QelRuntimeUpdateBanner({ active, installing, onRestart }: QelRun
   if (installing && active)
     return (
       <Line text={installStageText(installing)}>
-        <Button {...button} onClick={cancelInstallation}>
+        <Button key="cancel" {...button} onClick={cancelInstallation}>
           取消
         </Button>
       </Line>

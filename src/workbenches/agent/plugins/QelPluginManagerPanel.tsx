@@ -42,7 +42,7 @@ export function QelPluginManagerPanel({ onClose, onRestart, onReset }: QelPlugin
           />
         </div>
         {isBusy ? (
-          <Button variant="secondary" onClick={cancel}>
+          <Button key="cancel" variant="secondary" onClick={cancel}>
             取消
           </Button>
         ) : (

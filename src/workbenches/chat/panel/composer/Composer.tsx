@@ -127,7 +127,7 @@ export function Composer() {
         </IconButton>
         <ChatStats />
         {isReplying ? (
-          <IconButton label="停止" title="停止生成" onClick={stopGeneration}>
+          <IconButton key="stop" label="停止" title="停止生成" onClick={stopGeneration}>
             <Square size={16} />
           </IconButton>
         ) : (

@@ -79,7 +79,7 @@ function Tools({ onClose }: Pick<PopoverAnchor, 'onClose'>) {
         size="sm"
         variant={armed ? 'danger' : 'ghost'}
         disabled={isEmpty}
-        onClick={() => press(true, clear)}
+        onClick={({ detail }) => press(true, clear, detail)}
       >
         {armed ? '再点一次确认清空' : '清空当前对话'}
       </Button>

@@ -32,7 +32,7 @@ export function VoiceBatchButton() {
   const open = useScopedComic(comic => comic.pages.filter(page => lacksVoice(page, comic)).length);
   const { label, hint, isHeld } = looksOf(batch, open);
   return (
-    <Tooltip content={hint}>
+    <Tooltip key={batch ? 'stop' : 'start'} content={hint}>
       <Button
         variant={batch ? 'rec' : open > 0 ? 'primary' : 'secondary'}
         iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}

@@ -29,6 +29,7 @@ export function BatchBar({ pages }: { pages: readonly ComicPage[] }) {
   return (
     <div className={`cx-row cx-wrap cx-apart ${styles.batch}`}>
       <Button
+        key={waiting > 0 ? 'stop' : 'start'}
         variant={waiting > 0 ? 'secondary' : 'primary'}
         iconLeft={waiting > 0 ? <Square /> : <Play />}
         disabled={waiting === 0 && (left === 0 || plan !== undefined || awaiting > 0)}

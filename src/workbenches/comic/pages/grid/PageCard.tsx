@@ -134,7 +134,7 @@ function DrawButton({ page: { id, status }, isQueued, isAwaiting }: DrawButtonPr
   if (isDrawing || status === 'generating') return <span aria-hidden>…</span>;
   if (isQueued) {
     return (
-      <Button variant="ghost" size="sm" onClick={() => cancelQueuedPage(nodeId, id)}>
+      <Button key="cancel" variant="ghost" size="sm" onClick={() => cancelQueuedPage(nodeId, id)}>
         取消排队
       </Button>
     );
