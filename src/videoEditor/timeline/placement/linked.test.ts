@@ -14,9 +14,10 @@ import { bindEditorActions } from '../../actions/actionHandlers';
 import { invokeAction } from '../../actions/actionRegistry';
 import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import { sortElements } from '../../model/elements';
+import { sortElements, type VideoElement } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
 import type { ElementInsertion } from '../edits/insertElement';
+import { buildReversePatch } from '../tools/reverse/reversePatches';
 import { followEdits } from './magnet';
 
 const onMain = (elementId: string) => ({ trackId: 'main', elementId });
@@ -187,6 +188,23 @@ test('a second that is repeated at a cut within separated sound is heard twice',
     ],
   });
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['b 10-15', 'b 15-21']);
+});
+
+test('captions stay when sound goes back into a film that has been reversed since', () => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    overlay: [track('captions', captionsAt([1, 2], [6, 2]))],
+    main: [videoClip('a', { length: 10 })],
+  });
+  restore('a')(editor);
+  const film = editor.timeline.getElementByRef(onMain('a')) as VideoElement;
+  const patch = buildReversePatch(film, 'copy', seconds(10));
+  editor.timeline.updateElements({ updates: [{ ...onMain('a'), patch }] });
+  restore('a')(editor);
+  const { overlay, audio } = tracksOf(editor);
+  expect([...overlay, ...audio].map(spans)).toEqual([['Caption 1 1-3', 'Caption 2 6-8']]);
+  remove('a')(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([]);
 });
 
 test('sound that the user has moved is his own, and sound of a deleted film stays', () => {
