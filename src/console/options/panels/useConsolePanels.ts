@@ -1,5 +1,6 @@
 import { type RefObject, useCallback, useEffect, useState } from 'react';
 import { isTypingTarget } from '@/kit/keys';
+import { focusUnseenPrompt } from '../../prompt/editor/mirror';
 import type { DockModule } from '../dock/modules';
 
 export type PanelId = 'prefixSuffix' | 'cameraSettings' | DockModule;
@@ -27,11 +28,12 @@ interface PanelsOptions {
 }
 
 /** Waits until the press that closed a panel has landed: it may have opened a menu, or gone to another field. */
-function focusSoon(input: RefObject<HTMLElement | null>) {
+function focusSoon(input: RefObject<HTMLElement | null>, isNew: boolean) {
   return setTimeout(() => {
     const focused = document.activeElement;
-    if (!isTypingTarget(focused) && !focused?.closest('[role=menu]'))
-      input.current?.focus({ preventScroll: true });
+    if (isTypingTarget(focused) || focused?.closest('[role=menu]')) return;
+    if (isNew) focusUnseenPrompt(input.current);
+    else input.current?.focus({ preventScroll: true });
   });
 }
 
@@ -41,12 +43,12 @@ export function useConsolePanels({
   autoFocusOnMount = true,
   controlHistoryRoot = false,
 }: PanelsOptions): ConsolePanels {
-  const [{ openId, wantsFocus }, setState] = useState<{ openId?: PanelId; wantsFocus?: boolean }>({
-    wantsFocus: autoFocusOnMount,
+  const [{ openId, wantsFocus }, setState] = useState<{ openId?: PanelId; wantsFocus?: 'new' | 'again' }>({
+    wantsFocus: autoFocusOnMount ? 'new' : undefined,
   });
   useEffect(() => {
     if (!wantsFocus) return;
-    const timer = focusSoon(promptInputRef);
+    const timer = focusSoon(promptInputRef, wantsFocus === 'new');
     return () => clearTimeout(timer);
   }, [wantsFocus, promptInputRef]);
 
@@ -54,7 +56,7 @@ export function useConsolePanels({
     controlOf: id => ({
       show: openId === id,
       onOpen: () => setState({ openId: id }),
-      onClose: () => setState(state => (state.openId === id ? { wantsFocus: true } : state)),
+      onClose: () => setState(state => (state.openId === id ? { wantsFocus: 'again' } : state)),
       controlHistoryRoot,
     }),
     closeAllPanels: useCallback(() => setState(state => (state.openId ? {} : state)), []),

@@ -25,6 +25,29 @@ export function focusPromptAt(input: HTMLTextAreaElement | null, index: number):
   input?.focus({ preventScroll: true });
 }
 
+/** Longer than it takes to press a key twice. */
+const unseenMs = 1000;
+
+/**
+ * Gives the focus to a prompt that has just come up. The Enter that brought it may come twice, and the second one must
+ * not run, and pay for, what nobody has seen yet.
+ */
+export function focusUnseenPrompt(input: HTMLElement | null): void {
+  const editor = input?.parentElement;
+  if (!editor) return;
+  input.focus({ preventScroll: true });
+  const holding = new AbortController();
+  function hold(event: Event) {
+    const isEnter = event instanceof KeyboardEvent && event.key === 'Enter';
+    if (!isEnter || !editor?.contains(event.target as Node)) return holding.abort();
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+  for (const type of ['keydown', 'input', 'pointerdown'])
+    window.addEventListener(type, hold, { capture: true, signal: holding.signal });
+  setTimeout(() => holding.abort(), unseenMs);
+}
+
 export function takeMirrorRequests({ dataset }: HTMLTextAreaElement): MirrorRequests {
   const number = (text: string | undefined) =>
     text && Number.isFinite(Number(text)) ? Number(text) : undefined;

@@ -106,3 +106,18 @@ test('references are picked on while the card is off the screen, and until its n
   deselectNode(newNodeId());
   expect(referencePickStore.getState().active).toBe(false);
 });
+
+test("the Enter that adds a node may come twice, and doesn't run what nobody has seen yet", async () => {
+  installCanvas();
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  const prompt = page.getByLabelText('节点提示词');
+  await expect.element(prompt).toHaveFocus();
+  const pressed = vi.fn();
+  prompt.element().addEventListener('keydown', pressed);
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(pressed).not.toHaveBeenCalled();
+  await userEvent.keyboard('{ArrowRight}{Enter}');
+  expect(pressed).toHaveBeenCalledTimes(2);
+});
