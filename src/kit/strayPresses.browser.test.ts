@@ -69,6 +69,24 @@ test.each<[what: string, html: string, onPress: (button: HTMLButtonElement) => v
   expect(pressed).toEqual(expected);
 });
 
+test.each([
+  ['at once, at the same place', { x: 20, y: 15 }, 0, false],
+  ['at another place', { x: 26, y: 15 }, 0, true],
+  ['later', { x: 20, y: 15 }, 600, true],
+])('what a closed dialog has covered moves under a press %s: %s', async (_, position, pause, moves) => {
+  const dialog = show('<button>灯光</button><p role=dialog><button>关闭</button></p>');
+  dialog.addEventListener('click', () => closeDialog(dialog));
+  const light = document.querySelector('button') as HTMLButtonElement;
+  let isMoved = false;
+  light.addEventListener('pointerdown', () => {
+    isMoved = true;
+  });
+  await page.elementLocator(dialog).click({ position: { x: 20, y: 15 } });
+  await new Promise(resolve => setTimeout(resolve, pause));
+  await page.elementLocator(light).click({ position });
+  expect(isMoved).toBe(moves);
+});
+
 test('a double click on a button that gets ready in between', () => {
   const button = show('<button disabled>生成</button>');
   const press = () => button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
