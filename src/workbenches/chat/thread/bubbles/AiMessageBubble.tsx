@@ -44,7 +44,11 @@ export function AiMessageBubble({ message, isRunning, onZoom }: AiMessageBubbleP
           <ActionButton label="重新生成" onClick={() => void regenerateMessage(key)}>
             <RefreshCw size={14} />
           </ActionButton>
-          <ActionButton active label="发送到画布（成为文本节点）" onClick={() => sendMessageToCanvas(key)}>
+          <ActionButton
+            active
+            label="发送到画布（成为文本节点）"
+            onClick={({ detail }) => detail < 2 && sendMessageToCanvas(key)}
+          >
             <StickyNote size={14} />
           </ActionButton>
           <ActionButton label="删除" onClick={exit}>
