@@ -46,13 +46,18 @@ const add = (id: string, at: number) => (editor: EditorCore) =>
   void addMedia(editor, mediaAsset(id, { duration: id === 'six' ? 6 : 3, hasAudio: false }), seconds(at));
 const restore = (elementId: string) => (editor: EditorCore) =>
   editor.timeline.toggleSourceAudioSeparation(onMain(elementId));
+const reverse = (elementId: string) => (editor: EditorCore) => {
+  const film = editor.timeline.getElementByRef(onMain(elementId)) as VideoElement;
+  const patch = buildReversePatch(film, 'copy', seconds(10));
+  editor.timeline.updateElements({ updates: [{ ...onMain(elementId), patch }] });
+};
 const captionsAt = (...times: [at: number, length: number][]) =>
   times.map(([at, length], index) => textClip(`${index}`, { name: `Caption ${index + 1}`, at, length }));
 
 /** Two films of ten seconds. The second one's sound stands on a track of its own. */
 function openSeparated() {
   const editor = openCut({
-    assets: [mediaAsset('film'), mediaAsset('other')],
+    assets: ['film', 'other', 'copy'].map(id => mediaAsset(id)),
     main: [videoClip('a', { length: 10, mediaId: 'other' }), videoClip('b', { at: 10, length: 10 })],
   });
   restore('b')(editor);
@@ -197,9 +202,7 @@ test('captions stay when sound goes back into a film that has been reversed sinc
     main: [videoClip('a', { length: 10 })],
   });
   restore('a')(editor);
-  const film = editor.timeline.getElementByRef(onMain('a')) as VideoElement;
-  const patch = buildReversePatch(film, 'copy', seconds(10));
-  editor.timeline.updateElements({ updates: [{ ...onMain('a'), patch }] });
+  reverse('a')(editor);
   restore('a')(editor);
   const { overlay, audio } = tracksOf(editor);
   expect([...overlay, ...audio].map(spans)).toEqual([['Caption 1 1-3', 'Caption 2 6-8']]);
@@ -558,6 +561,13 @@ test('captions that are away stay so while their track is locked', () => {
   expect(tracks().overlay.flatMap(spans)).toEqual(whole.overlay.flatMap(spans));
 });
 
+function copyWithSound({ selection, timeline }: EditorCore) {
+  const [sound] = timeline.getTracks()?.audio ?? [];
+  const elements = [onMain('b'), { trackId: sound?.id ?? '', elementId: sound?.elements[0]?.id ?? '' }];
+  selection.setSelectedElements({ elements });
+  for (const action of ['copy-selected', 'goto-end', 'paste-copied'] as const) invokeAction(action);
+}
+
 test.each<[string, boolean, (editor: EditorCore) => void]>([
   ['duplicated', true, ({ timeline }) => timeline.duplicateElements({ elements: [onMain('b')] })],
   [
@@ -568,14 +578,13 @@ test.each<[string, boolean, (editor: EditorCore) => void]>([
       expect(tracksOf(editor).audio).toHaveLength(1);
     },
   ],
+  ['copied with its sound', false, copyWithSound],
   [
-    'copied with its sound',
+    'reversed and copied with its sound',
     false,
-    ({ selection, timeline }) => {
-      const [sound] = timeline.getTracks()?.audio ?? [];
-      const elements = [onMain('b'), { trackId: sound?.id ?? '', elementId: sound?.elements[0]?.id ?? '' }];
-      selection.setSelectedElements({ elements });
-      for (const action of ['copy-selected', 'goto-end', 'paste-copied'] as const) invokeAction(action);
+    editor => {
+      reverse('b')(editor);
+      copyWithSound(editor);
     },
   ],
 ])('a shot whose sound was taken out is heard once when it is %s', (_name, hasOwnSound, copy) => {
