@@ -104,7 +104,8 @@ test('pages arrive in a project that was left, are paid once, and no undo takes 
   const before = await orders();
   await button(studio, '打开').click();
   await button(studio, '分镜生图').click();
-  await button(studio, '批量生图').click();
+  // The second press stops nothing.
+  await button(studio, '批量生图').dblclick({ delay: 60 });
   await expect.poll(drawnNow, patience).toBeGreaterThan(0);
   await button(studio, '关闭一键漫画').click();
 
