@@ -283,7 +283,7 @@ test('of a function of the panel and one that a slash has called, the last one c
   const history = startCardHistory(card, () => {});
   onTestFinished(history.stop);
   const after = (step: () => void) => {
-    vi.advanceTimersByTime(600_000);
+    vi.advanceTimersByTime(2000);
     step();
     const { viewMode, quickFunctionId } = planOf(card).record;
     return [viewMode, quickFunctionId];
