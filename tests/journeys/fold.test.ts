@@ -24,7 +24,7 @@ const names = ['山谷', '海岸', '森林', '沙漠', '雪原', '城市', '港�
 const images = await Promise.all(names.map(name => newPicture(studio, name, { width: 400, height: 400 })));
 
 const picture = (id: string, place: number, at: [number, number]) =>
-  node(id, { name: names[place], image: images[place]?.url, status: 'success' }, { at });
+  node(id, { name: names[place], image: images[place]?.url, status: 'success', modelName: '香蕉' }, { at });
 
 /** The nodes, folded under the first. */
 function deck(...[host, ...members]: [CanvasNode, ...CanvasNode[]]): CanvasNode[] {
@@ -123,6 +123,8 @@ test('a strip shows every card: to flip to, to preview, to play and to take out'
   const card = (name: string) => strip.getByRole('figure', { name });
   await top('a').click();
   await page.locator('.fold-strip[data-phase=open]').waitFor();
+  // Its 「重新生成」 would lie over the deck's 「展开」.
+  expect(await page.getByRole('region', { name: '生成信息' }).count()).toBe(0);
   expect(await button(studio, '往前翻').isDisabled()).toBe(true);
   await card('海岸').click();
   await top('a').getByText('2/7').waitFor();
