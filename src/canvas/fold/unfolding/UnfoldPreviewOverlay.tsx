@@ -61,6 +61,7 @@ export function UnfoldPreviewOverlay({ deckId, offset }: UnfoldPreview) {
     height: frame.height,
     transform: `translate(${x}px, ${y}px) scale(${zoom}) translate(${frame.x + offset.x}px, ${frame.y + offset.y}px)`,
     '--inverse-zoom': 1 / zoom,
+    '--top': `${y + (frame.y + offset.y) * zoom}px`,
   } as CSSProperties;
 
   return (
@@ -87,7 +88,7 @@ export function UnfoldPreviewOverlay({ deckId, offset }: UnfoldPreview) {
         <button
           type="button"
           className={styles.close}
-          style={{ left: topmost.x + topmost.width - frame.x, top: topmost.y - frame.y }}
+          style={{ left: topmost.x + topmost.width - frame.x }}
           aria-label="取消展开"
           title="取消展开"
           onPointerDown={event => event.stopPropagation()}
