@@ -1,4 +1,5 @@
 import { hasNodeContent, hasSeveralImages, shownImageOf } from './nodeContent';
+import { getNodeCaption } from './nodeNames';
 import type { CanvasNode, CanvasNodeData } from './records';
 
 export type EmptyKind = 'empty-image' | 'empty-video' | 'empty-audio';
@@ -33,6 +34,9 @@ export function getNodeLabel(node: CanvasNode): string {
   const emptyKind = emptyKindOf(data);
   return data.name || data.prompt?.slice(0, 20) || (emptyKind && emptyKindLabels[emptyKind]) || '节点';
 }
+
+/** For titles and messages: an imported file has the name that it has on the canvas. */
+export const getNodeHeading = (node: CanvasNode): string => getNodeCaption(node.data) || getNodeLabel(node);
 
 /** How a node looks in lists, menus and fold cards. */
 export function getNodePreview(node: CanvasNode): NodePreview {

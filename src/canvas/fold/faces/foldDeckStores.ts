@@ -1,6 +1,7 @@
 import { useCallback, useSyncExternalStore } from 'react';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import { getNodePreview, type NodePreview } from '@/canvas/model/nodePreview';
+import { getNodeHeading, getNodePreview, type NodePreview } from '@/canvas/model/nodePreview';
+import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { CanvasNode } from '@/canvas/model/records';
 import { createKeyedListeners, createListeners } from '@/common/listeners';
@@ -93,4 +94,7 @@ export const useDeckFaces = (deckId: string) => useDeck(deckId, getDeckFaces);
 export const useDeckIndex = (deckId: string) => useDeck(deckId, currentDeckIndex);
 
 /** A deck is called after its host. */
-export const deckName = (faces: DeckFaces) => faces[0]?.label ?? '折叠';
+export function deckName([first]: DeckFaces): string {
+  const host = first && openDocument.node(first.id);
+  return host ? getNodeHeading(host) : '折叠';
+}

@@ -14,7 +14,7 @@ import {
 import { forgetNodeCaches } from '@/canvas/model/nodeCaches';
 import { withData } from '@/canvas/model/nodeData';
 import { nodesById } from '@/canvas/model/nodeIndex';
-import { getNodeLabel } from '@/canvas/model/nodePreview';
+import { getNodeHeading } from '@/canvas/model/nodePreview';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, Point } from '@/canvas/model/records';
@@ -36,7 +36,7 @@ function findCard(deckId: string, cardId: string) {
   const [host, card] = [byId.get(deckId), byId.get(cardId)];
   const cardIds = deckCardIds(nodes, deckId);
   if (!host || !card || !cardIds.includes(cardId) || isCanvasReadonly()) return undefined;
-  return { nodes, host, card, cardIds, label: getNodeLabel(card) };
+  return { nodes, host, card, cardIds, label: getNodeHeading(card) };
 }
 
 interface Departure {

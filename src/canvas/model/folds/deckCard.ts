@@ -1,7 +1,7 @@
 import { oncePer } from '@/common/oncePer';
 import { mapList } from '../lists';
 import { nodesById } from '../nodeIndex';
-import { getNodeLabel } from '../nodePreview';
+import { getNodeHeading } from '../nodePreview';
 import type { CanvasNode } from '../records';
 import { getFoldGroup, isCollapsedFoldHost, type NodeMap, validMemberIds } from './foldLinks';
 
@@ -42,5 +42,5 @@ export function countDeckCards(host: CanvasNode, byId: NodeMap): number {
 }
 
 export function stackCaption(host: CanvasNode, byId: NodeMap): { name: string; suffix: string } {
-  return { name: getNodeLabel(host), suffix: `· ${countDeckCards(host, byId)} 张` };
+  return { name: getNodeHeading(host), suffix: `· ${countDeckCards(host, byId)} 张` };
 }

@@ -56,7 +56,7 @@ describe('a fold stack', () => {
 
   it('is drawn as a card that stays the same object while the host does', () => {
     const measured = { width: 300, height: 300 };
-    const canvas = openCanvas([node('host', {}, { measured }), node('member')]);
+    const canvas = openCanvas([node('host', { fileName: '海边.jpg' }, { measured }), node('member')]);
     const { nodes } = canvas.document;
     expect(withCollapsedFoldHostSize(nodes)).toBe(nodes);
     canvas.fold('host', ['member']);
@@ -67,7 +67,7 @@ describe('a fold stack', () => {
     expect(
       stackCaption(canvas.find('host'), new Map(nodes.map(item => [item.id, canvas.find(item.id)]))),
     ).toEqual({
-      name: '节点',
+      name: '海边.jpg',
       suffix: '· 2 张',
     });
   });
