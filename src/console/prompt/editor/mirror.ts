@@ -1,3 +1,5 @@
+import type { MouseEvent, RefObject } from 'react';
+
 /**
  * The editor keeps its text and caret in a hidden text area, the mirror. Hosts hold on to that: they focus it, read
  * the caret from it, measure it, and leave their wishes on it before they change the prompt.
@@ -24,6 +26,15 @@ export function focusPromptAt(input: HTMLTextAreaElement | null, index: number):
   input?.setSelectionRange(index, index);
   input?.focus({ preventScroll: true });
 }
+
+/** As the `onMouseDown` of the box around a prompt: a press on bare ground, above or below the line, means the text. */
+export const focusFromAround = (input: RefObject<HTMLTextAreaElement | null>) => (event: MouseEvent) => {
+  const { target, currentTarget: box } = event;
+  const isBare = target === box || (target instanceof Element && target.parentElement === box);
+  if (event.button !== 0 || !isBare || !input.current) return;
+  event.preventDefault();
+  focusPromptAt(input.current, input.current.value.length);
+};
 
 /** Longer than it takes to press a key twice. */
 const unseenMs = 1000;

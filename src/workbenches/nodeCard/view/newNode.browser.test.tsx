@@ -121,3 +121,17 @@ test("the Enter that adds a node may come twice, and doesn't run what nobody has
   await userEvent.keyboard('{ArrowRight}{Enter}');
   expect(pressed).toHaveBeenCalledTimes(2);
 });
+
+test('a press under the line of a prompt goes to its end', async () => {
+  installCanvas();
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  const prompt = page.getByLabelText('节点提示词');
+  await prompt.fill('海边');
+  prompt.element().blur();
+  const box = prompt.element().closest('.winput') as HTMLElement;
+  await page.elementLocator(box).click({ position: { x: 150, y: box.offsetHeight - 8 } });
+  await userEvent.keyboard('的猫');
+  await expect.element(prompt).toHaveTextContent('海边的猫');
+});
