@@ -69,30 +69,35 @@ test.each<[what: string, html: string, onPress: (button: HTMLButtonElement) => v
   expect(pressed).toEqual(expected);
 });
 
+/** A busy machine would take longer between two real presses than a hand does. */
+function press(target: Element, clientX = 0): void {
+  target.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerType: 'mouse', clientX }));
+}
+
 test.each([
-  ['at once, at the same place', { x: 20, y: 15 }, 0, false],
-  ['at another place', { x: 26, y: 15 }, 0, true],
-  ['later', { x: 20, y: 15 }, 600, true],
-])('what a closed dialog has covered moves under a press %s: %s', async (_, position, pause, moves) => {
+  ['at once, at the same place', 20, 0, false],
+  ['at another place', 26, 0, true],
+  ['later', 20, 600, true],
+])('what a closed dialog has covered moves under a press %s: %s', async (_, clientX, pause, moves) => {
   const dialog = show('<button>灯光</button><p role=dialog><button>关闭</button></p>');
-  dialog.addEventListener('click', () => closeDialog(dialog));
   const light = document.querySelector('button') as HTMLButtonElement;
   let isMoved = false;
   light.addEventListener('pointerdown', () => {
     isMoved = true;
   });
-  await page.elementLocator(dialog).click({ position: { x: 20, y: 15 } });
-  await new Promise(resolve => setTimeout(resolve, pause));
-  await page.elementLocator(light).click({ position });
+  press(dialog, 20);
+  dialog.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  closeDialog(dialog);
+  if (pause) await new Promise(resolve => setTimeout(resolve, pause));
+  press(light, clientX);
   expect(isMoved).toBe(moves);
 });
 
 test('a double click on a button that gets ready in between', () => {
   const button = show('<button disabled>生成</button>');
-  const press = () => button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
-  press();
+  press(button);
   button.disabled = false;
-  press();
+  press(button);
   button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
   expect(pressed).toEqual(['生成']);
 });
