@@ -1,7 +1,7 @@
 import type { ConsoleFill } from '@/generation/launch/reuse/recipeEvents';
 import { choiceOfModel, handleModeSelect, updateConfig } from './model/modelState';
 import { setPrompt } from './prompt/controller';
-import { focusUnseenPrompt, placePromptCaret } from './prompt/editor/mirror';
+import { placePromptCaret } from './prompt/editor/mirror';
 import { replaceRange } from './prompt/text/edits';
 import { keepTaskTypeOnce, settleReferences } from './references/settle';
 import { engageConsole } from './shell/visibility';
@@ -36,5 +36,7 @@ export function insertIntoPrompt(text: string): void {
 
 /** Waits until a collapsed console has come back: what is hidden takes no focus. */
 export function focusPrompt(): void {
-  requestAnimationFrame(() => requestAnimationFrame(() => focusUnseenPrompt(promptInputRef.current)));
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => promptInputRef.current?.focus({ preventScroll: true })),
+  );
 }
