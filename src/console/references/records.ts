@@ -10,6 +10,7 @@ export interface ConsoleReferenceItem {
   /** The thumbnail's address: a small picture, or else the medium itself. */
   previewUrl: string;
   displayName: string;
+  autoName?: string;
   /** The name that the user has given. */
   customName?: string;
   /** The index of the picture, in a node that holds several. */

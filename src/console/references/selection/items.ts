@@ -24,6 +24,7 @@ function referenceItem({ id, data }: ContentNode): ConsoleReferenceItem | undefi
     url,
     previewUrl: thumbnail || url,
     displayName: getNodeDisplayName(data) || '未命名节点',
+    autoName: data.autoName,
     customName: customNameOf(data),
     imageIndex: kind === 'image' ? shownImageIndex(data) : 0,
     removable: true,
