@@ -115,12 +115,7 @@ export function withSources(
       id => awaited.includes(id),
     );
     const renamed = before && withNodeIds({ [field]: words, mentionedNodes }, new Map([[before, source.id]]));
-    next = withoutUndefined({
-      ...next,
-      ...renamed,
-      places: { ...places, [kind]: ids },
-      isCopiedAlone: undefined,
-    });
+    next = withoutUndefined({ ...next, ...renamed, places: { ...places, [kind]: ids } });
   }
   return next;
 }
