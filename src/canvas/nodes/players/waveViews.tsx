@@ -67,7 +67,7 @@ export function ScrollingWaveform({ peaks, playback }: WaveProps) {
       </div>
       <i className={styles.playhead} />
       <div
-        data-control
+        data-no-preview
         className={`nodrag nopan ${styles.band}`}
         onPointerDown={start}
         onPointerMove={move}
