@@ -78,7 +78,7 @@ export function SpeedSection({ element, trackId }: ElementProps<AudibleElement>)
               onReset={() => apply({ rate: DEFAULT_RETIME_RATE })}
             />
           </Field>
-          <Field label="调整音调">
+          <Field label="调整音调" isSwitch>
             <Switch
               ariaLabel="调整音调"
               checked={!maintainPitch}
