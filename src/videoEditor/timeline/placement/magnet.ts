@@ -10,11 +10,11 @@ import {
   type TimelineTrack,
 } from '../../model/tracks';
 import { isSourceAudioExtracted } from '../edits/sourceAudio';
+import { findHolds } from './findHolds';
 import { followGaps, leaveGaps } from './gaps';
 import {
   carrierOf,
   findCarrier,
-  findHolds,
   groupTakes,
   handOver,
   isSamePlace,
