@@ -213,7 +213,6 @@ describe('a page is paid for once', () => {
 
   test.each([
     ['refused references', [refusal(422)], [1, 0], { downgraded: true }],
-    ['a busy gateway', [refusal(429), refusal(429)], [1, 1, 1], { downgraded: false }],
     ['a broken gateway', [refusal(502)], [1], { status: 502 }],
     ['a lost answer', [markOutcomeUnknown(refusal(429))], [1], { status: 429 }],
     ['a refused prompt', [refusal(400), refusal(400)], [1, 0], { status: 400 }],
