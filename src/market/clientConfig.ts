@@ -65,6 +65,9 @@ function sharedConfig(): Promise<MktClientConfig> {
 export const useMktClientConfig = (): MktClientConfig =>
   useLoader(sharedConfig).data ?? MKT_CLIENT_CONFIG_DEFAULTS;
 
+/** "7.5%" */
+export const formatFeeRate = (rate: number): string => `${Number((rate * 100).toFixed(6))}%`;
+
 /** For how long a bid can be taken back. */
 export const bidWithdrawMs = (config: MktClientConfig): number =>
   config.bid_withdraw_window_value * unitMs[config.bid_withdraw_window_unit];
