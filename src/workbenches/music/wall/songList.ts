@@ -12,7 +12,7 @@ export type ListChoice = Pick<
 const isLibrarySong = ({ status }: MusicWork) => status !== 'failed';
 const isGenerating = ({ status }: MusicWork) => status === 'generating';
 
-const collator = new Intl.Collator('zh-CN');
+const collator = new Intl.Collator('zh-CN', { numeric: true });
 const byAge = (a: MusicWork, b: MusicWork) => b.createdAt - a.createdAt;
 
 const orders: Record<LibrarySort, (a: MusicWork, b: MusicWork) => number> = {
