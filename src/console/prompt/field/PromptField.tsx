@@ -96,7 +96,7 @@ export function PromptField<
   function mention(pick: MentionPick<Asset, Item>) {
     if (!call || !mentions) return;
     const replaced = tokens.find(token => token.isMention && token.start === call.start);
-    if (mentions.onPick?.(pick, replaced) === false) return close();
+    if (mentions.onPick?.(pick, replaced) === false) return edit({ value: prompt, cursorPosition: call.end });
     const { name, id } = 'asset' in pick ? pick.asset : pick.item;
     // An at sign or a line break in the name would end the mention, and lay its hidden id bare.
     const written = name.replace(/[@＠\r\n]/g, '') || unnamedAsset;

@@ -31,7 +31,7 @@ const useHost = create(() => ({
   canvasItems: [] as MentionCanvasItem[],
 }));
 
-function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
+function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand' | 'onPick', Mock>) {
   const { prompt, assets, canvasItems } = useHost();
   const context = { assetMentionsEnabled: true, canvasMentionItems: [], mentionedAssets: [] };
   return (
@@ -41,7 +41,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
       tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
       placeholder="想要什么"
       marks="prompt"
-      mentions={{ assets, canvasItems }}
+      mentions={{ assets, canvasItems, onPick: heard.onPick }}
       commands={commands}
       onChange={text => {
         heard.onChange(text);
@@ -53,7 +53,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand', Mock>) {
 
 async function open(prompt = '', assets: PickerAsset[] = [cat, dog]) {
   useHost.setState({ prompt, assets, canvasItems: [] });
-  const heard = { onChange: vi.fn(), onSubmit: vi.fn(), onCommand: vi.fn() };
+  const heard = { onChange: vi.fn(), onSubmit: vi.fn(), onCommand: vi.fn(), onPick: vi.fn() };
   const { unmount } = await render(<Host {...heard} />);
   mirror()?.focus();
   const shows = (text: string) => expect.poll(() => useHost.getState().prompt).toBe(text);
@@ -142,6 +142,15 @@ test('the mouse moves, exchanges and removes a mention', async () => {
   await page.getByRole('option', { name: '猫王' }).click();
   await page.getByRole('button', { name: '移除 @狗' }).click();
   await host.shows(`追 ${boundMentionText('猫王', 'tiger', '甲')} 跑`);
+});
+
+test('who clicks an entry that is refused writes on where he was', async () => {
+  const host = await open();
+  host.onPick.mockReturnValue(false);
+  await userEvent.keyboard('@');
+  await page.getByRole('option', { name: '猫' }).click();
+  await userEvent.keyboard('1');
+  await host.shows('@1');
 });
 
 test('a copy reads as the screen does, and brings its chips back', async () => {
