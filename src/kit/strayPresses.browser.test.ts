@@ -68,6 +68,7 @@ test.each<[what: string, html: string, onPress: (button: HTMLButtonElement) => v
     button => button.after(button.previousElementSibling ?? ''),
     ['照片'],
   ],
+  ['what opens and closes', '<button aria-expanded=false>词库</button>', () => {}, ['词库']],
 ])('a double click, on %s', async (_, html, onPress, expected) => {
   const button = show(html);
   button.addEventListener('click', () => onPress(button), { once: true });
@@ -97,6 +98,28 @@ test.each([
   if (pause) await new Promise(resolve => setTimeout(resolve, pause));
   press(light, clientX);
   expect(isMoved).toBe(moves);
+});
+
+test.each([
+  ['at the same place', '', 20, ['click', 'dblclick']],
+  ['that drags', '', 60, ['click']],
+  ['after a key', 'Delete', 20, ['click']],
+])('what a thing hears of the second press %s', (_, key, endX, expected) => {
+  const button = show('<button>海岸</button><button>片段</button>');
+  const heard: string[] = [];
+  press(button, 20);
+  button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  if (key) {
+    button.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }));
+    button.remove();
+  }
+  const second = document.querySelector('button:last-of-type') as HTMLButtonElement;
+  press(second, 20);
+  for (const type of ['click', 'dblclick']) {
+    second.addEventListener(type, () => heard.push(type));
+    second.dispatchEvent(new MouseEvent(type, { bubbles: true, detail: 2, clientX: endX }));
+  }
+  expect(heard).toEqual(expected);
 });
 
 test('a double click on a button that gets ready in between', () => {
