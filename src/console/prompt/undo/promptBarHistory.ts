@@ -52,7 +52,7 @@ export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
     // Changes that follow from the canvas are no steps. Otherwise the undo after deleting a selected picture would
     // bring back the task type, and not the picture.
     useConsole.subscribe(() => (isSettlingReferences() ? history.adopt() : history.notice())),
-    listenToUndoKeys('[data-control-history-root]', history),
+    listenToUndoKeys('[data-control-history-root]:not([data-collapsed])', history),
     onWindowEvents({
       orvex_control_history_undo: history.undo,
       orvex_control_history_redo: history.redo,
