@@ -1,4 +1,4 @@
-import { isTypingTarget } from './keys';
+import { isTypingTarget, isUntyped } from './keys';
 
 /** Places that have a use of their own for every key: an open menu, the console, a drawer, a node's card. */
 const keyOwners =
@@ -9,7 +9,8 @@ const leaving = ':is(.cx-popover, .cx-modal):not(.show), [data-collapsed]';
 
 /** The places that the user has turned to, the last one at the end; none stands for the canvas and all else. */
 let turns: readonly (Element | null)[] = [];
-let wasWriting = false;
+/** The field in which the user is, or was before it ended. */
+let field: Element | undefined;
 
 const ownerOf = (target: EventTarget | null) =>
   target instanceof Element ? target.closest(`${keyOwners}, [aria-modal]`) : null;
@@ -19,10 +20,11 @@ function turnTo({ target }: Event) {
   const place = ownerOf(target);
   turns = [...turns.filter(other => other !== place && other?.isConnected !== false), place];
   // A dialog hands the keys back, and the names on the canvas are part of it.
-  wasWriting =
+  const isField =
     isTypingTarget(target) &&
     !target.closest('[aria-modal]') &&
     (place !== null || !target.closest('.react-flow'));
+  field = isField ? target : undefined;
 }
 
 const isThere = (place: Element | null) =>
@@ -37,8 +39,11 @@ export function keyOwner(target: EventTarget | null): Element | null {
   return owner && isThere(owner) ? owner : (turns.findLast(isThere) ?? null);
 }
 
-/** The field in which the user has written is gone, and he has turned to nothing else: what he types is still meant for it. */
-export const isStillWriting = () => wasWriting;
+/**
+ * The field in which the user has written is gone, and he has turned to nothing else: what he types is still meant for it.
+ * Where he had written nothing yet, as in the card of a new node, he is done with it.
+ */
+export const isStillWriting = () => field !== undefined && (field.isConnected || !isUntyped(field));
 
 /** Notices where the user turns to. Answers how to stop. */
 export function startTurns(): () => void {
@@ -47,6 +52,6 @@ export function startTurns(): () => void {
     window.addEventListener(name, turnTo, { capture: true, signal: listening.signal });
   return () => {
     listening.abort();
-    [turns, wasWriting] = [[], false];
+    [turns, field] = [[], undefined];
   };
 }

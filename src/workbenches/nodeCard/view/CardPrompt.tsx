@@ -2,7 +2,6 @@ import { type KeyboardEvent, type RefObject, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { boundMentionText, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { NodeMode } from '@/canvas/model/records';
-import { takesPasteKey } from '@/canvas/view/commands/clipboard/paste';
 import type { ShortcutActionId } from '@/canvas/view/commands/keys/actions';
 import { chordOf } from '@/canvas/view/commands/keys/chords';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
@@ -39,7 +38,7 @@ function useLibraryImages(mode: NodeMode) {
   );
 }
 
-const canvasKeys = new Set<ShortcutActionId>(['undo', 'redo', 'delete', 'copy', 'paste']);
+const canvasKeys = new Set<ShortcutActionId>(['undo', 'redo', 'delete', 'copy']);
 
 interface CardPromptProps {
   card: Card;
@@ -107,7 +106,10 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   if (prompt && !wasTyped) setTyped(true);
   const isUntyped = isUntouched && !wasTyped;
 
-  /** Leaves keys such as Delete and copy to the canvas while nothing was typed: they mean the new node. */
+  /**
+   * Leaves keys such as Delete and copy to the canvas while nothing was typed: they mean the new node. What a paste means
+   * is told by what it brings, as in every prompt.
+   */
   function leaveToCanvas(event: KeyboardEvent) {
     // A composed word counts as typed, even if the input method drops it again.
     if (isComposingKey(event)) return setTyped(true);
@@ -116,7 +118,6 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
     const writes = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     const action = shortcutKeymapStore.actionOf(chordOf(event.nativeEvent));
     if (!isUntyped || writes || !action || !canvasKeys.has(action)) return;
-    if (action === 'paste' && !takesPasteKey()) return;
     event.preventDefault();
     event.stopPropagation();
     runAction(action);

@@ -6,6 +6,7 @@ import { useOpenNode } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import type { NodeView } from '@/canvas/nodes/registry/records';
+import { handleCopy } from '@/canvas/view/commands/clipboard/nodeClipboard';
 import { shortcutKeymapStore } from '@/canvas/view/commands/keys/keymap';
 import { registerCommands } from '@/canvas/view/commands/userCommands';
 import { addNode, buildAddNodeItems } from '@/canvas/view/menus/addNodeItems';
@@ -63,6 +64,18 @@ test.each<[string, () => unknown]>([
   await begin();
   await userEvent.keyboard('{Delete}');
   expect(run).toHaveBeenCalledOnce();
+});
+
+test('the prompt of a new node takes words, though nodes were copied before and the window never lost the focus', async () => {
+  installCanvas();
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  handleCopy();
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  const prompt = page.getByLabelText('节点提示词');
+  await expect.element(prompt).toHaveFocus();
+  const key = { code: 'KeyV', key: 'v', ctrlKey: true, bubbles: true, cancelable: true };
+  expect(prompt.element().dispatchEvent(new KeyboardEvent('keydown', key))).toBe(true);
 });
 
 test('Backspace beside the film that a new node goes on from leaves the node', async () => {

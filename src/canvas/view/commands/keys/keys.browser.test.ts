@@ -77,12 +77,19 @@ test.each([
   ['a field of the console that was left by Enter', 'section', (field: HTMLElement) => field.blur(), true],
   ['one that has made place for its name', 'section', (field: HTMLElement) => field.remove(), true],
   ['the name of the project', 'header', (field: HTMLElement) => field.remove(), true],
+  [
+    'the card of a new node, in which nothing was typed,',
+    'div',
+    (field: HTMLElement) => field.parentElement?.remove(),
+    false,
+  ],
   ['a panel that has closed', 'aside', (field: HTMLElement) => field.closest('aside')?.remove(), false],
 ])('Backspace after %s keeps the selected node: %s', (_, place, end, keeps) => {
   installCanvas({ nodes: [node('a')] });
   selectNodes(['a']);
   for (const stop of [registerCommands([editCommands.delete]), startShortcuts()]) onTestFinished(stop);
   document.body.innerHTML = `<section data-control-history-root><input></section><header><input></header>
+    <div data-workbench-history-root data-untyped><input></div>
     <aside data-popovers="x"><button></button></aside><main tabindex="0"></main>`;
   const field = document.querySelector<HTMLElement>(`${place} > *`);
   field?.focus();
