@@ -68,7 +68,7 @@ function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
 
 function splitLeft(editor: EditorCore): void {
   const [piece] = editor.timeline.getElementsWithTracks({ elements: split(editor, 'right') });
-  if (piece) editor.playback.seek({ time: piece.element.startTime });
+  if (piece) editor.playback.goAlong({ time: piece.element.startTime });
 }
 
 function editSelected(editor: EditorCore, edit: (input: { elements: ElementRef[] }) => void): void {

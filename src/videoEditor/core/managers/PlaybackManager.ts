@@ -8,6 +8,7 @@ import {
   mediaTimeToSeconds,
   ZERO_TIME,
 } from '../../model/time';
+import type { SceneTracks } from '../../model/tracks';
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
@@ -19,6 +20,7 @@ const MAX_LEAD_MS = 100;
 export class PlaybackManager extends Notifier {
   private isPlaying = false;
   private currentTime = ZERO_TIME;
+  private tracksAtSeek?: SceneTracks;
   private volume = 1;
   private previousVolume = 1;
   private isScrubbing = false;
@@ -86,8 +88,19 @@ export class PlaybackManager extends Notifier {
     else this.play();
   }
 
+  /** The cut as it was when the user put the playhead where it is. What has come there since is his work of the moment. */
+  getTracksAtSeek(): SceneTracks | undefined {
+    return this.tracksAtSeek;
+  }
+
   /** Stays within the timeline, and isn't snapped to a frame. */
   seek({ time }: { time: MediaTime }): void {
+    this.tracksAtSeek = this.editor.timeline.getTracks();
+    this.goAlong({ time });
+  }
+
+  /** As `seek`, for a playhead that goes along with what the user has just cut. */
+  goAlong({ time }: { time: MediaTime }): void {
     this.currentTime = clampMediaTime({ time, min: ZERO_TIME, max: this.editor.timeline.getTotalDuration() });
     this.restartClock();
     this.notify();

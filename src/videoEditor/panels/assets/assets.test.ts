@@ -1,6 +1,8 @@
 import { audioClip, mediaAsset, sceneTracks, seconds, spans, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { bindEditorActions } from '../../actions/actionHandlers';
+import { invokeAction } from '../../actions/actionRegistry';
 import { buildAssetElement } from '../../model/buildElements';
 import { addMedia } from '../../timeline/edits/addMedia';
 import { listMedia } from './media/listMedia';
@@ -37,6 +39,22 @@ test('a shot that is added after one was dragged to the playhead goes behind it'
   expect(spans(tracksOf(editor).main)).toEqual(['dragged 0-5', 'added 5-10']);
 });
 
+test('a shot that is added after the playhead has gone back to the beginning is the new opening', () => {
+  const editor = openCut();
+  const add = (id: string) => addMedia(editor, mediaAsset(id), editor.playback.getCurrentTime());
+  add('a');
+  const [a] = editor.selection.getSelectedElements();
+  add('b');
+  editor.playback.seek({ time: seconds(0) });
+  add('opening');
+  expect(spans(tracksOf(editor).main)).toEqual(['opening 0-5', 'a 5-10', 'b 10-15']);
+  editor.command.undo();
+  if (a) editor.selection.setSelectedElements({ elements: [a] });
+  add('opening');
+  add('second');
+  expect(spans(tracksOf(editor).main)).toEqual(['opening 0-5', 'second 5-10', 'a 10-15', 'b 15-20']);
+});
+
 test('a shot that is added where one was just cut goes between its pieces', () => {
   const editor = openCut({ main: [videoClip('a', { length: 6 })] });
   editor.timeline.splitElements({
@@ -49,10 +67,11 @@ test('a shot that is added where one was just cut goes between its pieces', () =
 
 test('a shot that is added after the last one has lost its beginning goes behind it', () => {
   const editor = openCut();
+  onTestFinished(bindEditorActions(editor));
   addMedia(editor, mediaAsset('first'), seconds(0));
-  const elements = editor.selection.getSelectedElements();
-  editor.timeline.splitElements({ elements, splitTime: seconds(2), retainSide: 'right' });
-  addMedia(editor, mediaAsset('second'), seconds(0));
+  editor.playback.seek({ time: seconds(2) });
+  invokeAction('split-left');
+  addMedia(editor, mediaAsset('second'), editor.playback.getCurrentTime());
   expect(spans(tracksOf(editor).main)).toEqual(['first 0-3', 'second 3-8']);
 });
 

@@ -5,19 +5,25 @@ import { buildAssetElement } from '../../model/buildElements';
 import { elementEnd } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import type { MediaTime } from '../../model/time';
+import type { SceneTracks } from '../../model/tracks';
 import { listRuns } from '../placement/holds';
 import { InsertElementCommand } from './insertElement';
 
-let lastAdded: { playhead: MediaTime; elementId?: string } | undefined;
+let lastAdded: { playhead: MediaTime; tracksAtSeek?: SceneTracks; elementId?: string } | undefined;
 
 /**
  * Adds a medium at the playhead, in one step with the commands that come `first`. Shots that are added one after the
  * other keep their order: while the playhead stays, each goes behind the last, since the magnet would put it before the
  * one that begins there. A shot also goes behind one that was dragged there, and is still chosen. The rest of one that
- * was cut there is chosen too, but a new shot belongs into the cut.
+ * was cut there is chosen too, but a new shot belongs into the cut. And who goes back to the beginning wants another opening.
  */
 export function addMedia(
-  { timeline, command, selection }: Pick<EditorCore, 'timeline' | 'command' | 'selection'>,
+  {
+    timeline,
+    command,
+    selection,
+    playback,
+  }: Pick<EditorCore, 'timeline' | 'command' | 'selection' | 'playback'>,
   asset: Pick<MediaAsset, 'id' | 'type' | 'name' | 'duration'>,
   playhead: MediaTime,
   ...first: Command[]
@@ -26,12 +32,19 @@ export function addMedia(
   const shots = (isShot && timeline.getTracks()?.main.elements) || [];
   const firstPieces = listRuns(shots).flatMap(({ clips }) => clips.slice(0, 1));
   const chosen = selection.getSelectedElements()[0]?.elementId;
+  const tracksAtSeek = playback.getTracksAtSeek();
+  const wasThere = tracksAtSeek?.main.elements.some(
+    ({ id, startTime }) => id === chosen && startTime === playhead,
+  );
+  const isNext = lastAdded?.playhead === playhead && lastAdded.tracksAtSeek === tracksAtSeek;
   const last =
-    (lastAdded?.playhead === playhead && shots.find(({ id }) => id === lastAdded?.elementId)) ||
-    (chosen !== lastAdded?.elementId &&
+    (isNext && shots.find(({ id }) => id === lastAdded?.elementId)) ||
+    (!wasThere &&
+      chosen !== lastAdded?.elementId &&
       firstPieces.find(({ id, startTime }) => id === chosen && startTime === playhead));
   const element = buildAssetElement(asset, last ? elementEnd(last) : playhead);
   const insert = new InsertElementCommand({ element, placement: { mode: 'auto' } });
   command.execute({ command: new BatchCommand([...first, insert]) });
-  if (isShot) lastAdded = { playhead, elementId: selection.getSelectedElements()[0]?.elementId };
+  if (isShot)
+    lastAdded = { playhead, tracksAtSeek, elementId: selection.getSelectedElements()[0]?.elementId };
 }
