@@ -51,14 +51,15 @@ function TimelineContent({ children }: { children: ReactNode }) {
   const width = useViewState(state => state.contentWidth);
   const zoomLevel = useViewState(state => state.zoomLevel);
   const rowsHeight = useViewState(state => tracksContentHeight(state.rows));
+  const reach = useViewState(state => state.reach);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once the content has its new measures
-  useLayoutEffect(() => view.applyZoomLayout(), [view, width, zoomLevel]);
+  useLayoutEffect(() => view.applyZoomLayout(), [view, width, zoomLevel, rowsHeight]);
   const height = HEADER_HEIGHT + TRACKS_TOP_OFFSET + rowsHeight + ROOM_UNDER_ROWS_PX;
   return (
     <div
       role="none"
       className={styles.content}
-      style={{ width, height }}
+      style={{ width, height: Math.max(height, reach) }}
       onPointerDownCapture={leaveField}
       onMouseDown={event => pressEmptySpace(view, event)}
     >
@@ -84,7 +85,13 @@ function TracksArea({ children }: { children: ReactNode }) {
     if (found.length > 0) open(event);
   }
   return (
-    <div role="none" className={styles.tracks} onContextMenu={openAtPointer} {...createDropHandlers(view)}>
+    <div
+      role="none"
+      className={styles.tracks}
+      onContextMenu={openAtPointer}
+      onPointerLeave={view.releaseRows}
+      {...createDropHandlers(view)}
+    >
       {children}
       <PointerMenu aria-label="时间线菜单" at={at} onClose={onClose} items={items} />
     </div>

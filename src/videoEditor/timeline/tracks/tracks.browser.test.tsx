@@ -106,6 +106,20 @@ test('the menu of a track', async () => {
   expect(tracks().overlay[0]).toMatchObject({ id: 'upper', hidden: false });
 });
 
+test('a shot stays under the pointer when an edit opens a row over it, until the pointer leaves', async () => {
+  const { editor } = await show();
+  const shot = page.elementLocator(find('[data-element-id="b"]'));
+  const top = () => shot.element().getBoundingClientRect().top;
+  const before = top();
+  await shot.hover();
+  const title = textClip('three', { at: 8, length: 2 });
+  editor.timeline.insertElement({ element: title, placement: { mode: 'auto' } });
+  await expect.poll(() => document.querySelectorAll('section[data-track-id]').length).toBe(5);
+  expect(top()).toBe(before);
+  await page.getByRole('button', { name: '分割' }).first().hover();
+  await expect.poll(top).toBeGreaterThan(before);
+});
+
 test('a sound that is dropped beside the start of an empty cut begins with it', async () => {
   const { editor, tracks } = await show();
   editor.timeline.updateTracks({ overlay: [], main: { ...tracks().main, elements: [] }, audio: [] });

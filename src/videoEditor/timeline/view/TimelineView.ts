@@ -9,7 +9,7 @@ import type { FrameRate } from '../../model/frames';
 import { clamp } from '../../model/numbers';
 import type { MediaTime } from '../../model/time';
 import { computeTracksDuration, type SceneTracks } from '../../model/tracks';
-import { HEADER_HEIGHT, layoutRows, type Row, TRACKS_TOP_OFFSET } from './rows';
+import { HEADER_HEIGHT, layoutRows, type Row, TRACKS_TOP_OFFSET, tracksContentHeight } from './rows';
 import {
   clampZoom,
   PLAYHEAD_ANCHOR_THRESHOLD,
@@ -42,6 +42,8 @@ export interface ViewState {
   minZoom: number;
   maxZoom: number;
   contentWidth: number;
+  /** How far down the content reaches at least, for a row that is kept under the pointer. */
+  reach: number;
   /** The rows with the edits that are being previewed. */
   rows: Row[];
   /** The part of the content that is in view or near it. `top` and `bottom` count from the first row. */
@@ -59,6 +61,7 @@ export class TimelineView {
     isZooming: false,
     ...zoomLimits({ duration: 0, viewportWidth: 0 }),
     contentWidth: 0,
+    reach: 0,
     rows: [],
     mounted: { left: 0, right: 0, top: 0, bottom: 0 },
     selectedIds: new Set(),
@@ -207,8 +210,23 @@ export class TimelineView {
     if (!this.isScrollPending || !this.viewport) return;
     this.isScrollPending = false;
     this.viewport.scrollLeft = this.box.scrollLeft;
+    this.viewport.scrollTop = this.box.scrollTop;
     this.scrollListeners.call();
   }
+
+  /** An edit may open or close rows over the one at which the user points: he goes on clicking there. */
+  private keepPointedRow(rows: readonly Row[]): void {
+    if (tracksContentHeight(rows) === tracksContentHeight(this.state.rows)) return;
+    const pointed = this.viewport?.querySelector<HTMLElement>('[data-track-id]:hover')?.dataset.trackId;
+    const [before, now] = [this.state.rows, rows].map(all => all.find(({ track }) => track.id === pointed));
+    if (!before || !now || before.top === now.top) return;
+    this.box.scrollTop = Math.max(0, this.box.scrollTop + now.top - before.top);
+    this.isScrollPending = true;
+    this.store.setState({ reach: this.box.scrollTop + this.box.height });
+  }
+
+  /** Once the pointer has left, the rows may lie as they fit best. */
+  readonly releaseRows = (): void => this.store.setState({ reach: 0 });
 
   /** Null when nothing snapped, and at the end of the gesture. */
   readonly showSnapPoint = (snapPoint: SnapPoint | null): void => {
@@ -246,7 +264,9 @@ export class TimelineView {
       this.laidOut = { tracks, expandedElementIds };
       // Content that shrank under a trim would scroll away under the pointer.
       this.duration = Math.max(timeline.getTotalDuration(), tracks ? computeTracksDuration(tracks) : 0);
-      this.store.setState({ rows: tracks ? layoutRows(tracks, expandedElementIds) : [] });
+      const rows = tracks ? layoutRows(tracks, expandedElementIds) : [];
+      this.keepPointedRow(rows);
+      this.store.setState({ rows });
     }
     this.layOut();
   };
