@@ -15,6 +15,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { readCredential, saveCredential } from '@/platform/credentials';
 import { isStorableKey, normalizeEndpoint, normalizeGatewayKey } from './apiKeys';
 import './events';
+import { noteTypedKey } from './keys/typedKeys';
 import { neighbours } from './neighbours';
 
 const log = createLog('account');
@@ -102,6 +103,7 @@ export const useApiConfigStore = create<ApiConfig & ApiConfigActions>()(set => {
   /** A setter that writes the value through to its storage first: whoever hears of the change may read it there. */
   const credential = (field: keyof ApiConfig, name: CredentialName) => (value: string) => {
     keepCredential(name, value);
+    noteTypedKey(name);
     set({ [field]: value });
   };
   const setting = (field: keyof ApiConfig, key: SettingsKey) => (value: string) => {

@@ -178,6 +178,7 @@ export const settings = {
   toolbarSettings: { key: 'orvex_toolbar_settings', belongsTo: 'device' },
   translatedRunDismissed: { key: 'corvane_translated_notice_version', belongsTo: 'device' },
   trashedProjects: { key: 'orvex_projects_trashed', belongsTo: 'projects' },
+  unclaimedKeys: { key: 'orvex_unclaimed_keys', belongsTo: 'everyone' },
   updateSettled: { key: 'orvex_update_settled', belongsTo: 'device' },
   uploadCache: { key: 'orvex_upload_cache', belongsTo: 'login' },
   videoModelSettings: { key: 'orvex_video_model_settings', belongsTo: 'device' },

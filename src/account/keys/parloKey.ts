@@ -1,7 +1,6 @@
 import { TimeoutError, withTimeout } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { readSetting, removeSetting, settingsKeys, writeSetting } from '@/common/settings';
-import { readAccountId } from '@/platform/identity';
 import { platformHost } from '@/platform/platformHost';
 import { getParloEndpoint, useApiConfigStore } from '../apiConfig';
 
@@ -58,6 +57,5 @@ export function saveParloKey(key: string, tokenId?: number | string): void {
     if (tokenId === undefined) removeSetting(key);
     else writeSetting(key, String(tokenId));
   }
-  writeSetting(settingsKeys.parloKeyOwner, readAccountId());
   useApiConfigStore.getState().setParloApiKey(key);
 }

@@ -1,3 +1,4 @@
+import { noteTypedKey } from '@/account/keys/typedKeys';
 import type { TosConfig } from '@/common/bridge/objectStorageApi';
 import { isRecord } from '@/common/isRecord';
 import { extensionForMimeType } from '@/common/mediaTypes';
@@ -42,6 +43,7 @@ export async function writeOverseasTosConfig({
   ...plain
 }: OverseasTosConfig): Promise<void> {
   if (!writeJsonSetting(settingsKeys.overseasStorage, plain)) throw new Error('The settings store is full');
+  noteTypedKey(credentialNames.overseasStorageSecret);
   await saveCredential(credentialNames.overseasStorageSecret, accessKeySecret);
 }
 
