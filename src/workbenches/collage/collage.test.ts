@@ -206,6 +206,19 @@ test('a file that arrives after its collage was closed joins the newer one, or i
   startCollage(['late']).settle();
 });
 
+test('files that are dropped one after the other land each in its own cell', async () => {
+  stubSettingsStore();
+  const session = startCollage([]);
+  await Promise.all([3, 1].map(cell => session.upload(new File([], `${cell}`), cell)));
+  expect(session.state.getState().collage.cells.map(cell => cell?.displayName)).toEqual([
+    undefined,
+    '1',
+    undefined,
+    '3',
+  ]);
+  session.settle();
+});
+
 test('undo shows the layout in which it takes something back', async () => {
   stubSettingsStore();
   const session = startCollage([]);
