@@ -5,7 +5,7 @@ import { describeUnknownOutcome } from '@/models/transport/failure';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState } from '../results/errors';
-import { describeShortage, shownSlot } from './slots';
+import { describeShortage, shownSlot, unknownFate } from './slots';
 import { interruptedText } from './taskRunner';
 
 const noTask = {
@@ -54,7 +54,7 @@ export function finalizeOrphan({ id, data }: ContentNode, isUnsent: boolean): No
     progress: 100,
     ...(made.length > 0 && { selectedImageIndex: shownSlot(made, data) }),
     ...clearedErrorFields,
-    errorMessage: describeShortage(made.length, images.length, 0, !isUnsent),
+    errorMessage: describeShortage(made.length, images.length, 0, isUnsent ? '' : unknownFate),
     ...noTask,
   };
 }
