@@ -3,7 +3,7 @@ import { errorMessage } from '@/common/errors';
 import { isMobileNumber, isSmsCode } from '@/common/phone';
 import { platformHost } from '@/platform/platformHost';
 import { userService } from '../userService';
-import { digitsOf, useResendCountdown } from './smsCode';
+import { digitsOf, phoneOf, useResendCountdown } from './smsCode';
 import type { Captcha } from './useCaptcha';
 
 export interface SmsLogin {
@@ -78,7 +78,7 @@ export function useSmsLogin({
     error,
     fieldHint,
     setPhone(text) {
-      setPhone(digitsOf(text, 11));
+      setPhone(phoneOf(text));
       setFieldHint('');
     },
     setCode(text) {

@@ -5,7 +5,7 @@ import { isMobileNumber, isSmsCode } from '@/common/phone';
 import type { HostResult } from '@/common/results';
 import { Button } from '@/kit/controls/Button';
 import { TextField } from '@/kit/controls/TextField';
-import { digitsOf, useResendCountdown } from '../login/smsCode';
+import { digitsOf, phoneOf, useResendCountdown } from '../login/smsCode';
 import { useCaptcha } from '../login/useCaptcha';
 import { useCaptchaSiteKey } from '../login/useCaptchaSiteKey';
 import { ProofForm } from './ProofForm';
@@ -34,8 +34,8 @@ export function SmsCodeForm({ submitLabel, submitFailure, send, submit, onFailur
   const isValid: boolean = isMobileNumber(phone);
 
   function changePhone(text: string) {
-    if (digitsOf(text, 11) === phone) return;
-    setPhone(digitsOf(text, 11));
+    if (phoneOf(text) === phone) return;
+    setPhone(phoneOf(text));
     setPhoneChecked(false);
     onFailure('');
     if (!isSent) return;
