@@ -14,7 +14,14 @@ export const typedKeys: readonly { name: CredentialName; settings: readonly Sett
     name: credentialNames.parloKey,
     settings: [settingsKeys.parloKeySource, settingsKeys.parloSavedTokenId, settingsKeys.parloKeyTokenId],
   },
-  { name: credentialNames.volcengineKey, settings: [settingsKeys.volcengineEndpoint] },
+  {
+    name: credentialNames.volcengineKey,
+    settings: [
+      settingsKeys.volcengineEndpoint,
+      settingsKeys.arkModeration,
+      settingsKeys.arkUnmoderatedModels,
+    ],
+  },
   { name: credentialNames.overseasStorageSecret, settings: [settingsKeys.overseasStorage] },
   { name: credentialNames.alibabaKey, settings: [] },
   { name: credentialNames.soraKey, settings: [] },
