@@ -4,8 +4,9 @@ import { withoutUndefined } from '@/canvas/model/nodeData';
 import { fieldsOf } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
 import { previousResultOf } from '@/canvas/model/previousResult';
-import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
+import { type CanvasNode, type CanvasNodeData, isContent, type PickedTask } from '@/canvas/model/records';
 import type { RunNodeData } from '../../records';
+import { isFromWordsAlone } from '../../rules/inferTaskType';
 import { loadingFields } from '../generateBatch';
 
 const removedFields = new Set([
@@ -27,9 +28,17 @@ export function resetNodeForRerun(data: CanvasNodeData, now: number): CanvasNode
   return { ...Object.fromEntries(kept), status: 'loading', progress: 0, loadingStartedAt: now };
 }
 
+/** The task that a user has picked stays, but says nothing of references that get lost after this run. */
+function pickAfter({ taskType }: CanvasNodeData, pickedTask: PickedTask | undefined): PickedTask | undefined {
+  if (!pickedTask || isFromWordsAlone(taskType)) return pickedTask;
+  const { references, ...picked } = pickedTask;
+  return picked;
+}
+
 /** A node that starts its next run in place. Its result comes back if that fails. */
 export function startRerun(data: CanvasNodeData, record: CanvasNodeData, now: number): CanvasNodeData {
-  const rerun = withoutUndefined({ ...resetNodeForRerun(data, now), ...record });
+  const pickedTask = pickAfter(record, data.pickedTask);
+  const rerun = withoutUndefined({ ...resetNodeForRerun(data, now), pickedTask, ...record });
   // A node whose last run can still be connected to has kept the result before that.
   const hasResult = hasNodeContent(data) || data.panoramaSource !== undefined;
   const previousResult = hasResult ? previousResultOf(data, rerun) : data.previousResult;
