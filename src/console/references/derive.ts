@@ -143,6 +143,9 @@ export function deriveReferences(inputs: ReferenceInputs) {
     ).references;
   const sent = sentWith(mediaItems);
   const selectedCounts = countByKind(region);
+  // The words may mean a film that isn't selected any more.
+  const withMeant = (kind: 'video' | 'audio') =>
+    Math.max(selectedCounts[kind], sent[`${kind}s`].filter(({ nodeId }) => nodeId).length);
   const offeredImages = imagesChooseTask(inputs)
     ? sentWith(region).images
     : mergeReferenceImages(referenceFields(region, inputs).images, []);
@@ -171,7 +174,7 @@ export function deriveReferences(inputs: ReferenceInputs) {
     regionNodeIds: region.map(item => item.nodeId),
     selectedCounts,
     /** The numbers of references from which the task type is inferred. */
-    offeredCounts: { ...selectedCounts, image: offeredImages.length },
+    offeredCounts: { image: offeredImages.length, video: withMeant('video'), audio: withMeant('audio') },
     /** The size of the first sent picture's node, as far as that has the picture's shape. */
     pictureShape: sizeLikeMediumOf(byId.get(sent.images[0]?.nodeId ?? '') as ContentNode | undefined),
     /** All references that a run would send. */

@@ -37,7 +37,7 @@ export function buildReferenceMentionItems(
   return items.map((item, index) => {
     const place = places[index] ?? index;
     const label = isMixed ? referenceDefaultName(item.kind, place) : `图${place + 1}`;
-    return mentionItem(item, item.customName ?? label, label);
+    return { ...mentionItem(item, item.customName ?? label, label), url: item.url };
   });
 }
 

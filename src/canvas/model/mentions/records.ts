@@ -9,6 +9,8 @@ export interface ReferenceMentionItem {
   nodeId: string;
   imageIndex: number;
   imageUrl: string;
+  /** The medium's address, where it goes along also once its node isn't selected any more. */
+  url?: string;
   /** A small picture of it, where there is one. */
   previewUrl?: string;
   displayName: string;
