@@ -2,7 +2,7 @@ import { elementEnd, type Hold, type TimelineElement } from '../../model/element
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { wholeOf } from './findHolds';
-import { carrierOf, groupTakes, isAt, type Takes } from './holds';
+import { groupTakes, isAt } from './holds';
 import { isSpeech } from './speakers';
 
 /** A shorter sound is an effect, and goes with its own shots. */
@@ -14,51 +14,42 @@ const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 export const isOverCuts = ({ duration }: TimelineElement, hold: Hold | undefined) =>
   hold !== undefined && (hold.take === undefined || hold.tail * 2 >= duration);
 
-/** Tells how far an edit moves what lies on several shots: with the one on which it begins, unless that leaves the others. */
-export function followOverCuts({
-  before: { main, audio },
-  shots,
-  holds,
-  heirs,
-}: {
-  before: SceneTracks;
-  /** Those of the main track, where they are now. */
-  shots: readonly TimelineElement[];
-  holds: ReadonlyMap<string, Hold | undefined>;
-  heirs: ReadonlyMap<string, TimelineElement>;
-}) {
-  const sounds = audio.flatMap(track => track.elements);
-  const soundTakes = groupTakes(sounds);
-  const songs = sounds.filter(
-    sound =>
-      sound.type === 'audio' &&
-      sound.duration >= SHORTEST_SONG &&
-      isSpeech(sound) === false &&
-      isOverCuts(sound, holds.get(sound.id)),
-  );
+/** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
+export function findFirstSongs(
+  { audio }: SceneTracks,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): Map<string, TimelineElement> {
+  const songs = audio
+    .flatMap(track => track.elements)
+    .filter(
+      sound =>
+        sound.type === 'audio' &&
+        sound.duration >= SHORTEST_SONG &&
+        isSpeech(sound) === false &&
+        isOverCuts(sound, holds.get(sound.id)),
+    )
+    .sort((a, b) => a.startTime - b.startTime);
+  const firsts = new Map<string, TimelineElement>();
+  for (const { id, startTime } of songs) {
+    const earlier = songs.find(
+      song => song.startTime < startTime && Math.abs(elementEnd(song) - startTime) <= LONGEST_TRANSITION,
+    );
+    if (earlier) firsts.set(id, firsts.get(earlier.id) ?? earlier);
+  }
+  return firsts;
+}
 
+/** Tells how far something over several shots moves with the one on which it begins: not where that leaves the others. */
+export function followOverCuts({ main, audio }: SceneTracks, shots: readonly TimelineElement[]) {
+  const sounds = groupTakes(...audio.map(track => track.elements));
   const startNow = ({ id, startTime }: TimelineElement) =>
     shots.find(shot => shot.id === id)?.startTime ?? startTime;
 
-  /** Songs that go over into one another move as the first does: no silence comes between them, and no two play at once. */
-  function firstSong(song: TimelineElement): TimelineElement {
-    const { startTime } = song;
-    const earlier = songs.find(
-      other => other.startTime < startTime && Math.abs(elementEnd(other) - startTime) <= LONGEST_TRANSITION,
-    );
-    return earlier ? firstSong(earlier) : song;
-  }
-
-  return (element: TimelineElement, takesBefore: Takes, takes: Takes): MediaTime => {
-    const first = songs.includes(element) ? firstSong(element) : element;
-    const hold = holds.get(first.id);
-    const shot = hold?.take && carrierOf(hold, takesBefore);
-    if (!shot) return 0;
-    const shotNow = heirs.get(shot.id) ?? carrierOf(hold, takes);
-    // Without the magnet, one that is trimmed begins elsewhere, and still plays at its time.
-    const by = shotNow?.duration === shot.duration ? shotNow.startTime - shot.startTime : 0;
-    const { startTime, duration } = wholeOf(first, soundTakes);
+  return (element: TimelineElement, shot?: TimelineElement, shotNow?: TimelineElement): MediaTime => {
+    const { startTime, duration } = wholeOf(element, sounds);
     const middle = main.elements.find(clip => isAt(clip, startTime + duration / 2));
+    // Without the magnet, one that is trimmed begins elsewhere, and still plays at its time.
+    const by = shot && shotNow?.duration === shot.duration ? shotNow.startTime - shot.startTime : 0;
     const others = middle ? startNow(middle) - middle.startTime : by;
     return Math.abs(others - by) > 2 ? 0 : by;
   };
