@@ -69,6 +69,12 @@ test.each<[what: string, html: string, onPress: (button: HTMLButtonElement) => v
     ['照片'],
   ],
   ['what opens and closes', '<button aria-expanded=false>词库</button>', () => {}, ['词库']],
+  [
+    'what closes a tool',
+    '<button aria-expanded=true>打光</button>',
+    button => button.removeAttribute('aria-expanded'),
+    ['打光'],
+  ],
 ])('a double click, on %s', async (_, html, onPress, expected) => {
   const button = show(html);
   button.addEventListener('click', () => onPress(button), { once: true });
