@@ -16,9 +16,9 @@ export const getNodeTitle = ({ name, autoName, fileName }: CanvasNodeData): stri
 export const getNodeDisplayName = (data: CanvasNodeData): string =>
   [getNodeTitle(data), data.prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
 
-/** The display name for the user to read: dots show where a prompt goes on. Files and requests never use it. */
+/** The display name for the user to read, in one line: dots show where a prompt goes on. Files and requests never use it. */
 export function getNodeCaption(data: CanvasNodeData): string {
-  const name = getNodeDisplayName(data);
+  const name = getNodeDisplayName(data).replace(/\s*\n\s*/g, ' ');
   return name && !getNodeTitle(data) && (data.prompt?.length ?? 0) > promptNameLength ? `${name}…` : name;
 }
 
