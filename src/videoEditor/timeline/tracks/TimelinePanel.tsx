@@ -89,7 +89,8 @@ function TracksArea({ children }: { children: ReactNode }) {
       role="none"
       className={styles.tracks}
       onContextMenu={openAtPointer}
-      onPointerLeave={view.releaseRows}
+      onPointerEnter={view.notePointer}
+      onPointerLeave={view.settle}
       {...createDropHandlers(view)}
     >
       {children}

@@ -75,6 +75,8 @@ export class TimelineView {
   /** The viewport's measures, kept so that reading them never forces a layout. */
   private readonly box = { width: 0, height: 0, scrollLeft: 0, scrollTop: 0 };
   private duration: MediaTime = 0;
+  /** Whether the pointer is on the tracks, also while it drags. */
+  private isPointed = false;
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
@@ -225,8 +227,17 @@ export class TimelineView {
     this.store.setState({ reach: this.box.scrollTop + this.box.height });
   }
 
-  /** Once the pointer has left, the rows may lie as they fit best. */
-  readonly releaseRows = (): void => this.store.setState({ reach: 0 });
+  readonly notePointer = (): void => {
+    this.isPointed = true;
+  };
+
+  /** Once the pointer has left, all may lie as it fits best. A drag covers the page, and goes on. */
+  readonly settle = ({ buttons }: Pick<PointerEvent, 'buttons'>): void => {
+    if (buttons !== 0) return;
+    this.isPointed = false;
+    this.store.setState({ reach: 0 });
+    this.layOut();
+  };
 
   /** Null when nothing snapped, and at the end of the gesture. */
   readonly showSnapPoint = (snapPoint: SnapPoint | null): void => {
@@ -282,6 +293,8 @@ export class TimelineView {
   private layOut(wantedZoom = this.state.zoomLevel): void {
     const { box, duration, state } = this;
     const limits = zoomLimits({ duration, viewportWidth: box.width });
+    // A cut that has become shorter would grow under the pointer, and the next click would meet another clip.
+    if (this.isPointed) limits.minZoom = Math.min(limits.minZoom, state.minZoom);
     const zoomLevel = clampZoom(wantedZoom, limits.minZoom, limits.maxZoom);
     const contentWidth = Math.max(
       box.width,
