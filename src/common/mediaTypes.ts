@@ -97,4 +97,11 @@ export function mediaKindOf(path: string): MediaKind | undefined {
   return mediaKindForExtension(extensionOf(path));
 }
 
+/** What a user's file is: by its type, and by its name where the system knows none, as often for a phone's `.mov`. */
+export function mediaKindOfFile({ type, name }: File): 'image' | 'video' | 'audio' | undefined {
+  const byName = mediaKindOf(name);
+  const kinds = ['image', 'video', 'audio'] as const;
+  return kinds.find(kind => type.startsWith(`${kind}/`)) ?? kinds.find(kind => kind === byName);
+}
+
 export const mediaKindLabels = { image: '图片', video: '视频', audio: '音频' } as const;

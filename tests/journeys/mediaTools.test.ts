@@ -212,7 +212,7 @@ test('a clip begins and ends with the frames that the player showed, and is join
   expect(Math.abs(beep - (3 - first / 25))).toBeLessThan(0.04);
 
   const joining = editor.getByRole('region', { name: '顺序拼接' });
-  const upright = media.make('竖.mp4', [countingPicture(30, 1, '90x160'), 'sine=d=1'], quick);
+  const upright = media.make('竖.MOV', [countingPicture(30, 1, '90x160'), 'sine=d=1'], quick);
   const silent = media.make('无声.mp4', [countingPicture(25, 1)], quick);
   await chooseFiles(joining.getByRole('button', { name: '添加视频' }), upright, silent);
   await joining.getByRole('button', { name: '上移 无声.mp4' }).click();

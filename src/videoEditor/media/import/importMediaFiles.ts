@@ -1,5 +1,6 @@
 import { errorMessage } from '@/common/errors';
 import { formatBytes } from '@/common/formatBytes';
+import { mediaKindOfFile } from '@/common/mediaTypes';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
 import { editorLog } from '../../log';
 import type { MediaAssetDraft, MediaType } from '../../model/media';
@@ -7,7 +8,6 @@ import { editorStorage } from '../../storage/editorStorage';
 import { toast } from '../../ui/toast';
 import { letPageRepaint } from './importToasts';
 import {
-  detectMediaKind,
   isAnimatedPicture,
   prepareMediaFile,
   probeImageFile,
@@ -58,7 +58,7 @@ const probes: Record<MediaType, (file: File) => Promise<MediaFacts>> = {
 /** Tells the user why, when it answers nothing. */
 async function importFile(chosen: File): Promise<MediaImportItem | undefined> {
   const { name } = chosen;
-  const kind = detectMediaKind(chosen);
+  const kind = mediaKindOfFile(chosen);
   if (!kind) return void toast.error(`不支持的文件类型：${name}`);
   const shortage = await describeShortage(chosen.size);
   if (shortage) return void toast.error(`浏览器存储空间不足，无法导入 ${name}`, { description: shortage });

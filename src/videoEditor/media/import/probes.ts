@@ -1,25 +1,12 @@
 import type { Input, InputVideoTrack } from 'mediabunny';
 import { loadImageElement } from '@/common/loadImageElement';
-import { mediaKindForExtension } from '@/common/mediaTypes';
 import { nearestFrameRate } from '../../model/frames';
-import type { MediaType } from '../../model/media';
 import { loadMediaLibrary, openMediaInput } from '../mediaInput';
 import { openSoundSource } from '../sound/soundSource';
 import { assumeColours } from '../video/assumeColours';
 
 const THUMBNAIL_MAX_SIDE = 480;
 const THUMBNAIL_SECONDS = 1;
-const mediaTypes: readonly MediaType[] = ['image', 'video', 'audio'];
-
-/** Judges a file by its media type, and where the system knows none by its extension. */
-export function detectMediaKind({ type, name }: File): MediaType | null {
-  const byExtension = mediaKindForExtension(name.slice(name.lastIndexOf('.') + 1));
-  return (
-    mediaTypes.find(kind => type.startsWith(`${kind}/`)) ??
-    mediaTypes.find(kind => kind === byExtension) ??
-    null
-  );
-}
 
 interface ThumbnailSource {
   width: number;

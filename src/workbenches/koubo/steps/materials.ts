@@ -2,6 +2,7 @@ import { inspectFile } from '@/canvas/view/import/inspectFile';
 import { keepFile } from '@/canvas/view/import/keepFile';
 import { toAssetUrl } from '@/common/assetUrl';
 import { noAudioTrack } from '@/common/bridge/mediaOpsApi';
+import { mediaKindOfFile } from '@/common/mediaTypes';
 import { measureVideoSize, probeMediaSeconds } from '@/models/media/probes';
 import { checkPresenterVideo } from '@/models/video/presenterVideo';
 import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
@@ -38,12 +39,11 @@ export async function extractAudioTrack(videoUrl: string): Promise<string> {
   }
 }
 
-const isVideoFile = ({ type, name }: File) =>
-  type.startsWith('video/') || /\.(mp4|mov|webm|mkv|avi|m4v)$/i.test(name);
-
 /** A recording, or the sound of a film. */
 export const storeVoice = async (file: File): Promise<string> =>
-  isVideoFile(file) ? extractAudioTrack(await storeMaterial(file, 'video')) : storeMaterial(file, 'audio');
+  mediaKindOfFile(file) === 'video'
+    ? extractAudioTrack(await storeMaterial(file, 'video'))
+    : storeMaterial(file, 'audio');
 
 /** Seconds of a presenter's film; nothing when they can't be measured. */
 export const measureFilm = (url: string): Promise<number | undefined> => probeMediaSeconds(url, 'video');
