@@ -2,11 +2,13 @@ import { elementEnd, type Hold, type TimelineElement } from '../../model/element
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { wholeOf } from './findHolds';
-import { groupTakes, isAt } from './holds';
+import { groupTakes, isAt, isSamePlace, listRuns } from './holds';
 import { isSpeech } from './speakers';
 
 /** A shorter sound is an effect, and goes with its own shots. */
 const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
+/** On a single shot, only a longer one is surely none. */
+const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
 /** One song goes over into another when it ends at most so long before or after that begins. */
 const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
@@ -16,18 +18,18 @@ export const isOverCuts = ({ duration }: TimelineElement, hold: Hold | undefined
 
 /** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
 export function findFirstSongs(
-  { audio }: SceneTracks,
+  { main, audio }: SceneTracks,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
+  const shots = listRuns(main.elements);
+  function isSong(sound: TimelineElement): boolean {
+    if (sound.type !== 'audio' || isSpeech(sound) !== false) return false;
+    if (isOverCuts(sound, holds.get(sound.id))) return sound.duration >= SHORTEST_SONG;
+    // What is as long as its shot is the sound of that.
+    return sound.duration >= LONGEST_EFFECT && !shots.some(shot => isSamePlace(sound, shot));
+  }
   const songs = audio
-    .flatMap(track => track.elements)
-    .filter(
-      sound =>
-        sound.type === 'audio' &&
-        sound.duration >= SHORTEST_SONG &&
-        isSpeech(sound) === false &&
-        isOverCuts(sound, holds.get(sound.id)),
-    )
+    .flatMap(track => track.elements.filter(isSong))
     .sort((a, b) => a.startTime - b.startTime);
   const firsts = new Map<string, TimelineElement>();
   for (const { id, startTime } of songs) {
