@@ -102,8 +102,8 @@ function keepCredential(name: CredentialName, value: string): void {
 export const useApiConfigStore = create<ApiConfig & ApiConfigActions>()(set => {
   /** A setter that writes the value through to its storage first: whoever hears of the change may read it there. */
   const credential = (field: keyof ApiConfig, name: CredentialName) => (value: string) => {
+    noteTypedKey(name, value);
     keepCredential(name, value);
-    noteTypedKey(name);
     set({ [field]: value });
   };
   const setting = (field: keyof ApiConfig, key: SettingsKey) => (value: string) => {

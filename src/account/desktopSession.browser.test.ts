@@ -139,6 +139,20 @@ test('accounts that take turns each pay with the key and the token that they hav
   await userService.logout();
   await userService.loginWithUserData(bob, 'session=bob');
   expect([getParloApiKey(), ...ark()]).toEqual(['sk-typed-before', '', '']);
+
+  // Whoever only tries the key that is there, or removes it, takes nobody's.
+  setVolcengineApiKey('ark-key-of-bob');
+  for (const [account, key, typed] of [
+    [anna, 'ark-key-typed-before', 'ark-key-typed-before'],
+    [bob, 'ark-key-of-bob', ''],
+    [anna, 'ark-key-typed-before', ''],
+  ] as const) {
+    await userService.logout();
+    await userService.loginWithUserData(account, 'session');
+    expect(ark()[0]).toBe(key);
+    await userService.logout();
+    setVolcengineApiKey(typed);
+  }
 });
 
 test('a typed key of the older gateway is in use again after the login of whoever typed it', async () => {

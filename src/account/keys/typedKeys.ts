@@ -6,6 +6,7 @@ import {
   settingsKeys,
   writeJsonSetting,
 } from '@/common/settings';
+import { readCredential } from '@/platform/credentials';
 import { readAccountId } from '@/platform/identity';
 
 /** The keys with which users pay for themselves, each with the settings that only go with it. */
@@ -33,8 +34,9 @@ const isList = (value: unknown): value is unknown[] => Array.isArray(value);
 /** The keys that were typed while nobody was logged in: they belong to whoever logs in next. */
 export const readUnclaimedKeys = () => readJsonSetting(settingsKeys.unclaimedKeys, isList, []);
 
-/** To be called with each key that the user types. */
-export function noteTypedKey(name: CredentialName): void {
-  if (readAccountId()) return;
-  writeJsonSetting(settingsKeys.unclaimedKeys, [...new Set(readUnclaimedKeys()).add(name)]);
+/** To be called before a key is stored that the user has typed. One that was there, or is removed, is nobody's new one. */
+export function noteTypedKey(name: CredentialName, key: string): void {
+  if (readAccountId() || key === readCredential(name)) return;
+  const others = readUnclaimedKeys().filter(other => other !== name);
+  writeJsonSetting(settingsKeys.unclaimedKeys, key ? [...others, name] : others);
 }

@@ -43,7 +43,7 @@ export async function writeOverseasTosConfig({
   ...plain
 }: OverseasTosConfig): Promise<void> {
   if (!writeJsonSetting(settingsKeys.overseasStorage, plain)) throw new Error('The settings store is full');
-  noteTypedKey(credentialNames.overseasStorageSecret);
+  noteTypedKey(credentialNames.overseasStorageSecret, accessKeySecret);
   await saveCredential(credentialNames.overseasStorageSecret, accessKeySecret);
 }
 
