@@ -2,8 +2,11 @@ import { useEffect, useState } from 'react';
 
 export const digitsOf = (text: string, most: number) => text.replace(/\D/g, '').slice(0, most);
 
-/** Numbers here begin with 1: an 86 before that is the country, as in a pasted "+86 138 0013 8000". */
-export const phoneOf = (text: string) => digitsOf(text.replace(/^\D*(00)?86/, ''), 11);
+/** A number that is too long brings its country, as a pasted "+86 138 0013 8000" does. */
+export function phoneOf(text: string): string {
+  const digits = text.replace(/\D/g, '');
+  return digitsOf(digits.length > 11 ? digits.replace(/^(00)?86/, '') : digits, 11);
+}
 
 /** The seconds until another code may be sent. */
 export function useResendCountdown() {
