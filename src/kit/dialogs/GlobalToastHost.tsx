@@ -7,6 +7,7 @@ import { useOverlayPhase } from '../overlays/useOverlayPhase';
 import { zLayers } from '../zLayers';
 import { measureBottomBarOffset } from './bottomBarOffset';
 import type { ToastPosition, ToastRequest } from './events';
+import { onceSeen } from './onceSeen';
 import './toast.css';
 
 const icons = { info: Info, success: CircleCheck, warning: TriangleAlert, error: CircleAlert };
@@ -32,7 +33,7 @@ const isWork = ({ id, type, duration }: Toast) =>
 /** Some errors stand until they are clicked, too. */
 const isStanding = (toast: Toast) => toast.duration === Number.POSITIVE_INFINITY || isWork(toast);
 
-/** The outcome of long work stands until it is clicked. */
+/** The outcome of long work stands until it is seen. */
 function afterWork(toast: Toast, before: Toast | undefined): Toast {
   if (!before || !isWork(before)) return toast;
   if (isWork(toast)) return { ...toast, since: before.since };
@@ -86,7 +87,7 @@ function ToastView({ toast }: { toast: Toast }) {
   const close = () => setClosed(toast);
   const phase = useOverlayPhase(closed !== toast, 120);
   useEffect(() => {
-    if (isStanding(toast)) return;
+    if (isStanding(toast)) return toast.type === 'success' ? onceSeen(() => setClosed(toast)) : undefined;
     const timer = setTimeout(() => setClosed(toast), toast.duration ?? 3000);
     return () => clearTimeout(timer);
   }, [toast]);

@@ -55,6 +55,19 @@ test('an error keeps its time beside a lesser message; running work stands until
   await page.getByText('failed').click();
   await expect.poll(shown).toEqual([]);
 
+  // Good news goes once he has worked on for a while.
+  toast.info('cutting', { id: 'cut' });
+  vi.advanceTimersByTime(60_000);
+  toast.success('cut', { id: 'cut' });
+  await expect.poll(shown).toEqual(['cut']);
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(shown).toEqual(['cut']);
+  await userEvent.keyboard('a');
+  vi.advanceTimersByTime(9000);
+  await expect.poll(shown).toEqual(['cut']);
+  vi.advanceTimersByTime(1000);
+  await expect.poll(shown).toEqual([]);
+
   // What ended long ago makes the next work no longer.
   for (const ms of [60_000, 1000]) {
     toast.info('leaving', { id: 'leave' });

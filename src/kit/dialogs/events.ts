@@ -8,7 +8,7 @@ export interface ToastRequest {
   type: ToastType;
   /** "top" when absent. */
   position?: ToastPosition;
-  /** In ms; 3000 when absent, and infinite for what stands until it is clicked. */
+  /** In ms; 3000 when absent. What is infinite stands until it is clicked, and a success until it is seen. */
   duration?: number;
   /**
    * Names what the message is about. The next with this id takes its place. An "info" without a `duration` tells of work

@@ -2,6 +2,7 @@ import { CircleAlert, CircleCheck, Info, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { IconButton } from '@/kit/controls/IconButton';
+import { onceSeen } from '@/kit/dialogs/onceSeen';
 import { overlayRoot } from '@/kit/overlays/overlayRoot';
 import { Spinner } from '@/kit/status/Loading';
 import { zLayers } from '@/kit/zLayers';
@@ -36,11 +37,12 @@ export function ToastStack() {
 
 function ToastCard({ shown }: { shown: Toast }) {
   const [isRead, setRead] = useState(false);
-  const { Icon, ...look } = looks[shown.kind];
-  const stayMs = shown.stands ? undefined : look.stayMs;
+  const { Icon, stayMs } = looks[shown.kind];
   useEffect(() => {
     if (!stayMs || isRead) return;
-    const timer = setTimeout(() => toast.dismiss(shown.id), stayMs);
+    const leave = () => toast.dismiss(shown.id);
+    if (shown.stands) return shown.kind === 'success' ? onceSeen(leave) : undefined;
+    const timer = setTimeout(leave, stayMs);
     return () => clearTimeout(timer);
   }, [shown, stayMs, isRead]);
 

@@ -6,7 +6,7 @@ export interface ToastOptions {
   description?: string;
   /** A toast takes the place of the one with the same id. */
   id?: string;
-  /** Whether the toast stays until it is dismissed: the user has waited long, and may look elsewhere. */
+  /** Whether the toast stays until it is dismissed, or a success until it is seen: the user may look elsewhere. */
   stands?: boolean;
 }
 

@@ -20,7 +20,7 @@ const liesIn = (folder: string, path: string) =>
   `${path}/`.replaceAll('\\', '/').startsWith(`${folder}/`.replaceAll('\\', '/'));
 
 /** Who misses it may delete what his projects still use. */
-const untilClicked = { id: 'storage-root', duration: Number.POSITIVE_INFINITY };
+const untilSeen = { id: 'storage-root', duration: Number.POSITIVE_INFINITY };
 
 async function applyRoot(path: string): Promise<void> {
   if (!path) return toast.error('存储路径不能为空');
@@ -37,8 +37,8 @@ async function applyRoot(path: string): Promise<void> {
   useApiConfigStore.setState({ storageRootPath: path });
   // After a damaged database the projects are read from here.
   if ((await copyProjectsToNewRoot()) && hasAllProjects !== false)
-    toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里，请勿删除', untilClicked);
-  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹。', untilClicked);
+    toast.success('存储路径已应用，项目已复制过去，原有素材仍在旧文件夹里，请勿删除', untilSeen);
+  else toast.warning('存储路径已应用，但部分项目未能复制到新文件夹。请保留旧文件夹。', untilSeen);
 }
 
 async function measure(path: string): Promise<number> {
