@@ -30,6 +30,13 @@ export function node(
   };
 }
 
+/** What 反推 has written about a film, with the pictures that it has taken of it. */
+export function reversedFilm(id: string, prompt: string, keyframeIds: readonly string[]): ContentNode {
+  const references = keyframeIds.map((nodeId, at) => ({ name: `参考图${at + 1}`, nodeId }));
+  const result = { version: 1, mediaKind: 'video', references, analysis: {}, options: {} };
+  return node(id, { mode: 'TEXT', prompt, promptReverse: JSON.stringify(result) });
+}
+
 export function group(id: string, { at: [x, y] = [0, 0], ...rest }: Given<GroupNode> = {}): GroupNode {
   return {
     id,
