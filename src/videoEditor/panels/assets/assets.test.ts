@@ -3,6 +3,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, onTestFinished, test } from 'vitest';
 import { bindEditorActions } from '../../actions/actionHandlers';
 import { invokeAction } from '../../actions/actionRegistry';
+import type { EditorCore } from '../../core/EditorCore';
 import { buildAssetElement } from '../../model/buildElements';
 import { addMedia } from '../../timeline/edits/addMedia';
 import { listMedia } from './media/listMedia';
@@ -22,12 +23,14 @@ test('media without a length sort first, and equal ones keep their order in both
   expect([sorted('asc'), sorted('desc')]).toEqual(['bac', 'acb']);
 });
 
+const addAtPlayhead = (editor: EditorCore, id: string) =>
+  addMedia(editor, mediaAsset(id), editor.playback.getCurrentTime());
+
 test('shots that are added at one playhead keep their order', () => {
   const editor = openCut();
-  const add = (id: string, playhead: number) => addMedia(editor, mediaAsset(id), seconds(playhead));
-  for (const id of ['a', 'b', 'c']) add(id, 0);
-  add('d', 10);
-  add('e', 10);
+  for (const id of ['a', 'b', 'c']) addAtPlayhead(editor, id);
+  editor.playback.seek({ time: seconds(10) });
+  for (const id of ['d', 'e']) addAtPlayhead(editor, id);
   expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'b 5-10', 'd 10-15', 'e 15-20', 'c 20-25']);
 });
 
@@ -41,7 +44,7 @@ test('a shot that is added after one was dragged to the playhead goes behind it'
 
 test('a shot that is added after the playhead has gone back to the beginning is the new opening', () => {
   const editor = openCut();
-  const add = (id: string) => addMedia(editor, mediaAsset(id), editor.playback.getCurrentTime());
+  const add = (id: string) => addAtPlayhead(editor, id);
   add('a');
   const [a] = editor.selection.getSelectedElements();
   add('b');
@@ -53,6 +56,15 @@ test('a shot that is added after the playhead has gone back to the beginning is 
   add('opening');
   add('second');
   expect(spans(tracksOf(editor).main)).toEqual(['opening 0-5', 'second 5-10', 'a 10-15', 'b 15-20']);
+});
+
+test.each(['delete-selected', 'undo'] as const)('a shot that is added after %s takes that place', act => {
+  const editor = openCut();
+  onTestFinished(bindEditorActions(editor));
+  for (const id of ['a', 'b', 'wrong']) addAtPlayhead(editor, id);
+  invokeAction(act);
+  addAtPlayhead(editor, 'right');
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'b 5-10', 'right 10-15']);
 });
 
 test('a shot that is added where one was just cut goes between its pieces', () => {
@@ -71,7 +83,7 @@ test('a shot that is added after the last one has lost its beginning goes behind
   addMedia(editor, mediaAsset('first'), seconds(0));
   editor.playback.seek({ time: seconds(2) });
   invokeAction('split-left');
-  addMedia(editor, mediaAsset('second'), editor.playback.getCurrentTime());
+  addAtPlayhead(editor, 'second');
   expect(spans(tracksOf(editor).main)).toEqual(['first 0-3', 'second 3-8']);
 });
 

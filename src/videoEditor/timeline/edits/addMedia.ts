@@ -9,7 +9,8 @@ import type { SceneTracks } from '../../model/tracks';
 import { listRuns } from '../placement/holds';
 import { InsertElementCommand } from './insertElement';
 
-let lastAdded: { playhead: MediaTime; tracksAtSeek?: SceneTracks; elementId?: string } | undefined;
+/** The shots that were added one after the other, since the playhead came where it is. */
+let added: { playhead: MediaTime; tracksAtSeek?: SceneTracks; elementIds: string[] } | undefined;
 
 /**
  * Adds a medium at the playhead, in one step with the commands that come `first`. Shots that are added one after the
@@ -36,15 +37,16 @@ export function addMedia(
   const wasThere = tracksAtSeek?.main.elements.some(
     ({ id, startTime }) => id === chosen && startTime === playhead,
   );
-  const isNext = lastAdded?.playhead === playhead && lastAdded.tracksAtSeek === tracksAtSeek;
+  const isNext = added?.playhead === playhead && added.tracksAtSeek === tracksAtSeek;
+  const elementIds = (isNext && added?.elementIds) || [];
+  // One that was wrong may be deleted, or taken back, before the next.
   const last =
-    (isNext && shots.find(({ id }) => id === lastAdded?.elementId)) ||
-    (!wasThere &&
-      chosen !== lastAdded?.elementId &&
-      firstPieces.find(({ id, startTime }) => id === chosen && startTime === playhead));
+    elementIds.flatMap(addedId => shots.find(({ id }) => id === addedId) ?? []).at(-1) ??
+    (wasThere ? undefined : firstPieces.find(({ id, startTime }) => id === chosen && startTime === playhead));
   const element = buildAssetElement(asset, last ? elementEnd(last) : playhead);
   const insert = new InsertElementCommand({ element, placement: { mode: 'auto' } });
   command.execute({ command: new BatchCommand([...first, insert]) });
-  if (isShot)
-    lastAdded = { playhead, tracksAtSeek, elementId: selection.getSelectedElements()[0]?.elementId };
+  if (!isShot) return;
+  const addedIds = selection.getSelectedElements().map(({ elementId }) => elementId);
+  added = { playhead, tracksAtSeek, elementIds: [...elementIds, ...addedIds] };
 }
