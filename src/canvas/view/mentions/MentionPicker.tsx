@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
-import { Fragment, useRef, useState } from 'react';
+import { Fragment, useLayoutEffect, useRef, useState } from 'react';
+import { isReferenceNumber } from '@/canvas/model/mentions/parseMentions';
 import { ColumnView } from './ColumnView';
 import { canvasSection, type PickerColumn } from './columns';
 import { PickerLayer } from './PickerLayer';
@@ -20,8 +21,8 @@ export interface MentionPickerProps<Asset, Item> {
   emptyHint?: string;
   /** The text after the at sign. */
   filter: string;
-  /** Leaves out what is found by its prompt alone. */
-  namesOnly?: boolean;
+  /** The text begins with a mention, and goes on behind it. */
+  isWrittenOn?: boolean;
   position: PickerPosition;
   selectedIndex: number;
   zIndex?: number;
@@ -42,14 +43,26 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
     emptyText = '没有可引用的图片或资产',
     filter,
     position,
+    isWrittenOn = false,
     onCanvasSelect: select,
     onClose,
   } = props;
   const layer = useRef<HTMLDivElement>(null);
   const [isHovering, setHovering] = useState(false);
   const canvasSections = select ? [canvasSection(canvasItems, { filter, badge, select })] : [];
-  const picker = useColumns({ ...props, canvasSections });
+  // What was written as a mention isn't looked for in the prompts of others.
+  const picker = useColumns({
+    ...props,
+    canvasSections,
+    namesOnly: isWrittenOn || isReferenceNumber(filter),
+  });
   const { columns, activeColumn, activeEntries, selectedIndex } = picker;
+
+  // Chinese has no blanks: unless it is a longer name, what follows a mention is the sentence.
+  const isOver = isWrittenOn && activeEntries.length === 0;
+  useLayoutEffect(() => {
+    if (isOver) onClose();
+  }, [isOver, onClose]);
 
   const topOf = (row: Element | null | undefined) => row?.getBoundingClientRect().top ?? position.top;
   const activate = () =>

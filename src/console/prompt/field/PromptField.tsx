@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
-import { boundMentionText, isReferenceNumber } from '@/canvas/model/mentions/parseMentions';
+import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { MentionPicker, type MentionPickerProps } from '@/canvas/view/mentions/MentionPicker';
 import type { MentionCanvasItem, PickerAsset } from '@/canvas/view/mentions/records';
 import { unnamedAsset } from '@/generation/shots/storyboard';
@@ -141,11 +141,8 @@ export function PromptField<
 
   const remove = (token: PromptToken) => edit(removePromptToken(prompt, token));
   const picker = call && { ...call, onSelectedIndexChange: select, onClose: close };
-  // 「@小猫跳舞」 mentions 小猫 as it stands, and Enter after it must not take a picture whose prompt says the same.
-  const isMention =
-    call &&
-    (isReferenceNumber(call.filter) ||
-      tokens.some(token => token.isMention && token.start === call.start && token.end < call.end));
+  const isWrittenOn =
+    call && tokens.some(token => token.isMention && token.start === call.start && token.end < call.end);
   return (
     <>
       <PromptRichEditor
@@ -165,7 +162,7 @@ export function PromptField<
         <MentionPicker
           {...mentions}
           {...picker}
-          namesOnly={isMention}
+          isWrittenOn={isWrittenOn}
           assets={mentions.pickerAssets ?? mentions.assets}
           onSelect={asset => mention({ asset })}
           onCanvasSelect={item => mention({ item })}

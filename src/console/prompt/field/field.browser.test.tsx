@@ -248,19 +248,29 @@ test.each(['雨夜', 'mao'])(
   },
 );
 
-test.each(['猫跳舞', '图3'])(
-  'Enter leaves @%s as it was written, whatever prompts say the same, and the next one sends it',
-  async typed => {
-    const host = await open('', [cat, { ...dog, prompt: `@${typed}` }]);
-    await userEvent.keyboard(`@${typed}`);
-    await expect.element(page.getByText(`未找到"${typed}"相关引用`)).toBeInTheDocument();
-    await userEvent.keyboard('{Enter}');
-    expect(host.onSubmit).not.toHaveBeenCalled();
-    await userEvent.keyboard('{Enter}!');
-    expect(host.onSubmit).toHaveBeenCalledOnce();
-    await host.shows(`@${typed}!`);
-  },
-);
+test('Enter leaves a number that nobody has as it was written, whatever prompts say the same, and the next one sends it', async () => {
+  const host = await open('', [cat, { ...dog, prompt: '@图3' }]);
+  await userEvent.keyboard('@图3');
+  await expect.element(page.getByText('未找到"图3"相关引用')).toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  expect(host.onSubmit).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}!');
+  expect(host.onSubmit).toHaveBeenCalledOnce();
+  await host.shows('@图3!');
+});
+
+test('the list goes when words follow a mention, unless they are part of a longer name', async () => {
+  const host = await open('', [cat, { ...dog, prompt: '@猫跳舞' }, { ...cat, id: 'king', name: '猫王' }]);
+  const options = page.getByRole('option');
+  await userEvent.keyboard('@猫王');
+  await expect.element(options).toHaveTextContent('猫王');
+  await userEvent.keyboard('{Backspace}跳舞');
+  await expect.element(options).not.toBeInTheDocument();
+  await expect.element(page.getByText(/未找到/)).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}!');
+  expect(host.onSubmit).toHaveBeenCalledOnce();
+  await host.shows('@猫跳舞!');
+});
 
 test.each([
   ['图1', '图片1'],
