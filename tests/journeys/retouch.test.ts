@@ -70,6 +70,7 @@ test('what was drawn and written on a photo is sent once; its result waits in th
   await expect.poll(result, patience).toMatchObject({ hidden: true, data: { status: 'success' } });
 
   await button(studio, '关闭AI修图面板').click();
+  await page.getByText(/^修图结果在「AI修图」的「历史」里/).waitFor();
   await goHome(studio);
   await studio.restart();
   await openProject(studio, name);

@@ -1,7 +1,6 @@
-import { Image, ImageDown, RotateCcw } from 'lucide-react';
+import { Image } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/kit/controls/Button';
-import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
@@ -62,14 +61,14 @@ function HistoryRow({ item, isOpen, onToggle, onReuse, onInsert }: HistoryRowPro
           <span data-status={status}>{RETOUCH_STATUS_LABELS[status]}</span>
         )}
       </div>
-      <Button size="sm" variant="ghost" iconLeft={<RotateCcw />} onClick={() => onReuse(item)}>
+      <Button size="sm" variant="ghost" onClick={() => onReuse(item)}>
         复用
       </Button>
       {status === 'success' && image && (
-        <Tooltip content={`${label}：${hint}`}>
-          <IconButton label={label} onClick={() => onInsert(item)}>
-            <ImageDown />
-          </IconButton>
+        <Tooltip content={hint}>
+          <Button size="sm" variant="ghost" onClick={() => onInsert(item)}>
+            {label}
+          </Button>
         </Tooltip>
       )}
       {status === 'error' && isOpen && (

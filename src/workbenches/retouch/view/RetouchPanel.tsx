@@ -2,6 +2,7 @@ import { Check, WandSparkles, X } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useOpenDocument } from '@/canvas/model/hooks';
+import { openDocument } from '@/canvas/model/openDocument';
 import { createLog } from '@/common/log';
 import { ChannelPicker } from '@/generation/panels/ChannelPicker';
 import { Button } from '@/kit/controls/Button';
@@ -48,6 +49,22 @@ export function RetouchPanel({
     onMarks: work.keepMarks,
     onKeep: work.keep,
   });
+  const [openedAt] = useState(Date.now);
+
+  /** Results lie nowhere on the canvas until they are inserted, and who looks for them there must know it. */
+  function close() {
+    const removedIds = scene?.state.getState().removedDraftIds;
+    const isLeft = listRetouchHistory(openDocument.nodes, nodeId).some(
+      item =>
+        item.createdAt > openedAt &&
+        item.status !== 'error' &&
+        !item.inserted &&
+        !removedIds?.includes(item.nodeId),
+    );
+    if (isLeft) toast.info('修图结果在「AI修图」的「历史」里，可以从那里插入画布', 6000);
+    onClose();
+  }
+
   return (
     <WorkbenchFrame
       title="AI修图面板"
@@ -61,7 +78,7 @@ export function RetouchPanel({
           onChange={model.onModelChange}
         />
       }
-      onClose={onClose}
+      onClose={close}
       loading={scene ? undefined : '正在打开图片…'}
       failure={
         hasFailed
