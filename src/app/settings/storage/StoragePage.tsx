@@ -140,7 +140,8 @@ function UserData() {
   const { data } = useLoader(readStorageInfo);
   return (
     <Note>
-      音乐、配音、数字人、工具箱和 AI 对话不在存储路径里，换电脑时不会随它过去。它们保存在{' '}
+      音乐、配音、数字人、工具箱、AI
+      对话，以及部分工具做出的图片和声音不在存储路径里，换电脑时不会随它过去。它们保存在{' '}
       <code>{data?.path}</code>
     </Note>
   );

@@ -8,9 +8,6 @@ import { platformMedia } from '@/storage/media/platformMedia';
 import { libraryManager } from '@/storage/services';
 import type { DeliveryCollaborators } from './delivery';
 
-/** Beyond this a file goes to the host in pieces: one message has a limit, and all of it is in memory. */
-const largestMessage = 16 * 1024 ** 2;
-
 const libraryCategory = '其他';
 
 /** The paths that the user has chosen in the save dialog. The editor's page may write nowhere else. */
@@ -26,16 +23,8 @@ export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = async (
   );
 };
 
+/** A finished film lies below the storage root, which its user takes to another computer. */
 export const saveCutToLibrary: DeliveryCollaborators['persistAndSave'] = async ({ file, filename, kind }) => {
-  if (file.size <= largestMessage || !platformHost.capabilities.localFiles) {
-    return libraryManager.saveBytesToLibrary(
-      await file.arrayBuffer(),
-      libraryCategory,
-      kind,
-      filename,
-      file.type,
-    );
-  }
   const stored = await storeFile(file, mediaExtensionForType(file.type) ?? 'mp4');
   await libraryManager.putLibraryRecord(stored.url, libraryCategory, kind, filename);
   return stored;
