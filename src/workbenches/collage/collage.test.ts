@@ -6,7 +6,7 @@ import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { wait } from '@/common/async';
 import { keysOf } from '@/common/keysOf';
 import { drafts } from '@/kit/drafts';
-import { cropOf, paperOf, placeOnPaper, planBoard } from './board/geometry';
+import { cropOf, paperOf, placeOnPaper, planBoard, withFrame } from './board/geometry';
 import { cellRects, gridOutputSize, moveCell, resizeCells, shownCells } from './grid';
 import { type BoardItem, type CollagePicture, frameModes } from './records';
 import { type CollageSession, startCollage } from './session';
@@ -57,6 +57,13 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   const free = { frame: 'none', frameSize: 1920 } as const;
   const crop = cropOf({ ...free, items: [item({ angle: 90 })] });
   expect(Object.values(crop).map(Math.round)).toEqual([1900, 1300, 200, 400]);
+  const spread = {
+    ...startCollage([]).state.getState().collage,
+    items: [item({ x: 200 }), item({ x: 3800 })],
+  };
+  const framed = withFrame(spread, '16:9');
+  expect(cropOf({ ...framed, frame: 'none' })).toMatchObject({ x: 1040, width: 1920 });
+  expect(withFrame(framed, '9:16').items).toBe(framed.items);
   expect(paperOf({ frame: '9:16', frameSize: 1920 })).toEqual({ x: 1460, y: 540, width: 1080, height: 1920 });
   const collage = { ...free, background: 'white', gridSize: 2, resolution: 1920, ratio: '1:1' } as const;
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });

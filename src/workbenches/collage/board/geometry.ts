@@ -40,6 +40,23 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
+/** The collage with a frame. The first one shows what was spread over the whole board, as it was arranged. */
+export function withFrame(collage: Collage, frame: Collage['frame']): Collage {
+  const framed = { ...collage, frame };
+  if (collage.frame !== 'none' || frame === 'none' || collage.items.length === 0) return framed;
+  const [spread, paper] = [cropOf(collage), paperOf(framed)];
+  if (rectContainment(spread, paper) > 0.999) return framed;
+  const scale = Math.min(1, paper.width / spread.width, paper.height / spread.height);
+  const items = collage.items.map(({ x, y, width, height, ...item }) => ({
+    ...item,
+    x: (x - spread.x - spread.width / 2) * scale + boardSize.width / 2,
+    y: (y - spread.y - spread.height / 2) * scale + boardSize.height / 2,
+    width: width * scale,
+    height: height * scale,
+  }));
+  return { ...framed, items };
+}
+
 /** A board is as large as its pictures together. */
 const longestSide = 8192;
 

@@ -5,7 +5,7 @@ import { keysOf } from '@/common/keysOf';
 import { Button } from '@/kit/controls/Button';
 import { Slider } from '@/kit/controls/Slider';
 import { TogglePill } from '@/kit/controls/TogglePill';
-import { frameSizeOf } from '../board/geometry';
+import { frameSizeOf, withFrame } from '../board/geometry';
 import { gridOutputSize, shownCells } from '../grid';
 import { backgrounds, type Collage, frameModes, gridRatios, gridResolutions, gridSizes } from '../records';
 import type { CollageSession } from '../session';
@@ -82,7 +82,7 @@ function FrameChoices({ collage, session }: { collage: Collage; session: Collage
         label="画框"
         value={collage.frame}
         options={keysOf(frameModes).map(mode => ({ value: mode, label: frameModes[mode] }))}
-        onChange={frame => session.change({ frame })}
+        onChange={frame => session.change(withFrame(collage, frame))}
       />
       {size && (
         <div className={styles.choices}>
