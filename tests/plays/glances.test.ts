@@ -275,22 +275,28 @@ it('films and sounds are remembered, too, and the function goes on taking them',
   handleModeSelect('VIDEO');
   const written = [click('小猫', '舞蹈', '鼓点'), write('让@图1 学@视频1 ，听着@音频1 跳舞'), run];
   const ordered = [];
-  for (const act of [...written, click('海浪'), beside, click('大海'), beside, reopen]) {
+  for (const act of [
+    ...written,
+    click('海浪'),
+    beside,
+    click('大海'),
+    beside,
+    reopen,
+    () => onDeleteNodes(['舞蹈', '鼓点']),
+    click('小猫'),
+  ]) {
     act();
     settleReferences();
     await wait();
     const { references, lacks } = planRun(currentWish(), openDocument.nodes);
-    const sent = [...references.images, ...references.videos, ...references.audios].map(
-      ({ nodeId }) => nodeId,
-    );
-    ordered.push([...sent, ...lacks].join());
+    const sounding = [...references.videos, ...references.audios].map(({ url }) => titleOf(url));
+    ordered.push([...sent(), ...sounding, ...lacks].join());
   }
   expect(ordered.slice(3)).toEqual([
     '小猫,海浪,鼓点',
     '小猫,舞蹈,鼓点',
     '大海,舞蹈,鼓点',
-    '小猫,舞蹈,鼓点',
-    '小猫,舞蹈,鼓点',
+    ...Array(4).fill('小猫,舞蹈,鼓点'),
   ]);
 });
 

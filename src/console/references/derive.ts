@@ -144,8 +144,7 @@ export function deriveReferences(inputs: ReferenceInputs) {
   const sent = sentWith(mediaItems);
   const selectedCounts = countByKind(region);
   // The words may mean a film that isn't selected any more.
-  const withMeant = (kind: 'video' | 'audio') =>
-    Math.max(selectedCounts[kind], sent[`${kind}s`].filter(({ nodeId }) => nodeId).length);
+  const withMeant = (kind: 'video' | 'audio') => Math.max(selectedCounts[kind], sent[`${kind}s`].length);
   const offeredImages = imagesChooseTask(inputs)
     ? sentWith(region).images
     : mergeReferenceImages(referenceFields(region, inputs).images, []);
