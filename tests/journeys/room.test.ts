@@ -8,6 +8,7 @@ import {
   nodeOnCanvas,
   openProjectWith,
   patience,
+  placeOn,
   readDocument,
   screenshot,
   sendEvent,
@@ -77,6 +78,31 @@ test('under a tall picture the panel that splits it is whole and free', async ()
   await menuRow(studio, '自定义拆分').click();
   // Its corners are round.
   await expect.poll(() => coveredShare('section[aria-label="图层分离"]'), patience).toBeLessThan(0.01);
+});
+
+test('who goes on with Ctrl from one picture to the next selects what he saw there', async () => {
+  await page.setViewportSize({ width: 1280, height: 720 });
+  const { url } = await newPicture(studio, '桥', { width: 640, height: 640 });
+  const at = { first: [0, 0], right: [400, 0], below: [0, 360] } as const;
+  const nodes = Object.entries(at).map(([id, [x, y]]) => node(id, { ...made, image: url }, { at: [x, y] }));
+  await openProjectWith(studio, { nodes });
+  await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 200, y: -100, zoom: 1 }));
+  const [first, right, below] = await Promise.all(
+    nodes.map(({ id }) => placeOn(nodeOnCanvas(studio, id), 0.5, 0.6)),
+  );
+  if (!first || !right || !below) throw new Error('Not all are on the canvas.');
+  await page.mouse.click(...first);
+  await card.waitFor();
+  await page.mouse.move(...right, { steps: 60 });
+  await page.mouse.move(...below, { steps: 60 });
+  await page.keyboard.down('Control');
+  // The first one's card has come to lie there.
+  await page.mouse.click(...below);
+  await page.mouse.click(...right);
+  await page.keyboard.up('Control');
+  const selected = async () =>
+    (await readDocument(studio)).nodes.flatMap(node => (node.selected ? node.id : []));
+  await expect.poll(selected).toEqual(['first', 'right', 'below']);
 });
 
 test('a canvas that got smaller for a tall picture and its card has its size again with the next one', async () => {

@@ -28,6 +28,7 @@ import {
   isCanvasFocusTarget,
   selectPressedNode,
 } from './selecting/clicks';
+import { startGathering } from './selecting/gathering';
 import { followMarquee } from './selecting/marquee';
 import { useSelectionModifierKeys } from './selecting/useSelectionModifierKeys';
 import { startCanvasFocus } from './viewport/canvasFocus';
@@ -120,6 +121,7 @@ export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowPr
       connectKit(kit, element),
       startWheelZoom(element),
       startHoverHalo(element),
+      startGathering(element),
       startCanvasFocus(),
       startInteractionFlags(),
     );
