@@ -89,6 +89,11 @@ test('a question waits for its files, and says which go by their names only', as
 
   addComposerFiles([new File(['film'], 'c.mp4', { type: 'video/mp4' })]);
   await expect.element(page.getByText('仅发送文件名')).toBeVisible();
+  useComposer.setState({ files: [] });
+
+  selectChatModel('gemini-3.5-flash');
+  addComposerFiles([new File(['film'], 'IMG_1.MOV')]);
+  await expect.poll(() => useComposer.getState().files).toMatchObject([{ type: 'video' }]);
 });
 
 test('the chips say how much of a text is sent, and which earlier file goes by its name now', async () => {

@@ -1,3 +1,4 @@
+import { extensionOf, mimeTypeForExtension } from '@/common/mediaTypes';
 import { checkFileForModel } from '@/generation/catalogue/textModels/fileCapabilities';
 import { runMediaJob } from '@/models/media/runMediaJob';
 import { shrinkPicture } from '../../conversation/attachments/shrinkPicture';
@@ -7,6 +8,12 @@ import type { PendingFile } from './composeMessage';
 import { showProblem, useComposer } from './composerStore';
 
 const mediaTypes = ['image', 'video', 'audio'] as const;
+
+/** Models go by the type, which the system doesn't know of every file, as of a phone's `.mov`. */
+const withType = (file: File): File =>
+  file.type
+    ? file
+    : new File([file], file.name, { type: mimeTypeForExtension(extensionOf(file.name)) ?? '' });
 
 const isPicture = ({ type }: File) => type.startsWith('image/');
 
@@ -59,8 +66,9 @@ async function take(files: readonly File[], modelId: string): Promise<void> {
  * Adds picked, pasted or dropped files, pictures first. Accepted files are added even when others are refused. With an
  * empty model id, all are accepted.
  */
-export function addComposerFiles(files: readonly File[], modelId = currentChatModel()): void {
-  if (files.length === 0) return;
+export function addComposerFiles(chosen: readonly File[], modelId = currentChatModel()): void {
+  if (chosen.length === 0) return;
+  const files = chosen.map(withType);
   useComposer.setState(state => ({ reading: state.reading + files.length }));
   const ordered = [...files.filter(isPicture), ...files.filter(file => !isPicture(file))];
   reading = Promise.all([reading, take(ordered, modelId)]);
