@@ -91,7 +91,7 @@ export function ImageEditSourcePicker({ onClose }: OverlayProps<unknown>) {
     pick();
   }
   function takeFile(file: File | undefined) {
-    if (file?.type.startsWith('image/')) take(() => handleUploadForEdit(file));
+    if (file) take(() => handleUploadForEdit(file));
   }
   const dropping = {
     onDragOver(event: DragEvent) {

@@ -70,8 +70,6 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
       {icon}
     </RailButton>
   );
-  const upload = ([file]: [File, ...File[]]) =>
-    void (file.type.startsWith('image/') && session.replaceBase(file));
 
   return (
     <div role="toolbar" aria-label="编辑工具" aria-orientation="vertical" className={styles.rail}>
@@ -90,7 +88,9 @@ export function EditorToolRail({ session }: { session: EditorSession }) {
       {actionButton('水平翻转', <CaretsToAxisDashedVertical />, () => void session.handleFlip('H'))}
       {actionButton('垂直翻转', <CaretsToAxisDashedHorizontal />, () => void session.handleFlip('V'))}
       <hr />
-      {actionButton('上传图片（换底图）', <ImageUp />, () => chooseFiles('image/*', upload))}
+      {actionButton('上传图片（换底图）', <ImageUp />, () =>
+        chooseFiles('image/*', ([file]) => void session.replaceBase(file)),
+      )}
     </div>
   );
 }

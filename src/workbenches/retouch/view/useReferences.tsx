@@ -27,9 +27,8 @@ export function useReferences({ quota, onAdd, pasteOnCanvas }: References) {
   }
 
   async function addFiles(files: readonly File[]) {
-    const pictures = files.filter(({ type }) => type.startsWith('image/'));
-    if (pictures.length > quota.remaining) toast.warning(quotaWarning(quota));
-    const allowed = pictures.slice(0, quota.remaining);
+    if (files.length > quota.remaining) toast.warning(quotaWarning(quota));
+    const allowed = files.slice(0, quota.remaining);
     if (allowed.length === 0) return;
     try {
       // An unreadable picture would otherwise fail only when the run is ordered.
