@@ -180,10 +180,14 @@ export function startBurstHistory<Snapshot>(options: BurstHistoryOptions<Snapsho
       };
       if (begins) publish('record');
     },
-    /** Tells of a change that the user didn't make: it joins the open burst, or else the last step. */
-    adopt() {
-      if (burst === undefined) rebase();
+    /** Tells of a change that the user didn't make: it joins the open burst. Answers whether it stands outside of all steps. */
+    adopt(): boolean {
+      if (burst || isApplying) return false;
+      rebase();
+      return true;
     },
+    /** What follows is another step, however soon. */
+    commit,
     /** Ends an open burst, and gives the next change this name. Answers how to withdraw the name. */
     nameNext(label: string) {
       commit();

@@ -2,11 +2,12 @@ import { create } from 'zustand';
 import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
+import { openDocument } from '@/canvas/model/openDocument';
 import { together } from '@/common/together';
 import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { chosenConfig } from '../../model/modelState';
 import { storeChangedChoices } from '../../options/storedChoices';
-import type { PromptBarSnapshot } from '../../records';
+import type { ConsoleState, PromptBarSnapshot } from '../../records';
 import { isSettlingReferences, keepTaskTypeOnce, settleReferences } from '../../references/settle';
 import { promptBarSteps, useConsole } from '../../store';
 import { rewrite } from '../controller';
@@ -33,6 +34,20 @@ function applySnapshot(snapshot: PromptBarSnapshot) {
   settleReferences();
 }
 
+/**
+ * What follows from another selection isn't the hand's, so undo and redo leave it as it is, back to the step in which the hand
+ * has changed it.
+ */
+function followInSteps(now: ConsoleState, before: ConsoleState) {
+  for (const key of ['taskType', 'firstFrameIndex', 'lastFrameIndex'] as const) {
+    if (now[key] === before[key]) continue;
+    for (const steps of [promptBarSteps.past, promptBarSteps.future]) {
+      const chosenAt = steps.findLastIndex(({ snapshot }) => snapshot[key] !== before[key]);
+      for (const step of steps.slice(chosenAt + 1)) step.snapshot = { ...step.snapshot, [key]: now[key] };
+    }
+  }
+}
+
 /** Records what the user composes, for the keys inside the console and for the undo router. */
 export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
   function publish(availability: UndoAvailability) {
@@ -51,7 +66,11 @@ export function startPromptBarHistory(): Pick<BurstHistory, 'arm' | 'stop'> {
   const stop = together(
     // Changes that follow from the canvas are no steps. Otherwise the undo after deleting a selected picture would
     // bring back the task type, and not the picture.
-    useConsole.subscribe(() => (isSettlingReferences() ? history.adopt() : history.notice())),
+    useConsole.subscribe((now, before) => {
+      if (!isSettlingReferences()) history.notice();
+      else if (history.adopt()) followInSteps(now, before);
+    }),
+    openDocument.subscribe('selectedNodeIds', () => isSettlingReferences() || history.commit()),
     listenToUndoKeys('[data-control-history-root]:not([data-collapsed])', history),
     onWindowEvents({
       orvex_control_history_undo: history.undo,
