@@ -74,6 +74,7 @@ import { BatchCommand } from '../commands/BatchCommand';
 import type { Command } from '../commands/Command';
 import { ReplaceTracksCommand } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
+import { dropEmptyTracks } from '../emptyTracks';
 import { Notifier } from '../notifier';
 
 interface Elements {
@@ -178,7 +179,8 @@ export class TimelineManager extends Notifier {
     const before = this.getTracks();
     const previewed = this.getPreviewTracks();
     if (!before || !previewed) return;
-    const after = this.normalizeForMagnet({ beforeTracks: before, afterTracks: previewed });
+    const tracks = this.normalizeForMagnet({ beforeTracks: before, afterTracks: previewed });
+    const after = dropEmptyTracks({ tracks });
     this.editor.command.push({ command: new ReplaceTracksCommand({ before, after }) });
     this.preview.drop();
     this.updateTracks(after);

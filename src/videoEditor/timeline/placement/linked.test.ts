@@ -589,6 +589,17 @@ test('captions that are away stay so while their track is locked', () => {
   expect(tracks().overlay.flatMap(spans)).toEqual(whole.overlay.flatMap(spans));
 });
 
+test('captions that are all away leave no empty track when a value is set by hand', () => {
+  const editor = openCut({
+    main: ['a', 'b'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
+    overlay: [track('captions', [textClip('caption', { name: 'Caption 1', at: 1, length: 2 })])],
+  });
+  remove('a')(editor);
+  editor.timeline.previewElements({ updates: [{ ...onMain('b'), updates: { params: { opacity: 0.5 } } }] });
+  editor.timeline.commitPreview();
+  expect(tracksOf(editor).overlay).toEqual([]);
+});
+
 function copyWithSound({ selection, timeline }: EditorCore) {
   const [sound] = timeline.getTracks()?.audio ?? [];
   const elements = [onMain('b'), { trackId: sound?.id ?? '', elementId: sound?.elements[0]?.id ?? '' }];
