@@ -53,13 +53,13 @@ function TimelineContent({ children }: { children: ReactNode }) {
   const rowsHeight = useViewState(state => tracksContentHeight(state.rows));
   const reach = useViewState(state => state.reach);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once the content has its new measures
-  useLayoutEffect(() => view.applyZoomLayout(), [view, width, zoomLevel, rowsHeight]);
+  useLayoutEffect(() => view.applyZoomLayout(), [view, width, zoomLevel, reach]);
   const height = HEADER_HEIGHT + TRACKS_TOP_OFFSET + rowsHeight + ROOM_UNDER_ROWS_PX;
   return (
     <div
       role="none"
       className={styles.content}
-      style={{ width, height: Math.max(height, reach) }}
+      style={{ width, height: Math.max(height, reach.bottom) }}
       onPointerDownCapture={leaveField}
       onMouseDown={event => pressEmptySpace(view, event)}
     >

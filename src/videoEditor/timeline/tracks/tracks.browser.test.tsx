@@ -16,6 +16,7 @@ import '@/kit/theme/base.css';
 import '@/kit/theme/tokens.css';
 import { EditorSessionGuards } from '../../page/EditorSessionGuards';
 import { useAssetPanelStore } from '../../panels/assetPanelStore';
+import { AddTrackCommand } from '../edits/trackCommands';
 import { TimelinePanel } from './TimelinePanel';
 
 const row = (name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}`) });
@@ -118,6 +119,21 @@ test('a shot stays under the pointer when an edit opens a row over it, until the
   expect(top()).toBe(before);
   await page.getByRole('button', { name: '分割' }).first().hover();
   await expect.poll(top).toBeGreaterThan(before);
+});
+
+test('the heads of the rows go on scrolling with them after an edit that opens a row on its way', async () => {
+  const { editor } = await show();
+  const panel = find('[data-element-id="b"]').closest<HTMLElement>('[style*="height: 600px"]');
+  panel?.style.setProperty('height', '200px');
+  await page.elementLocator(find('[data-element-id="one"]')).hover();
+  editor.command.execute({ command: new AddTrackCommand({ type: 'text' }) });
+  find('section[data-track-id="main"]').scrollIntoView({ block: 'start' });
+  const topOf = (row: Element) => row.getBoundingClientRect().top;
+  const heads = () =>
+    [...document.querySelectorAll('section[data-track-id]')].map(
+      row => topOf(row) - topOf(find(`div[data-track-id="${row.getAttribute('data-track-id')}"]`)),
+    );
+  await expect.poll(() => new Set(heads())).toEqual(new Set([0]));
 });
 
 test('a long cut that is zoomed all the way out keeps its scale under the pointer when a shot is deleted', async () => {

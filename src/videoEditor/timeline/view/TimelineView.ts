@@ -42,8 +42,8 @@ export interface ViewState {
   minZoom: number;
   maxZoom: number;
   contentWidth: number;
-  /** How far down the content reaches at least, for a row that is kept under the pointer. */
-  reach: number;
+  /** How far down the content reaches at least, for a row that is kept under the pointer. Anew with each that is kept. */
+  reach: { bottom: number };
   /** The rows with the edits that are being previewed. */
   rows: Row[];
   /** The part of the content that is in view or near it. `top` and `bottom` count from the first row. */
@@ -61,7 +61,7 @@ export class TimelineView {
     isZooming: false,
     ...zoomLimits({ duration: 0, viewportWidth: 0 }),
     contentWidth: 0,
-    reach: 0,
+    reach: { bottom: 0 },
     rows: [],
     mounted: { left: 0, right: 0, top: 0, bottom: 0 },
     selectedIds: new Set(),
@@ -77,6 +77,8 @@ export class TimelineView {
   private duration: MediaTime = 0;
   /** Whether the pointer is on the tracks, also while it drags. */
   private isPointed = false;
+  /** The rows before the edit that is under way, which may open and close some others on its way. */
+  private rowsBefore?: readonly Row[];
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
@@ -218,13 +220,17 @@ export class TimelineView {
 
   /** An edit may open or close rows over the one at which the user points: he goes on clicking there. */
   private keepPointedRow(rows: readonly Row[]): void {
-    if (tracksContentHeight(rows) === tracksContentHeight(this.state.rows)) return;
-    const pointed = this.viewport?.querySelector<HTMLElement>('[data-track-id]:hover')?.dataset.trackId;
-    const [before, now] = [this.state.rows, rows].map(all => all.find(({ track }) => track.id === pointed));
-    if (!before || !now || before.top === now.top) return;
-    this.box.scrollTop = Math.max(0, this.box.scrollTop + now.top - before.top);
+    if (!this.viewport || tracksContentHeight(rows) === tracksContentHeight(this.state.rows)) return;
+    if (!this.rowsBefore) queueMicrotask(() => (this.rowsBefore = undefined));
+    this.rowsBefore ??= this.state.rows;
+    const pointed = this.viewport.querySelector<HTMLElement>('[data-track-id]:hover')?.dataset.trackId;
+    const [before, now] = [this.rowsBefore, rows].map(all => all.find(({ track }) => track.id === pointed));
+    const by = before && now ? now.top - before.top : 0;
+    const scrollTop = Math.max(0, this.viewport.scrollTop + by);
+    if (scrollTop === this.box.scrollTop) return;
+    this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
-    this.store.setState({ reach: this.box.scrollTop + this.box.height });
+    this.store.setState({ reach: { bottom: scrollTop + this.box.height } });
   }
 
   readonly notePointer = (): void => {
@@ -235,7 +241,7 @@ export class TimelineView {
   readonly settle = ({ buttons }: Pick<PointerEvent, 'buttons'>): void => {
     if (buttons !== 0) return;
     this.isPointed = false;
-    this.store.setState({ reach: 0 });
+    this.store.setState({ reach: { bottom: 0 } });
     this.layOut();
   };
 
