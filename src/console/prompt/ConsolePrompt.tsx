@@ -111,7 +111,7 @@ function ConsoleField() {
   );
 
   const mentions = {
-    emptyHint: hasPictures ? '先在画布上选中图片，再用 @ 引用' : undefined,
+    ...(hasPictures && { emptyText: '还没有选中图片', emptyHint: '先在画布上选中图片，再用 @ 引用' }),
     assets: sources.mentionableAssets,
     pickerAssets: sources.mentionPickerAssets,
     canvasItems: sources.canvasMentionItems,

@@ -21,8 +21,8 @@ export interface MentionPickerProps<Asset, Item> {
   emptyHint?: string;
   /** The text after the at sign. */
   filter: string;
-  /** The text begins with a mention, and goes on behind it. */
-  isWrittenOn?: boolean;
+  /** The name that is a mention already, if the text begins with one. */
+  mentioned?: string;
   position: PickerPosition;
   selectedIndex: number;
   zIndex?: number;
@@ -43,23 +43,22 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
     emptyText = '没有可引用的图片或资产',
     filter,
     position,
-    isWrittenOn = false,
+    mentioned,
     onCanvasSelect: select,
     onClose,
   } = props;
   const layer = useRef<HTMLDivElement>(null);
   const [isHovering, setHovering] = useState(false);
   const canvasSections = select ? [canvasSection(canvasItems, { filter, badge, select })] : [];
+  const isWrittenOn = mentioned !== undefined && mentioned !== filter;
   // What was written as a mention isn't looked for in the prompts of others.
-  const picker = useColumns({
-    ...props,
-    canvasSections,
-    namesOnly: isWrittenOn || isReferenceNumber(filter),
-  });
+  const namesOnly = isWrittenOn || isReferenceNumber(filter);
+  const picker = useColumns({ ...props, canvasSections, namesOnly });
   const { columns, activeColumn, activeEntries, selectedIndex } = picker;
 
-  // Chinese has no blanks: unless it is a longer name, what follows a mention is the sentence.
-  const isOver = isWrittenOn && activeEntries.length === 0;
+  // The mention needs no list. Chinese has no blanks: what follows it is the sentence, unless that is a longer name.
+  const isSettled = mentioned !== undefined && activeEntries.length === 0;
+  const isOver = isSettled && isWrittenOn;
   useLayoutEffect(() => {
     if (isOver) onClose();
   }, [isOver, onClose]);
@@ -91,6 +90,9 @@ export function MentionPicker<Asset extends PickerAsset, Item extends MentionCan
     .map(({ entries }, index) => ({ rowTop: picker.path[index]?.rowTop ?? 0, entryCount: entries.length }));
   const places = placeColumns(position, deeper, { width: innerWidth, height: innerHeight });
   const hidden = columns.length - places.length;
+  // Enter right behind it is pressed to go on writing, so the keys stay.
+  if (isSettled) return null;
+
   const layoutSwitch = !filter && (
     <button type="button" tabIndex={-1} className={styles.link} onClick={picker.switchLayout}>
       {picker.layout === 'tree' ? '切换为平铺' : '切换为目录'}

@@ -107,7 +107,8 @@ export function PromptField<
 
   function exchangeMention({ start, end, mentionName = '', mentionAlias }: PromptToken) {
     focusPromptAt(inputRef.current, end);
-    open({ kind: 'mention', prompt, start, end, filter: mentionName, alias: mentionAlias });
+    const exchange = { exchanges: true, filter: mentionName, alias: mentionAlias };
+    open({ kind: 'mention', prompt, start, end, ...exchange });
   }
 
   function moveMention(index: number, offset: number) {
@@ -141,8 +142,8 @@ export function PromptField<
 
   const remove = (token: PromptToken) => edit(removePromptToken(prompt, token));
   const picker = call && { ...call, onSelectedIndexChange: select, onClose: close };
-  const isWrittenOn =
-    call && tokens.some(token => token.isMention && token.start === call.start && token.end < call.end);
+  const typed =
+    call && !call.exchanges ? tokens.find(token => token.isMention && token.start === call.start) : undefined;
   return (
     <>
       <PromptRichEditor
@@ -162,7 +163,7 @@ export function PromptField<
         <MentionPicker
           {...mentions}
           {...picker}
-          isWrittenOn={isWrittenOn}
+          mentioned={typed?.mentionName}
           assets={mentions.pickerAssets ?? mentions.assets}
           onSelect={asset => mention({ asset })}
           onCanvasSelect={item => mention({ item })}

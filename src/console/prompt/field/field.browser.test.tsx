@@ -28,11 +28,12 @@ const pressWhileComposing = (key: string) =>
 const useHost = create(() => ({
   prompt: '',
   assets: [] as PickerAsset[],
+  offered: undefined as PickerAsset[] | undefined,
   canvasItems: [] as MentionCanvasItem[],
 }));
 
 function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand' | 'onPick', Mock>) {
-  const { prompt, assets, canvasItems } = useHost();
+  const { prompt, assets, offered, canvasItems } = useHost();
   const context = { assetMentionsEnabled: true, canvasMentionItems: [], mentionedAssets: [] };
   return (
     <PromptField
@@ -41,7 +42,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand' | 'onPick', Mo
       tokens={tokenizePrompt({ ...context, prompt, mentionableAssets: assets })}
       placeholder="想要什么"
       marks="prompt"
-      mentions={{ assets, canvasItems, onPick: heard.onPick }}
+      mentions={{ assets, pickerAssets: offered, canvasItems, onPick: heard.onPick }}
       commands={commands}
       onChange={text => {
         heard.onChange(text);
@@ -52,7 +53,7 @@ function Host(heard: Record<'onChange' | 'onSubmit' | 'onCommand' | 'onPick', Mo
 }
 
 async function open(prompt = '', assets: PickerAsset[] = [cat, dog]) {
-  useHost.setState({ prompt, assets, canvasItems: [] });
+  useHost.setState({ prompt, assets, offered: undefined, canvasItems: [] });
   const heard = { onChange: vi.fn(), onSubmit: vi.fn(), onCommand: vi.fn(), onPick: vi.fn() };
   const { unmount } = await render(<Host {...heard} />);
   mirror()?.focus();
@@ -257,6 +258,17 @@ test('Enter leaves a number that nobody has as it was written, whatever prompts 
   await userEvent.keyboard('{Enter}!');
   expect(host.onSubmit).toHaveBeenCalledOnce();
   await host.shows('@图3!');
+});
+
+test('a mention that is known but not offered any more needs no list, and Enter behind it goes on writing', async () => {
+  const host = await open();
+  host.set({ assets: [cat], offered: [] });
+  await userEvent.keyboard('@猫');
+  await host.shows('@猫');
+  await expect.element(page.getByText(/未找到/)).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}跑{Enter}');
+  expect(host.onSubmit).toHaveBeenCalledOnce();
+  await host.shows('@猫跑');
 });
 
 test('the list goes when words follow a mention, unless they are part of a longer name', async () => {

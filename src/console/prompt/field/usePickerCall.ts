@@ -8,7 +8,9 @@ export interface PickerCall extends Trigger {
   kind: 'mention' | 'command';
   /** The prompt that the stretch is of. */
   prompt: string;
-  /** Kept when a mention is exchanged for another. */
+  /** A mention that is there is exchanged for another. */
+  exchanges?: boolean;
+  /** Kept then. */
   alias?: string;
   position: PickerPosition;
   selectedIndex: number;
