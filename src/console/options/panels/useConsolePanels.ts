@@ -27,14 +27,12 @@ interface PanelsOptions {
   controlHistoryRoot?: boolean;
 }
 
-/** Waits until the press that closed a panel has landed: it may have opened a menu, or gone to another field. */
-function focusSoon(input: RefObject<HTMLElement | null>, isNew: boolean) {
-  return setTimeout(() => {
-    const focused = document.activeElement;
-    if (isTypingTarget(focused) || focused?.closest('[role=menu]')) return;
-    if (isNew) focusUnseenPrompt(input.current);
-    else input.current?.focus({ preventScroll: true });
-  });
+/** Gives the focus to a prompt, unless a menu or another field has it. */
+export function offerFocus(input: HTMLElement | null, isNew: boolean): void {
+  const focused = document.activeElement;
+  if (isTypingTarget(focused) || focused?.closest('[role=menu]')) return;
+  if (isNew) focusUnseenPrompt(input);
+  else input?.focus({ preventScroll: true });
 }
 
 /** Opens one option panel at a time. When it closes, the focus returns to the prompt. */
@@ -48,7 +46,8 @@ export function useConsolePanels({
   });
   useEffect(() => {
     if (!wantsFocus) return;
-    const timer = focusSoon(promptInputRef, wantsFocus === 'new');
+    // The press that closed a panel has to land first: it may open a menu, or go to another field.
+    const timer = setTimeout(() => offerFocus(promptInputRef.current, wantsFocus === 'new'));
     return () => clearTimeout(timer);
   }, [wantsFocus, promptInputRef]);
 

@@ -1,5 +1,5 @@
 import { Info, Maximize2, Minimize2, Redo2, RotateCcw, Undo2 } from 'lucide-react';
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { PluggedPart } from '@/canvas/nodes/registry/PluggedPart';
 import type { NodeView } from '@/canvas/nodes/registry/records';
@@ -7,7 +7,7 @@ import { GenerationDetailsPanel } from '@/canvas/nodes/run/details/GenerationDet
 import { isLastAdded, noteLastAdded } from '@/canvas/view/menus/addNodeItems';
 import { referencePickStore } from '@/canvas/view/modes/referencePick';
 import { together } from '@/common/together';
-import { useConsolePanels } from '@/console/options/panels/useConsolePanels';
+import { offerFocus, useConsolePanels } from '@/console/options/panels/useConsolePanels';
 import { PromptTool } from '@/console/prompt/PromptTools';
 import { resetCard } from '../state/actions';
 import { type Card, createCard } from '../state/card';
@@ -59,6 +59,10 @@ export function NodeWorkbenchCard({ node }: { node: NodeView }) {
   // Only the first card of a new node is a new one, however late a busy page has brought it.
   useEffect(() => noteLastAdded(undefined), []);
   const panels = useConsolePanels({ promptInputRef: inputRef, autoFocusOnMount: isNew });
+  // Letters that were typed while the card was drawn arrive right after this.
+  useLayoutEffect(() => {
+    if (isNew) offerFocus(inputRef.current, true);
+  }, [isNew]);
   const [storedSize, setStoredSize] = useState(readCardSize);
   const [scale, setScale] = useState(readCardScale);
   const [isExpanded, setExpanded] = useState(false);

@@ -120,6 +120,24 @@ test('references are picked on while the card is off the screen, and until its n
   expect(referencePickStore.getState().active).toBe(false);
 });
 
+test('letters that were typed while the card of a new node was drawn find the focus in its prompt', async () => {
+  installCanvas();
+  const picture = buildAddNodeItems().find(({ key }) => key === 'image');
+  if (picture) addNode(picture);
+  let focused: Element | null = null;
+  function lookOnceDrawn() {
+    focused ??= document.activeElement;
+  }
+  await render(
+    <>
+      <ShownCard />
+      <i ref={lookOnceDrawn} />
+    </>,
+    { wrapper: FeatureConfigProvider },
+  );
+  expect(focused).toBe(page.getByLabelText('节点提示词').element());
+});
+
 test("the Enter that adds a node may come twice, and doesn't run what nobody has seen yet", async () => {
   installCanvas();
   const picture = buildAddNodeItems().find(({ key }) => key === 'image');
