@@ -10,7 +10,7 @@ import { serializeChain } from '../chain/serializeChain';
 import type { MktWork } from '../records';
 import { computeFormerHash } from './formerHash';
 import { isGeneratedResult } from './isGeneratedResult';
-import { computeContentHash, computeWorkHash, readableChain } from './submission';
+import { computeContentHash, computeWorkHash, modelNameOf, readableChain } from './submission';
 import { diffMktSubmission, readMktSubmission } from './submissionState';
 
 const chainOf = (data: ChainNodeData, id = 'a', x = 0): RecipeChain => ({
@@ -108,6 +108,11 @@ test.each<[string, CanvasNodeData, boolean]>([
   ['a work that was bought', { image: 'i', status: 'success', fromTemplate: true, templateId: 't' }, true],
 ])('%s: can be published is %s', (_, data, expected) => {
   expect(isGeneratedResult(node('n', data))).toBe(expected);
+});
+
+test('a work that was bought names the model of its chain as the menus do', () => {
+  expect(modelNameOf({ apiModel: 'parlo-image-2-lp' })).toBe('全能图片G2（低价）');
+  expect([modelNameOf({ apiModel: 'gone' }), modelNameOf()]).toEqual(['gone', '']);
 });
 
 test('a submission follows what the plaza says of it', () => {

@@ -3,6 +3,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { readTemplateProvenance } from '@/canvas/model/templateProvenance';
 import { canonicalJson } from '@/common/canonicalJson';
 import { sha256OfText } from '@/common/contentHash';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { moveChainMedia } from '../chain/chainMedia';
 import { type ChainNode, type ChainNodeData, type RecipeChain, recipeFields } from '../chain/records';
 import type { MktWork, WorkMode } from '../records';
@@ -130,7 +131,8 @@ export function getSubmissionGaps({ kind, title, categoryId, authorNote, intro }
 const filled = (value: unknown) => (value ? String(value) : '');
 
 /** By which model a work was made, as its buyers read it. */
-export const modelNameOf = ({ modelName, apiModel }: ChainNodeData = {}) => filled(modelName || apiModel);
+export const modelNameOf = ({ modelName, apiModel }: ChainNodeData = {}) =>
+  filled(modelName || getCatalogModel(filled(apiModel))?.name || apiModel);
 
 export const summaryOf = ({ paramsSummary }: ChainNodeData = {}) => filled(paramsSummary) || null;
 
