@@ -215,6 +215,8 @@ export class TimelineView {
     this.isScrollPending = false;
     this.viewport.scrollLeft = this.box.scrollLeft;
     this.viewport.scrollTop = this.box.scrollTop;
+    // The content may end sooner.
+    this.box.scrollTop = this.viewport.scrollTop;
     this.scrollListeners.call();
   }
 
