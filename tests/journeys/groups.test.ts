@@ -136,6 +136,24 @@ test('in a group a selected picture keeps its lines below the pictures that they
   expect((await readDocument(studio)).selectedNodeIds).toEqual(['甲', '中']);
 });
 
+test("a line that runs over a group's name leaves it its clicks, and is cut beside it", async () => {
+  const { page } = studio;
+  await openProjectWith(studio, {
+    nodes: [frame('镜头', 700, 500), shown('甲', 200, 100, '镜头'), shown('远', -345, -400)],
+    connections: [connect('远', '甲')],
+  });
+  const { x = 0, y = 0, width = 0, height = 0 } = (await chip('镜头').boundingBox()) ?? {};
+  const [nameX, nameY] = [x + width / 2, y + height / 2] as const;
+  await page.mouse.dblclick(nameX, nameY);
+  await page.keyboard.type('开场');
+  await page.keyboard.press('Enter');
+  expect(await find('镜头')).toMatchObject({ selected: true, data: { label: '开场' } });
+  const lineCount = async () => (await readDocument(studio)).connections.length;
+  expect(await lineCount()).toBe(1);
+  await page.mouse.dblclick(nameX + 10, nameY + 40);
+  expect(await lineCount()).toBe(0);
+});
+
 test('the plus beside a group makes a node that it feeds', async () => {
   const { page } = studio;
   await openProjectWith(studio, framed());

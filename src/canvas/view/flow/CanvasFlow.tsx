@@ -16,6 +16,7 @@ import { openNodeMenu, openPaneMenu, openQuickMenu } from '../menus/openMenu';
 import { CanvasEdge } from './edges/CanvasEdge';
 import { onConnect, onConnectEnd, onConnectStart } from './edges/connectionHandlers';
 import { isValidConnection } from './edges/connectionRules';
+import { giveWayToNodes } from './edges/giveWayToNodes';
 import { startHoverHalo } from './gestures/hoverHalo';
 import { startInteractionFlags } from './gestures/interactionFlags';
 import { onNodesChange } from './moving/nodeChanges';
@@ -121,6 +122,7 @@ export function CanvasFlow({ element, nodeTypes, initialViewport }: CanvasFlowPr
       connectKit(kit, element),
       startWheelZoom(element),
       startHoverHalo(element),
+      giveWayToNodes(element),
       startGathering(element),
       startCanvasFocus(),
       startInteractionFlags(),
