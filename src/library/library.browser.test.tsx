@@ -210,6 +210,20 @@ test('a damaged database is handed to the fallback, and the items stay', async (
   expect(useLibraryAssets.getState().libraryAssets).toEqual([picture, text]);
 });
 
+test.each(['雨夜', 'yy', 'yuye', '16:9'])('%s finds the recipe 雨夜 alone', async query => {
+  const recipes = [
+    { ...item('雨夜', {}), mode: 'image', paramsSummary: '16:9' },
+    { ...item('晴天', {}), mode: 'image', paramsSummary: null },
+  ];
+  const services = { recipeStore: { list: () => recipes } } as unknown as RecipeServices;
+  onTestFinished(connectLibrary({ recipes: services }));
+  sendWindowEvent('orvex_open_asset_library');
+  await page.getByRole('button', { name: /^资产配方/ }).click();
+  await page.getByPlaceholder('搜索配方：名称 / 拼音 / 参数').fill(query);
+  await expect.element(button('晴天')).not.toBeInTheDocument();
+  await expect.element(button('雨夜')).toBeVisible();
+});
+
 test('a plaza recipe is marked while its work is gone, and used once it is back', async () => {
   let recipe: RecipeRecord = {
     ...item('雨夜', {}),

@@ -1,6 +1,6 @@
 import { Pencil, Play, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { containsQuery } from '@/common/texts';
+import { useAssetSearch } from '@/storage/library/assetSearch';
 import { recipeFolderStore } from '@/storage/library/folders/folderRegistry';
 import { assetPinyinPrefix } from '@/storage/library/pinyinInitials';
 import { NameDialog } from '../folders/NameDialog';
@@ -32,9 +32,6 @@ const texts = {
 const coverOf = ({ mode, coverUrl }: Recipe): Cover | undefined =>
   coverUrl ? { type: mode === 'prompt' ? 'text' : mode, url: coverUrl } : undefined;
 
-const matchesSearch = ({ name, pinyinPrefix, paramsSummary }: Recipe, query: string) =>
-  containsQuery([name, pinyinPrefix, paramsSummary], query);
-
 interface RecipesPaneProps {
   recipes: readonly Recipe[];
   services: RecipeServices;
@@ -47,6 +44,7 @@ export function RecipesPane({ recipes, services, emptyActions, onClose }: Recipe
   const { recipeStore } = services;
   const [openId, setOpenId] = useState<string>();
   const [renamed, setRenamed] = useState<Recipe>();
+  const matches = useAssetSearch();
   const opened = recipes.find(({ id }) => id === openId);
   const closeDetails = () => setOpenId(undefined);
 
@@ -95,7 +93,7 @@ export function RecipesPane({ recipes, services, emptyActions, onClose }: Recipe
         typeOptions={typeOptions}
         texts={texts}
         typeOf={({ mode }) => mode}
-        matchesSearch={matchesSearch}
+        matchesSearch={(recipe, query) => matches({ ...recipe, prompt: recipe.paramsSummary ?? '' }, query)}
         coverOf={coverOf}
         renderCard={renderCard}
         onMoveToBuiltinCategory={(ids, category) => recipeStore.setCategory(ids, category)}
