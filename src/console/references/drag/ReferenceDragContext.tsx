@@ -1,4 +1,6 @@
 import {
+  type CollisionDetection,
+  closestCenter,
   DndContext,
   type DragEndEvent,
   DragOverlay,
@@ -22,6 +24,20 @@ const sensorOptions = { activationConstraint: { distance: 5 } };
 
 const dataOf = (thing: { data: { current?: unknown } }) => thing.data.current as DragData | undefined;
 
+/** Between two others, or beside the last one, a reference takes the place of the one that it has passed last. */
+const meets: CollisionDetection = args => {
+  const met = pointerWithin(args);
+  const { active, pointerCoordinates: pointer, droppableRects } = args;
+  const start = active.rect.current.initial;
+  if (met.length > 0 || dataOf(active)?.dragKind !== 'active' || !pointer || !start) return met;
+  const passed = closestCenter(args).filter(({ id }) => {
+    const place = droppableRects.get(id);
+    const isBeside = place && pointer.y >= place.top && pointer.y <= place.bottom;
+    return isBeside && (place.left - start.left) * (pointer.x - place.left) >= 0;
+  });
+  return passed.slice(0, 1);
+};
+
 function drop({ active, over }: DragEndEvent) {
   const dragged = dataOf(active);
   if (!dragged || !over) return;
@@ -41,7 +57,7 @@ export function ReferenceDragContext({ children }: { children: ReactNode }) {
   return (
     <DndContext
       sensors={sensors}
-      collisionDetection={pointerWithin}
+      collisionDetection={meets}
       autoScroll={false}
       onDragStart={({ active }) => setDragged(dataOf(active))}
       onDragCancel={() => setDragged(undefined)}
