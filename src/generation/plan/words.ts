@@ -6,7 +6,6 @@ import { nodesById } from '@/canvas/model/nodeIndex';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import type { ImageReference } from '../launch/references/records';
 import { joinToToken, referenceDefaultName } from '../prompt/referenceTokens';
-import { isFromWordsAlone } from '../rules/inferTaskType';
 import { getTaskTypeLabel } from '../rules/taskTypeLabels';
 import type { RunReferences } from './record';
 
@@ -67,10 +66,13 @@ export function nameReferences(
   return { text: readablePromptText(named), lost };
 }
 
-/** A mention means its picture: without that, the run would be made, and paid, from something else. */
+/**
+ * A mention means its picture: without that, the run would be made, and paid, from something else. `taskType` is the function
+ * that leaves it out.
+ */
 export function describeLost([name]: readonly string[], taskType?: string | null): string | undefined {
   if (!name) return undefined;
-  return isFromWordsAlone(taskType)
+  return taskType
     ? `「${getTaskTypeLabel(taskType)}」不使用素材，请从提示词中删去「@${name}」，或换一个功能`
     : `提示词中的「@${name}」没有可用的素材，请重新引用它，或从提示词中删去`;
 }

@@ -244,6 +244,18 @@ test('a mention follows its picture when the references change; one that has los
   expect([read(), planOf(card).lacks]).toEqual(['@图片1 和 @小明 追 @图片3', []]);
 });
 
+test('a mention is refused because of the function only where another one would take its picture', () => {
+  const card = open(emptyImage, picture('a', '小明'));
+  typePrompt(card, '@小明 跳舞');
+  pickTaskType(card, 'TXT2IMG');
+  expect(planOf(card).lacks).toEqual([expect.stringContaining('「文生图」不使用素材')]);
+  openDocument.setConnections([]);
+  expect([now(card).taskType, planOf(card).lacks]).toEqual([
+    'TXT2IMG',
+    [expect.stringContaining('「@小明」没有可用的素材')],
+  ]);
+});
+
 test('words from another card mean the pictures of this one, by their names', () => {
   const card = open(emptyImage, picture('c'), picture('d'));
   typePrompt(
