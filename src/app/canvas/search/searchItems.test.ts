@@ -20,6 +20,7 @@ test.each([
   ['all', '', ['group', 'picture', 'failed', 'config', 'text', 'card', 'sound', 'songs']],
   ['all', '音乐', ['songs']],
   ['all', ' sunSET', ['picture']],
+  ['all', 'night', ['picture']],
   ['all', '分组', ['group']],
   ['all', '图片2', ['failed']],
   ['all', '海浪', ['sound']],

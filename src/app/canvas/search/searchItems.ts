@@ -14,6 +14,8 @@ export interface NodeSearchItem {
   kind: SearchKind;
   name: string;
   prompt: string;
+  /** What its last run was made from, with the connected texts. */
+  sentPrompt?: string;
   thumb?: string;
   isGroup: boolean;
 }
@@ -38,6 +40,7 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     // What stands above the node on the canvas is what the user types.
     name: getNodeTitle(data) || workbenchTitleOf(data),
     prompt: readablePromptText(trimmedText(readNodePromptText(data) || data.prompt)),
+    sentPrompt: readablePromptText(trimmedText(data.prompt)),
     thumb: imageUrl ?? videoUrl,
     isGroup: false,
   };
@@ -49,6 +52,8 @@ export function listSearchItems(nodes: readonly CanvasNode[]): NodeSearchItem[] 
 
 export function filterSearchItems(items: readonly NodeSearchItem[], kind: SearchKind | 'all', query: string) {
   return items.filter(
-    item => (kind === 'all' || item.kind === kind) && containsQuery([item.name, item.prompt], query),
+    item =>
+      (kind === 'all' || item.kind === kind) &&
+      containsQuery([item.name, item.prompt, item.sentPrompt], query),
   );
 }
