@@ -21,6 +21,7 @@ import { editorStorage } from '../../storage/editorStorage';
 import { useToasts } from '../../ui/toast';
 import { useAssetPanelStore } from '../assetPanelStore';
 import { EffectsPanel } from './effects/EffectsPanel';
+import { processCanvasImportEntries } from './hostImport/canvasImport';
 import { CanvasImportDialog } from './hostImport/importDialogs';
 import { MediaPanel } from './media/MediaPanel';
 import { SoundsPanel } from './sounds/SoundsPanel';
@@ -153,6 +154,28 @@ test('a film that is cut off comes in as far as it goes, and is named', async ()
   expect(cutOff?.duration).toBeGreaterThan(1);
   expect(cutOff?.duration).toBeLessThan(3.9);
   expect(toasts()).toEqual(['part.mp4 不完整']);
+});
+
+test('a film from the canvas is known also where its index has moved to the front', async () => {
+  const held = await countingFilm('film.mov', { sound: 'sine' });
+  const onCanvas = await ffmpeg('-i input -map 0 -c copy -movflags +faststart', 'film.mov', held);
+  const newTake = await countingFilm('film.mov', { sound: 'sine=f=880' });
+  const processFiles = vi.fn();
+  const arrive = (film: File) =>
+    processCanvasImportEntries({
+      entries: [{ nodeId: 'film' }],
+      heldFiles: [held],
+      fetchFiles: async () => ({
+        files: [new File([film], 'film.mov', { type: 'video/quicktime' })],
+        failures: [],
+      }),
+      processFiles,
+      notify() {},
+    });
+  await arrive(onCanvas);
+  expect(processFiles).not.toHaveBeenCalled();
+  await arrive(newTake);
+  expect(processFiles).toHaveBeenCalledOnce();
 });
 
 test('an import dialog tells of a failed listing, and imports nothing once it was closed', async () => {

@@ -1,4 +1,5 @@
 import type { CanvasImportEntry } from '../../../bridge/canvasImportStore';
+import { loadMediaLibrary, openMediaInput } from '../../../media/mediaInput';
 import { describeFetchProblems, type FetchOutcome } from './bridgeFiles';
 
 const COMPARED_AT_ONCE = 8 * 1024 * 1024;
@@ -13,13 +14,39 @@ async function haveSameBytes(a: Blob, b: Blob): Promise<boolean> {
   return true;
 }
 
+async function* readPacketSizes(film: Blob) {
+  const { EncodedPacketSink } = await loadMediaLibrary();
+  const input = await openMediaInput(film);
+  try {
+    for (const track of await input.getTracks()) {
+      const packets = new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true });
+      for await (const { byteLength } of packets) yield byteLength;
+    }
+  } finally {
+    input.dispose();
+  }
+}
+
+/** The canvas moves a film's index to the front of its file. No two films have frames of the same sizes. */
+async function haveSameFrames(a: Blob, b: Blob): Promise<boolean> {
+  const others = readPacketSizes(b);
+  try {
+    for await (const size of readPacketSizes(a)) if ((await others.next()).value !== size) return false;
+    return (await others.next()).done === true;
+  } finally {
+    await others.return();
+  }
+}
+
 async function isAmong(file: Blob, others: readonly Blob[]): Promise<boolean> {
-  for (const other of others) if (await haveSameBytes(file, other).catch(() => false)) return true;
+  const tests = file.type.startsWith('video/') ? [haveSameBytes, haveSameFrames] : [haveSameBytes];
+  for (const areSame of tests)
+    for (const other of others) if (await areSame(file, other).catch(() => false)) return true;
   return false;
 }
 
 /**
- * Imports the nodes that were selected when the editor opened. Files that the cut holds are told by their bytes:
+ * Imports the nodes that were selected when the editor opened. Files that the cut holds are told by their content:
  * the asset may have been renamed since, and the node may show a new take under its old name.
  */
 export async function processCanvasImportEntries({
