@@ -10,7 +10,7 @@ import {
 } from '@tests/builders/films';
 import { type GivenOpenCut, openCut } from '@tests/builders/openCut';
 import { canEncodeVideo } from 'mediabunny';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ExportOptions, ExportResult } from '../../model/exports';
 import { useToasts } from '../../ui/toast';
 import { EXPORTS_DIRECTORY, sweepExportFiles } from './exportFile';
@@ -279,6 +279,18 @@ test('a cover replaces only the first frame; an odd size loses a row and a colum
   );
   expect(await describeStreams(odd)).toContain('#dimensions 0: 129x73');
   expect(await readFrameNumbers(odd)).toEqual(count(0, 6));
+});
+
+test.each([
+  ['before anything is written', false],
+  ['unless it is hidden', true],
+])('a film that cannot be decoded is refused %s', async (_, hidden) => {
+  const old = mediaAsset('old', { file: await countingFilm('old.mov', { options: '-c:v mpeg4' }) });
+  const clip = { ...videoClip('b', { at: 1, length: 1, mediaId: 'old' }), hidden };
+  const onProgress = vi.fn();
+  const editor = await open({ main: [videoClip('a', { length: 1 }), clip], assets: [old] });
+  const result = await editor.renderer.exportProject({ options: MP4, onProgress });
+  expect([result.success, onProgress.mock.calls.length > 0]).toEqual([hidden, hidden]);
 });
 
 test('what cannot be exported is refused in Chinese; sound that cannot be decoded gives a warning', async () => {

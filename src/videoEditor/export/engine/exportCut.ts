@@ -1,8 +1,11 @@
-import { MediaError } from '../../media/MediaError';
+import { blameMedium, MediaError } from '../../media/MediaError';
 import { mixTimelineAudio } from '../../media/sound/mixdown';
+import { openVideo } from '../../media/video/openVideo';
 import { isMediaBacked } from '../../model/elements';
 import { type ExportOptions, type ExportResult, isAudioOnlyFormat } from '../../model/exports';
 import { listElements } from '../../model/tracks';
+import { buildRenderTree } from '../../render/tree/buildRenderTree';
+import { VideoNode } from '../../render/tree/nodes';
 import { toast } from '../../ui/toast';
 import { composeCoverFrame } from './cover';
 import { encodeMp3 } from './encodeMp3';
@@ -75,6 +78,13 @@ function warnOfLostMedia({ tracks, mediaAssets }: Cut): void {
     });
 }
 
+/** A film that can't be decoded would end the export only where it shows, minutes later. */
+async function tryFilms({ settings, ...timeline }: Cut): Promise<void> {
+  const { children } = buildRenderTree({ ...timeline, ...settings });
+  const files = children.flatMap(node => (node instanceof VideoNode ? node.params.file : []));
+  for (const file of new Set(files)) (await openVideo(file).catch(blameMedium(file))).input.dispose();
+}
+
 async function writeCut(
   cut: Cut,
   { options, onProgress, onCancel }: ExportRequest,
@@ -92,6 +102,7 @@ async function writeCut(
     onProgress?.({ progress });
   };
 
+  if (!isAudioOnly) await tryFilms(cut);
   const image = isAudioOnly ? undefined : options.coverImage;
   const coverFrame = image && (await composeCoverFrame({ image, ...canvasSize }));
   const mix = hasSound
