@@ -156,6 +156,33 @@ test('a long cut that is zoomed all the way out keeps its scale under the pointe
   await expect.poll(width).toBeGreaterThan(before);
 });
 
+test('the end of a shot near the border is trimmed in place, and scrolls only at the border', async () => {
+  const { editor, tracks } = await show();
+  const main = { ...tracks().main, elements: [videoClip('a', { length: 100 })] };
+  editor.timeline.updateTracks({ overlay: [], main, audio: [] });
+  const viewport = find('[data-timeline-viewport]');
+  const { right: border } = viewport.getBoundingClientRect();
+  await expect.poll(() => document.querySelectorAll('[data-side=right]').length).toBe(1);
+  const handle = find('[data-side=right]');
+  viewport.scrollLeft = 1_000_000;
+  viewport.scrollLeft -= border - 60 - handle.getBoundingClientRect().right;
+  const start = viewport.scrollLeft;
+  const frames = async () => {
+    for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
+    return viewport.scrollLeft;
+  };
+  const at = (toBorder: number) => ({ clientX: border - toBorder, clientY: 0, bubbles: true });
+  await frames();
+  handle.dispatchEvent(new MouseEvent('mousedown', at(60)));
+  const scrolls = [];
+  for (const toBorder of [80, 40, 2]) {
+    window.dispatchEvent(new MouseEvent('mousemove', at(toBorder)));
+    scrolls.push(await frames());
+  }
+  window.dispatchEvent(new MouseEvent('mouseup', at(2)));
+  expect(scrolls).toEqual([start, start, expect.toSatisfy(left => left > start)]);
+});
+
 test('a sound that is dropped beside the start of an empty cut begins with it', async () => {
   const { editor, tracks } = await show();
   editor.timeline.updateTracks({ overlay: [], main: { ...tracks().main, elements: [] }, audio: [] });

@@ -3,7 +3,7 @@ import { registerInteractionCancel } from '../../actions/interactionCancel';
 import type { TimelineView } from './TimelineView';
 
 export const DRAG_THRESHOLD = 4;
-const EDGE_THRESHOLD_PX = 100;
+const EDGE_ZONE_PX = 100;
 const MAX_SCROLL_SPEED_PX = 15;
 
 export interface Pointer {
@@ -15,10 +15,16 @@ export interface Pointer {
 export const hasTravelled = (from: Pointer, to: Pointer) =>
   Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY) > DRAG_THRESHOLD;
 
-/** Pixels per frame for a pointer at `x` of a viewport: the nearer to an edge, the faster. */
-function edgeScrollSpeed(x: number, width: number): number {
-  const pull = (distance: number) => Math.max(0, 1 - Math.max(0, distance) / EDGE_THRESHOLD_PX);
-  return Math.round(MAX_SCROLL_SPEED_PX * (pull(width - x) - pull(x)));
+/**
+ * Pixels per frame for a pointer at `x` of a viewport: the nearer to an edge, the faster. Where it was pressed close to
+ * one, it has to come closer.
+ */
+function edgeScrollSpeed(x: number, { pressX, width, zone }: Record<'pressX' | 'width' | 'zone', number>) {
+  function pull(distance: number, pressed: number) {
+    const reach = Math.max(DRAG_THRESHOLD, Math.min(zone, pressed));
+    return Math.max(0, 1 - Math.max(0, distance) / reach);
+  }
+  return Math.round(MAX_SCROLL_SPEED_PX * (pull(width - x, width - pressX) - pull(x, pressX)));
 }
 
 interface Gesture {
@@ -26,6 +32,8 @@ interface Gesture {
   press: Pointer;
   /** Whether the view scrolls while the pointer is near its left or right edge. */
   autoScroll?: boolean;
+  /** How near that is, in pixels. */
+  edgeZone?: number;
   /** The pointer's look for as long as it drags, wherever it goes. */
   cursor?: string;
   /** Whether a drag begins only after some travel, and not at the first pixel. */
@@ -57,14 +65,23 @@ function createShield(view: TimelineView, cursor = 'default'): HTMLElement {
 /** Follows a pressed mouse button until it is released or Escape cancels. One gesture runs at a time. */
 export function followPointer(gesture: Gesture): void {
   cancelGesture();
-  const { view, press, autoScroll = false, threshold = true, cursor } = gesture;
+  const {
+    view,
+    press,
+    autoScroll = false,
+    edgeZone: zone = EDGE_ZONE_PX,
+    threshold = true,
+    cursor,
+  } = gesture;
+  const pressX = view.viewportX(press.clientX);
   let dragged: Pointer | null = null;
   let frame = 0;
   const shield = createShield(view, cursor);
 
   function scrollAtEdge() {
     frame = requestAnimationFrame(scrollAtEdge);
-    const speed = dragged ? edgeScrollSpeed(view.viewportX(dragged.clientX), view.width) : 0;
+    const { width } = view;
+    const speed = dragged ? edgeScrollSpeed(view.viewportX(dragged.clientX), { pressX, width, zone }) : 0;
     if (speed !== 0) view.scrollTo(view.scrollLeft + speed);
   }
 

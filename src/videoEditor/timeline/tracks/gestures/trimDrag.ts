@@ -8,6 +8,9 @@ import { clearGestureState, useGestureState } from './gestureState';
 import { createEdgeSnapper } from './snapTargets';
 import { collectTrimMembers, computeTrimResult, type TrimSide } from './trim';
 
+/** An edge is often trimmed to what lies near the border of the view, and that mustn't run away meanwhile. */
+const EDGE_ZONE_PX = 24;
+
 /** A press on a trim handle. The edge is previewed while it moves, and its release is one step of the history. */
 export function pressTrimHandle(
   view: TimelineView,
@@ -40,6 +43,7 @@ export function pressTrimHandle(
     view,
     press: event,
     autoScroll: true,
+    edgeZone: EDGE_ZONE_PX,
     cursor: 'ew-resize',
     onMove(pointer) {
       const { delta, snapPoint } = snap(view.timeFromRulerX(pointer.clientX) - pressTime, pointer);
