@@ -142,15 +142,22 @@ test("a line that runs over a group's name leaves it its clicks, and is cut besi
     nodes: [frame('镜头', 700, 500), shown('甲', 200, 100, '镜头'), shown('远', -345, -400)],
     connections: [connect('远', '甲')],
   });
-  const { x = 0, y = 0, width = 0, height = 0 } = (await chip('镜头').boundingBox()) ?? {};
-  const [nameX, nameY] = [x + width / 2, y + height / 2] as const;
-  await page.mouse.dblclick(nameX, nameY);
+  const line = page.locator('.react-flow__edge path').last();
+  const doubleClick = async (part: number) => {
+    const [x = 0, y = 0] = await line.evaluate((path: SVGPathElement, at) => {
+      const point = path.getPointAtLength(path.getTotalLength() * at);
+      const { x, y } = point.matrixTransform(path.getScreenCTM() ?? undefined);
+      return [x, y];
+    }, part);
+    await page.mouse.dblclick(x, y);
+  };
+  await doubleClick(0.5);
   await page.keyboard.type('开场');
   await page.keyboard.press('Enter');
   expect(await find('镜头')).toMatchObject({ selected: true, data: { label: '开场' } });
   const lineCount = async () => (await readDocument(studio)).connections.length;
   expect(await lineCount()).toBe(1);
-  await page.mouse.dblclick(nameX + 10, nameY + 40);
+  await doubleClick(0.6);
   expect(await lineCount()).toBe(0);
 });
 
