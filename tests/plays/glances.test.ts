@@ -296,6 +296,19 @@ it.each([0, 2500])('undo takes back a word, not the selection’s function, also
   ]);
 });
 
+it('undo brings back words that mean two pictures, and the function that takes both', async () => {
+  handleModeSelect('VIDEO');
+  for (const act of [...two, run, () => setPrompt('让@图1 走来'), click('大海'), undo]) {
+    act();
+    settleReferences();
+    await vi.advanceTimersByTimeAsync(2500);
+  }
+  expect(planRun(currentWish(), openDocument.nodes)).toMatchObject({
+    lacks: [],
+    record: { taskType: 'FIRST_LAST_FRAME' },
+  });
+});
+
 it('films and sounds are remembered, too, and the function goes on taking them', async () => {
   const media = {
     舞蹈: { video: 'https://films/舞蹈.mp4' },

@@ -36,14 +36,15 @@ function applySnapshot(snapshot: PromptBarSnapshot) {
 
 /**
  * What follows from another selection isn't the hand's, so undo and redo leave it as it is, back to the step in which the hand
- * has changed it.
+ * has changed it. The function is found anew: the other words may mean more pictures.
  */
 function followInSteps(now: ConsoleState, before: ConsoleState) {
   for (const key of ['taskType', 'firstFrameIndex', 'lastFrameIndex'] as const) {
     if (now[key] === before[key]) continue;
+    const followed = key === 'taskType' ? null : now[key];
     for (const steps of [promptBarSteps.past, promptBarSteps.future]) {
       const chosenAt = steps.findLastIndex(({ snapshot }) => snapshot[key] !== before[key]);
-      for (const step of steps.slice(chosenAt + 1)) step.snapshot = { ...step.snapshot, [key]: now[key] };
+      for (const step of steps.slice(chosenAt + 1)) step.snapshot = { ...step.snapshot, [key]: followed };
     }
   }
 }
