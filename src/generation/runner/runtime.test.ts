@@ -31,6 +31,8 @@ function slowSlots(count: number) {
   return { slots, dispatch };
 }
 
+const noMoney = { error: { message: 'user quota is not enough' } };
+
 const wishWith = (used: unknown) => wishOf({ data: video, mode: 'VIDEO', apiImages: [String(used)] });
 
 describe('a run', () => {
@@ -239,6 +241,10 @@ describe('a run', () => {
 
   it.each<[Fault, string, number]>([
     [{ kind: 'task-fails', path: '/runninghub/v1/text-to-image' }, 'success', 2],
+    [{ kind: 'status', status: 400, path: '/runninghub/v1/text-to-image' }, 'success', 1],
+    [{ kind: 'status', status: 401, path: '/runninghub/v1/text-to-image' }, 'error', 0],
+    [{ kind: 'status', status: 403, body: noMoney, path: '/runninghub/v1/text-to-image' }, 'error', 0],
+    [{ kind: 'status', status: 403, path: '/api/cos' }, 'error', 0],
     [{ kind: 'drop-after-accept', path: '/runninghub/v1/text-to-image' }, 'error', 1],
     [
       { kind: 'status-after-accept', status: 200, body: {}, path: '/runninghub/v1/text-to-image' },
@@ -251,9 +257,11 @@ describe('a run', () => {
     const before = (await gateways.tasks()).length;
     await gateways.fail(fault);
     const page = openPage();
-    await page.run({ ...picture, apiModel: 'parlo-image-2-lp' });
+    const apiRefImages = ['data:image/png;base64,AAAA'];
+    const edit = fault.path === '/api/cos' && { taskType: 'IMG2IMG' as const, apiRefImages };
+    await page.run({ ...picture, ...edit, apiModel: 'parlo-image-2-lp' });
     expect(page.data().status).toBe(status);
-    expect(page.data().modelName).toBe(paid === 2 ? '全能图片G2（特价）' : undefined);
+    expect(page.data().modelName).toBe(status === 'success' ? '全能图片G2（特价）' : undefined);
     expect((await gateways.tasks()).length - before).toBe(paid);
   });
 });

@@ -50,7 +50,8 @@ async function runImage(
   };
   const result = await (route
     ? runWithLowCostFallback({
-        runLow: () => generateImage(params),
+        order: params.order,
+        runLow: order => generateImage({ ...params, order }),
         runSpecial: () => generateImage({ ...params, model: route.specialApiModelId }),
         onFallback: (reason, error) => deps.onLowCostFallback(route, reason, error),
         logLabel: resultId,
