@@ -123,7 +123,7 @@ test('a sticker is dragged from its panel, and its block shows its picture', asy
 test('a trimmed edge stays under the pointer while the view scrolls', async () => {
   await fillCut(editor, cut);
   const [view, handle] = [await boxOf(VIEWPORT), await boxOf(`${block('two')} [data-side="right"]`)];
-  const x = view.x + view.width - 30;
+  const x = view.x + view.width - 10;
   await mouse.move(handle.middle.x, handle.middle.y);
   await mouse.down();
   await mouse.move(x, handle.middle.y, { steps: 2 });

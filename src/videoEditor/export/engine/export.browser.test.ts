@@ -69,7 +69,8 @@ test('a picture that is removed from the media while it is exported stays in the
 async function storedFiles(): Promise<string[]> {
   const root = await navigator.storage.getDirectory();
   const names = [];
-  for await (const name of (await root.getDirectoryHandle(EXPORTS_DIRECTORY)).keys()) names.push(name);
+  for await (const name of (await root.getDirectoryHandle(EXPORTS_DIRECTORY, { create: true })).keys())
+    names.push(name);
   return names;
 }
 
@@ -295,6 +296,7 @@ test.each([
 
 test('what cannot be exported is refused in Chinese; sound that cannot be decoded gives a warning', async () => {
   const main = [videoClip('a', { length: 0.2, params: { muted: true } })];
+  const storedBefore = await storedFiles();
   const film = await countingFilm('old.mov', { seconds: 1, options: '-c:v mpeg4' });
   const results = [
     await run({}),
@@ -310,7 +312,7 @@ test('what cannot be exported is refused in Chinese; sound that cannot be decode
     '片段「a」：视频编码格式不支持解码',
     expect.stringContaining('无法把 20000×4000 的画面编码为 MP4'),
   ]);
-  expect(await storedFiles()).toEqual([]);
+  expect(await storedFiles()).toEqual(storedBefore);
 
   const assets = [mediaAsset('sound', { type: 'audio' })];
   await exported({ main, assets, audio: [track('music', [audioClip('配乐', { length: 0.2 })])] });
