@@ -32,9 +32,12 @@ export function findFirstSongs(
     .flatMap(track => track.elements.filter(isSong))
     .sort((a, b) => a.startTime - b.startTime);
   const firsts = new Map<string, TimelineElement>();
-  for (const { id, startTime } of songs) {
+  for (const song of songs) {
+    const { id, startTime } = song;
+    // What begins with its only shot goes with that.
+    if (!isOverCuts(song, holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
     const earlier = songs.find(
-      song => song.startTime < startTime && Math.abs(elementEnd(song) - startTime) <= LONGEST_TRANSITION,
+      other => other.startTime < startTime && Math.abs(elementEnd(other) - startTime) <= LONGEST_TRANSITION,
     );
     if (earlier) firsts.set(id, firsts.get(earlier.id) ?? earlier);
   }
