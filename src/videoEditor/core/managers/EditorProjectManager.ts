@@ -1,3 +1,4 @@
+import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { editorLog } from '../../log';
 import { EDITOR_DEFAULTS } from '../../model/defaults';
@@ -93,8 +94,10 @@ export class EditorProjectManager extends Notifier {
         this.editor.scenes.initializeScenes(project);
         await this.editor.media.loadProjectMedia({ projectId: id });
         const { tracks } = this.editor.scenes.getActiveScene();
-        listenForSpeakers({ tracks, mediaAssets: this.editor.media.getAssets() });
+        const sounds = listenForSpeakers({ tracks, mediaAssets: this.editor.media.getAssets() });
         await loadProjectFonts(project);
+        // Who edits before songs are known as such lets two play at once. Hours of sound aren't waited for.
+        await Promise.race([sounds, wait(5000)]);
         if (isDamaged) toast.warning('剪辑里有损坏的片段，已略去', { description: '其余内容可以照常编辑。' });
       } catch (error) {
         editorLog.error('Failed to load project:', error);
