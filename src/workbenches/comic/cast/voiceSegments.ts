@@ -25,11 +25,15 @@ export const speakerOf = (written: string, names: readonly string[] = []): strin
   names.includes(written) ? written : written.replace(/(?<=.)[(（][^()（）]*[)）]$/u, '').trim();
 
 /** Reads lines with the speakers that they name, as far as these may be speakers. */
-export function readDialogue(dialogue = '', maySpeak = (_name: string) => true): ComicDialogueLine[] {
+export function readDialogue(
+  dialogue = '',
+  maySpeak = (_name: string) => true,
+  names: readonly string[] = [],
+): ComicDialogueLine[] {
   const lines = dialogue.split('\n').map(line => line.trim());
   return lines.filter(Boolean).map(line => {
     const [, written = '', text = ''] = spokenLine.exec(line) ?? [];
-    const speaker = speakerOf(written);
+    const speaker = speakerOf(written, names);
     return speaker && maySpeak(speaker) ? { speaker, line: text } : { line };
   });
 }

@@ -1,5 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { dialogueOf } from '../cast/voiceSegments';
+import { readDialogue } from '../cast/voiceSegments';
+import { formerWords } from '../pages/prompt/pageCast';
 import type { ComicPage, ComicPageText } from '../records';
 
 const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', 'emotion'] as const;
@@ -16,26 +17,50 @@ export function pageEditDraft({
   return { ...texts, prompt: prompt ?? '' } as PageEditDraft;
 }
 
+/** A name that goes on so belongs to somebody else: 小满妈妈 isn't 小满. */
+const relative = /^(?:的|[妈爸爷奶外哥姐弟妹叔姨舅姑父母])/;
+
+/** Whose name the user means by "小满": 小满, or who was called so on the page, or else the only 林小满 or 小满同学. */
+function nameMeant(page: ComicPage, written: string, names: readonly string[]): string | undefined {
+  const isPart = [...written].length > 1;
+  const ways: ((name: string) => boolean)[] = [
+    name => name === written,
+    name => formerWords(page, name).includes(written),
+    name => isPart && name.endsWith(written),
+    name => isPart && name.includes(written) && !relative.test(name.split(written)[1] ?? ''),
+  ];
+  const found = ways.map(way => names.filter(way)).find(({ length }) => length > 0) ?? [];
+  return new Set(found).size === 1 ? found[0] : undefined;
+}
+
 /**
- * Reads edited bubbles. Unchanged lines keep their speakers wherever they stand now; the others get those that are left, in
- * order. "小满：走吧" names another speaker, who is no part of the bubble's text.
+ * Reads edited bubbles. Unchanged lines keep their speakers wherever they stand now; the others get those that are left: the
+ * one of their place, or the next. "小满：走吧" names another speaker, who is no part of the bubble's text if he is known.
  */
-function editedBubbles({ storyboard }: ComicPage, dialogue: string, names: readonly string[]) {
-  const left = storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
-  const speakers = [...names, ...left.map(({ speaker }) => speaker)];
+function editedBubbles(page: ComicPage, dialogue: string, names: readonly string[]) {
+  const before = page.storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
+  const bubbles = page.storyboard.dialogue?.split('\n').map(line => line.trim()) ?? [];
+  const left = [...before];
   const typed = dialogue.split('\n').flatMap(line => {
     const text = line.trim();
     if (!text) return [];
-    const [read = { line: text }] = dialogueOf({ storyboard: { dialogue: text } });
-    const isTold = read.speaker !== undefined && speakers.includes(read.speaker);
-    const bubble = isTold ? read.line : text;
-    const at = left.findIndex(said => said.line.trim() === bubble);
-    const [said] = at < 0 ? [] : left.splice(at, 1);
-    return { bubble, read, said: isTold ? read : said };
+    const [read = { line: text }] = readDialogue(text, undefined, names);
+    const { speaker: written = '' } = read;
+    // A label that was left in its bubble stays there.
+    const isSpeaker = !bubbles.includes(text) && before.some(({ speaker }) => speaker === written);
+    const speaker = nameMeant(page, written, names) ?? (isSpeaker ? written : undefined);
+    const bubble = speaker ? read.line : text;
+    const at = left.findIndex(({ line: said }) => [text, read.line].includes(said.trim()));
+    const [same] = at < 0 ? [] : left.splice(at, 1);
+    if (speaker) return { bubble, said: { speaker, line: bubble } };
+    return { bubble, said: same?.line.trim() === text ? same : written ? read : undefined };
   });
-  const lines = typed.map(({ bubble, read, said = left.shift() }) =>
-    said ? { speaker: said.speaker, line: bubble } : read,
-  );
+  const lines = typed.map(({ bubble, said }, index) => {
+    if (said) return said;
+    const own = typed.length === before.length ? before[index] : undefined;
+    const [earlier] = left.splice(own ? Math.max(left.indexOf(own), 0) : 0, 1);
+    return { speaker: earlier?.speaker, line: bubble };
+  });
   return {
     dialogue: typed.map(({ bubble }) => bubble).join('\n') || undefined,
     dialogueLines: lines.some(({ speaker }) => speaker)

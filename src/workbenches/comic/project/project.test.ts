@@ -214,6 +214,47 @@ test('edited bubbles are said by whom they were said, and a drawn page becomes s
   // Only the bubbles of the known leave their names out.
   const bubbles = withPageEdit(page, { ...draft, dialogue: '注意：船\n阿明：来了' }, ['阿明']);
   expect(bubbles.storyboard.dialogue).toBe('注意：船\n来了');
+  const again = withPageEdit(bubbles, { ...pageEditDraft(bubbles), dialogue: '注意：船\n来啦' }, ['阿明']);
+  expect(again.storyboard).toEqual({
+    dialogue: '注意：船\n来啦',
+    dialogueLines: [
+      { speaker: '注意', line: '船' },
+      { speaker: '阿明', line: '来啦' },
+    ],
+  });
+});
+
+test.each([
+  ['朵朵：走\n来啦', '周朵朵：走|周子航：来啦', '走\n来啦'],
+  ['小满：走\n来了', '林小满：走|周子航：来了', '走\n来了'],
+  ['船长（低声）：走吧\n来了', '陈大山：走吧|周子航：来了', '走吧\n来了'],
+  ['陆川（少年）：走\n来了', '陆川（少年）：走|周子航：来了', '走\n来了'],
+  // These mean nobody, or several.
+  ['陈爷爷：走吧\n来了', '陈爷爷：走吧|周子航：来了', '陈爷爷：走吧\n来了'],
+  ['陆川：走\n来了', '陆川：走|周子航：来了', '陆川：走\n来了'],
+  ['阿宝：走\n来了', '阿宝：走|周子航：来了', '阿宝：走\n来了'],
+])('a name before a bubble means its card: %s', (dialogue, spoken, drawn) => {
+  const names = [
+    '林小满',
+    '小满妈妈',
+    '周子航',
+    '周朵朵',
+    '陈大山',
+    '陆川（少年）',
+    '陆川（成年）',
+    '阿宝妈妈',
+  ];
+  const dialogueLines = [
+    { speaker: '陈大山', line: '走吧' },
+    { speaker: '周子航', line: '来了' },
+  ];
+  const page = newPage(1, {
+    calledAs: { 陈大山: ['船长'] },
+    storyboard: { dialogue: '走吧\n来了', dialogueLines },
+  });
+  const { storyboard } = withPageEdit(page, { ...pageEditDraft(page), dialogue }, names);
+  expect(storyboard.dialogueLines?.map(({ speaker, line }) => `${speaker}：${line}`).join('|')).toBe(spoken);
+  expect(storyboard.dialogue).toBe(drawn);
 });
 
 describe('chapters', () => {
