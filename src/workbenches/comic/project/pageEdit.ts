@@ -39,15 +39,15 @@ function nameMeant(page: ComicPage, written: string, names: readonly string[]): 
  */
 function editedBubbles(page: ComicPage, dialogue: string, names: readonly string[]) {
   const before = page.storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
-  const bubbles = page.storyboard.dialogue?.split('\n').map(line => line.trim()) ?? [];
+  const labels = readDialogue(page.storyboard.dialogue, undefined, names).map(({ speaker }) => speaker);
   const left = [...before];
   const typed = dialogue.split('\n').flatMap(line => {
     const text = line.trim();
     if (!text) return [];
     const [read = { line: text }] = readDialogue(text, undefined, names);
     const { speaker: written = '' } = read;
-    // A label that was left in its bubble stays there.
-    const isSpeaker = !bubbles.includes(text) && before.some(({ speaker }) => speaker === written);
+    // A label that was left in a bubble stays there.
+    const isSpeaker = !labels.includes(written) && before.some(({ speaker }) => speaker === written);
     const speaker = nameMeant(page, written, names) ?? (isSpeaker ? written : undefined);
     const bubble = speaker ? read.line : text;
     const at = left.findIndex(({ line: said }) => [text, read.line].includes(said.trim()));

@@ -214,11 +214,11 @@ test('edited bubbles are said by whom they were said, and a drawn page becomes s
   // Only the bubbles of the known leave their names out.
   const bubbles = withPageEdit(page, { ...draft, dialogue: '注意：船\n阿明：来了' }, ['阿明']);
   expect(bubbles.storyboard.dialogue).toBe('注意：船\n来了');
-  const again = withPageEdit(bubbles, { ...pageEditDraft(bubbles), dialogue: '注意：船\n来啦' }, ['阿明']);
+  const again = withPageEdit(bubbles, { ...pageEditDraft(bubbles), dialogue: '注意：大船\n来啦' }, ['阿明']);
   expect(again.storyboard).toEqual({
-    dialogue: '注意：船\n来啦',
+    dialogue: '注意：大船\n来啦',
     dialogueLines: [
-      { speaker: '注意', line: '船' },
+      { speaker: '注意', line: '大船' },
       { speaker: '阿明', line: '来啦' },
     ],
   });
