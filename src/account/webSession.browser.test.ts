@@ -4,6 +4,7 @@ import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmOptions } from '@/kit/dialogs/events';
 import { type AccountDataCounts, type AccountNeighbours, connectAccountNeighbours } from './neighbours';
 import { userService } from './userService';
+import { hasLostSession, showsOtherAccount } from './webSession';
 
 const anna = { id: 7, username: 'anna' };
 const bob = { id: 8, username: 'bob' };
@@ -49,6 +50,11 @@ afterEach(() => {
   vi.unstubAllGlobals();
   vi.resetAllMocks();
   vi.useRealTimers();
+});
+
+test('a tab that nobody has logged in to is not the owner’s, whatever it tries to save', () => {
+  localStorage.setItem(settingsKeys.browserOwner, '7');
+  expect([showsOtherAccount(), hasLostSession()]).toEqual([false, false]);
 });
 
 test('the first account takes the browser; its secrets never reach the page', async () => {

@@ -8,6 +8,7 @@ import { zLayers } from '@/kit/zLayers';
 import { apiFetch } from '@/platform/apiFetch';
 import { removeCredential, saveCredential, serverManagedMarker } from '@/platform/credentials';
 import { holdsDataOfOtherAccount, readAccountId } from '@/platform/identity';
+import { platformHost } from '@/platform/platformHost';
 import { syncUserToAdmin } from './adminSync';
 import { readLoginRecord, removeLoginRecord, toAccountUser, writeLoginRecord } from './loginRecord';
 import { type AccountDataCounts, neighbours } from './neighbours';
@@ -79,10 +80,20 @@ export const hasLostSession = (): boolean =>
   readSetting(settingsKeys.browserOwner) === String(tabAccount) &&
   readSetting(settingsKeys.autoLoginHeld) === null;
 
+/**
+ * Browser edition: what the browser keeps belongs to its account, so without a login nobody sees, opens or saves it. Only
+ * a tab whose own session has ended goes on.
+ */
+export const isStranger = (user: AccountUser | undefined): boolean =>
+  platformHost.kind === 'web' && !user && !hasLostSession();
+
 /** Whether anybody but the tab's account has logged in or taken the browser over: then the tab reloads. */
 export function showsOtherAccount(): boolean {
-  const ids = [readAccountId(), readSetting(settingsKeys.browserOwner), readLoginRecord()?.user.apiId];
-  return ids.some(id => Boolean(id) && reloadForOtherAccount(Number(id)));
+  const isOther = (id: string | number | null | undefined) =>
+    Boolean(id) && reloadForOtherAccount(Number(id));
+  if ([readAccountId(), readLoginRecord()?.user.apiId].some(isOther)) return true;
+  // A tab that nobody has logged in to doesn't become the owner's.
+  return tabAccount !== undefined && isOther(readSetting(settingsKeys.browserOwner));
 }
 
 /** What only this browser has, in words. An unknown count says "若干". */

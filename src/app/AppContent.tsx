@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react';
 import { createLog } from '@/common/log';
-import { refreshProjectLists, useProjectLists } from '@/projects/lists/projectLists';
+import { refreshProjectLists, useOwnProjects } from '@/projects/lists/projectLists';
 import type { ProjectActions } from '@/projects/services';
 import { ProjectHome } from './home/ProjectHome';
 
@@ -13,7 +13,7 @@ interface AppContentProps {
 
 /** The home with what it can do to the projects. */
 export function AppContent({ actions, onLogIn }: AppContentProps) {
-  const { projects, trashed } = useProjectLists();
+  const { projects, trashed } = useOwnProjects();
   // While a project was open, its saves have changed the list without showing it.
   useLayoutEffect(refreshProjectLists, []);
   async function createProject(name: string) {

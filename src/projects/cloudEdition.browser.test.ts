@@ -213,6 +213,8 @@ test('after the session has ended, work is kept on this device for its account; 
   logOut();
   localStorage.setItem(settingsKeys.autoLoginHeld, 'true');
   expect(await saveCurrentProject()).toBe(false);
+  projectActions.handleCloseProject();
+  expect(await projectActions.handleOpenProject(projectId)).toBe(false);
 });
 
 test.each([

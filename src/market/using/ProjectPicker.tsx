@@ -6,7 +6,7 @@ import { SearchInput } from '@/kit/controls/SearchInput';
 import { TextField } from '@/kit/controls/TextField';
 import { isComposingKey } from '@/kit/keys';
 import { EmptyState } from '@/kit/status/EmptyState';
-import { useListReading, useProjectLists } from '@/projects/lists/projectLists';
+import { useListReading, useOwnProjects } from '@/projects/lists/projectLists';
 import type { PlazaTarget } from '../plaza/plazaTarget';
 import styles from './using.module.css';
 
@@ -20,7 +20,7 @@ interface ProjectPickerProps {
 /** A project to fill something into, or the name of a new one. */
 export function ProjectPicker({ value, onChange }: ProjectPickerProps) {
   const [query, setQuery] = useState('');
-  const projects = useProjectLists(state => state.projects);
+  const { projects } = useOwnProjects();
   const isRead = useListReading() === 'read';
   const found = projects.filter(({ name }) => containsQuery([name], query));
   return (

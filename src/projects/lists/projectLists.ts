@@ -1,4 +1,6 @@
 import { create } from 'zustand';
+import { useAuthState } from '@/account/authState';
+import { isStranger } from '@/account/webSession';
 import { settingsKeys } from '@/common/settings';
 import { platformHost } from '@/platform/platformHost';
 import { isListEntry, isTombstone, isTrashed } from '@/storage/projects/projectsIndex';
@@ -34,6 +36,15 @@ export const useProjectLists = create<ProjectLists>()(() => ({
   ...readLists(),
   reading: 'waiting',
 }));
+
+const nothing: Pick<ProjectLists, 'projects' | 'trashed'> = { projects: [], trashed: [] };
+
+/** What whoever sits here may see of the lists. */
+export function useOwnProjects(): Pick<ProjectLists, 'projects' | 'trashed'> {
+  const lists = useProjectLists();
+  const currentUser = useAuthState(state => state.currentUser);
+  return isStranger(currentUser) ? nothing : lists;
+}
 
 /** An empty list says nothing before it was read. On the desktop it always is. */
 export const useListReading = (): ProjectLists['reading'] =>

@@ -1,3 +1,5 @@
+import { userService } from '@/account/userService';
+import { isStranger } from '@/account/webSession';
 import { noteLeftImports, takeLeftImports } from '@/canvas/model/leftImports';
 import { normalizeLoadedConnections, normalizeLoadedNodes } from '@/canvas/model/loadedDocument';
 import { switchNodeCaches } from '@/canvas/model/nodeCaches';
@@ -114,6 +116,7 @@ export function createProjectOpener({ manager, saveDue }: Collaborators) {
       toast.error(message, 8000);
       return false;
     };
+    if (isStranger(userService.getCurrentUser())) return giveUp('NOT_LOGGED_IN', '请先登录，再打开项目');
     useOpenProject.setState({ isOpening: true });
     try {
       lock = await acquireProjectTabLock(projectId, heldLock);

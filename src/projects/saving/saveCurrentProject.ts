@@ -1,5 +1,5 @@
 import { userService } from '@/account/userService';
-import { hasLostSession } from '@/account/webSession';
+import { hasLostSession, isStranger } from '@/account/webSession';
 import type { DocumentStore } from '@/canvas/model/documentStore';
 import { noteOwnWrite } from '@/canvas/model/history/ownWrites';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -142,7 +142,7 @@ export function createSaveCurrentProject(manager: ProjectSaver): SaveCurrentProj
   return async function saveCurrentProject({ updateProjectListState = true, awaitsCloud = true } = {}) {
     if (isCanvasReadonly()) return true;
     // After a session that has ended, the changes wait on this device for its account.
-    if (platformHost.kind === 'web' && !userService.getCurrentUser() && !hasLostSession()) return false;
+    if (isStranger(userService.getCurrentUser())) return false;
     const project = currentProject();
     if (project && isHeld(project.id)) return false;
     if (!project) {
