@@ -33,9 +33,17 @@ function nameMeant(page: ComicPage, written: string, names: readonly string[]): 
   return new Set(found).size === 1 ? found[0] : undefined;
 }
 
+/** Which part of two lines is the same, whatever was corrected: 1 is all. */
+function likeness(one: string, other: string): number {
+  const rest = [...other];
+  const shared = [...one].filter(sign => rest.includes(sign) && rest.splice(rest.indexOf(sign), 1));
+  return shared.length / Math.max(one.length, other.length);
+}
+
 /**
- * Reads edited bubbles. Unchanged lines keep their speakers wherever they stand now; the others get those that are left: the
- * one of their place, or the next. "小满：走吧" names another speaker, who is no part of the bubble's text if he is known.
+ * Reads edited bubbles. Unchanged and corrected lines keep their speakers wherever they stand now. One that was written anew
+ * gets who is left: the one of its place, or the next. "小满：走吧" names another speaker, who is no part of the bubble's text
+ * if he is known.
  */
 function editedBubbles(page: ComicPage, dialogue: string, names: readonly string[]) {
   const before = page.storyboard.dialogueLines?.filter(({ line }) => line?.trim()) ?? [];
@@ -55,10 +63,20 @@ function editedBubbles(page: ComicPage, dialogue: string, names: readonly string
     if (speaker) return { bubble, said: { speaker, line: bubble } };
     return { bubble, said: same?.line.trim() === text ? same : written ? read : undefined };
   });
-  const lines = typed.map(({ bubble, said }, index) => {
-    if (said) return said;
-    const own = typed.length === before.length ? before[index] : undefined;
-    const [earlier] = left.splice(own ? Math.max(left.indexOf(own), 0) : 0, 1);
+  const corrected = typed.map(({ bubble, said }) => {
+    const [closest] = said
+      ? []
+      : left.toSorted((a, b) => likeness(b.line, bubble) - likeness(a.line, bubble));
+    if (!closest || likeness(closest.line, bubble) < 0.5) return said;
+    left.splice(left.indexOf(closest), 1);
+    return { speaker: closest.speaker, line: bubble };
+  });
+  const lines = typed.map(({ bubble }, index) => {
+    const [own, line] = [before[index], corrected[index]];
+    if (line) return line;
+    // Where lines have come or gone, a place tells nothing.
+    if (!own || typed.length !== before.length) return { speaker: undefined, line: bubble };
+    const [earlier] = left.splice(Math.max(left.indexOf(own), 0), 1);
     return { speaker: earlier?.speaker, line: bubble };
   });
   return {

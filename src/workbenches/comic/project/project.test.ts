@@ -225,6 +225,21 @@ test('edited bubbles are said by whom they were said, and a drawn page becomes s
 });
 
 test.each([
+  ['我们去河边玩吧', ['乙']],
+  ['喂！\n今天天气真好呀\n我们去河边吧', [undefined, '甲', '乙']],
+  ['我们去河边玩吧\n今天天气真好呀', ['乙', '甲']],
+  ['今天下雨\n我们去河边玩吧', ['甲', '乙']],
+])('a corrected bubble keeps its speaker, whatever comes or goes beside it: %s', (dialogue, speakers) => {
+  const dialogueLines = [
+    { speaker: '甲', line: '今天天气真好' },
+    { speaker: '乙', line: '我们去河边吧' },
+  ];
+  const page = newPage(1, { storyboard: { dialogue: '今天天气真好\n我们去河边吧', dialogueLines } });
+  const { storyboard } = withPageEdit(page, { ...pageEditDraft(page), dialogue });
+  expect(storyboard.dialogueLines?.map(({ speaker }) => speaker)).toEqual(speakers);
+});
+
+test.each([
   ['朵朵：走\n来啦', '周朵朵：走|周子航：来啦', '走\n来啦'],
   ['小满：走\n来了', '林小满：走|周子航：来了', '走\n来了'],
   ['船长（低声）：走吧\n来了', '陈大山：走吧|周子航：来了', '走吧\n来了'],
