@@ -31,11 +31,25 @@ export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'co
 /** No encoder's packets of sound are shorter. */
 const MIN_PACKET_SECONDS = 0.01;
 
+/**
+ * A last frame that the end cuts short is shown all the same. Where a sound alone reaches into it, as one does that is some
+ * milliseconds longer than its picture, the film would end black.
+ */
+export function countFrames(cut: Pick<Cut, 'duration' | 'tracks'>, fps: FrameRate): number {
+  const {
+    duration,
+    tracks: { main, overlay },
+  } = cut;
+  const last = lastFrameTime(duration, fps);
+  const isWhole = last + frameDuration(fps) <= duration;
+  const isSeen = [main, ...overlay].some(track => track.elements.some(clip => elementEnd(clip) > last));
+  return Math.max(1, last / frameDuration(fps) + (isWhole || isSeen ? 1 : 0));
+}
+
 export async function encodeVideo(job: VideoJob): Promise<Blob> {
   const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
   const ticksPerFrame = frameDuration(fps);
-  // The last frame may be cut short by the end, and is shown all the same.
-  const frameCount = lastFrameTime(job.cut.duration, fps) / ticksPerFrame + 1;
+  const frameCount = countFrames(job.cut, fps);
   const duration = mediaTimeToSeconds({ time: ticksPerFrame });
   const { source, size } = await createPictureSource(job);
   // With its index at the front, an MP4 file plays while it is still being fetched.
