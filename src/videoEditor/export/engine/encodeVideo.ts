@@ -10,8 +10,8 @@ import type { TimelineMix } from '../../media/sound/mixdown';
 import { elementEnd, isCroppableElement } from '../../model/elements';
 import { isEncodable } from '../../model/encodableSize';
 import type { ExportOptions } from '../../model/exports';
-import { type FrameRate, frameDuration, frameRateToNumber, lastFrameTime } from '../../model/frames';
-import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
+import { type FrameRate, frameDuration, frameRateToNumber } from '../../model/frames';
+import { type MediaTime, mediaTimeToSeconds, TICKS_PER_SECOND } from '../../model/time';
 import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import { coverFrameTime } from './cover';
 import { openExportPictures } from './pictures/exportPictures';
@@ -31,19 +31,17 @@ export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'co
 /** No encoder's packets of sound are shorter. */
 const MIN_PACKET_SECONDS = 0.01;
 
-/**
- * A last frame that the end cuts short is shown all the same. Where a sound alone reaches into it, as one does that is some
- * milliseconds longer than its picture, the film would end black.
- */
+/** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
+const SOUND_TAIL = 0.1 * TICKS_PER_SECOND;
+
+/** A last frame that the end cuts short is shown all the same. */
 export function countFrames(cut: Pick<Cut, 'duration' | 'tracks'>, fps: FrameRate): number {
-  const {
-    duration,
-    tracks: { main, overlay },
-  } = cut;
-  const last = lastFrameTime(duration, fps);
-  const isWhole = last + frameDuration(fps) <= duration;
-  const isSeen = [main, ...overlay].some(track => track.elements.some(clip => elementEnd(clip) > last));
-  return Math.max(1, last / frameDuration(fps) + (isWhole || isSeen ? 1 : 0));
+  const { main, overlay } = cut.tracks;
+  const seen = [main, ...overlay]
+    .flatMap(track => track.elements)
+    .reduce((end, clip) => Math.max(end, elementEnd(clip)), 0);
+  const shown = cut.duration - seen < SOUND_TAIL ? seen : cut.duration;
+  return Math.max(1, Math.ceil(shown / frameDuration(fps)));
 }
 
 export async function encodeVideo(job: VideoJob): Promise<Blob> {

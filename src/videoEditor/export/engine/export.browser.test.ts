@@ -398,6 +398,8 @@ test('a snapshot shows the frame at the playhead, at most the last', async () =>
 test.each([
   ['its own length', 1, 1, 30],
   ['a sound that is 2 ms longer', 1, 1.002, 30],
+  ['a sound that is longer by more than a frame', 1, 1.05, 30],
+  ['a sound that goes on', 1, 2, 60],
   ['a picture that is 2 ms longer', 1.002, 1.002, 31],
 ])('a film ends with its last picture: %s', (_, shown, duration, frames) => {
   const tracks = tracksOf(openCut({ main: [imageClip('a', { length: shown })] }));
