@@ -61,7 +61,11 @@ function editedBubbles(page: ComicPage, dialogue: string, names: readonly string
     const at = left.findIndex(({ line: said }) => [text, read.line].includes(said.trim()));
     const [same] = at < 0 ? [] : left.splice(at, 1);
     if (speaker) return { bubble, said: { speaker, line: bubble } };
-    return { bubble, said: same?.line.trim() === text ? same : written ? read : undefined };
+    // "他说：快走" is a corrected "他说快走", and no word of somebody who is called 他说.
+    const isCorrected = before.some(
+      ({ line: said }) => likeness(said, text) > Math.max(0.5, likeness(said, read.line)),
+    );
+    return { bubble, said: same?.line.trim() === text ? same : written && !isCorrected ? read : undefined };
   });
   const corrected = typed.map(({ bubble, said }) => {
     const [closest] = said
@@ -74,8 +78,10 @@ function editedBubbles(page: ComicPage, dialogue: string, names: readonly string
   const lines = typed.map(({ bubble }, index) => {
     const [own, line] = [before[index], corrected[index]];
     if (line) return line;
-    // Where lines have come or gone, a place tells nothing.
-    if (!own || typed.length !== before.length) return { speaker: undefined, line: bubble };
+    // Where lines have come or gone, a place tells nothing; but half of a long bubble is said by the same.
+    const words = bubble.replace(/\p{P}+$/u, '');
+    const whole = before.find(({ line: said }) => !dialogue.includes(said) && said.includes(words));
+    if (!own || typed.length !== before.length) return { speaker: whole?.speaker, line: bubble };
     const [earlier] = left.splice(Math.max(left.indexOf(own), 0), 1);
     return { speaker: earlier?.speaker, line: bubble };
   });

@@ -229,6 +229,8 @@ test.each([
   ['喂！\n今天天气真好呀\n我们去河边吧', [undefined, '甲', '乙']],
   ['我们去河边玩吧\n今天天气真好呀', ['乙', '甲']],
   ['今天下雨\n我们去河边玩吧', ['甲', '乙']],
+  ['今天：天气真好\n我们8:30去河边', ['甲', '乙']],
+  ['今天\n天气真好\n我们去河边吧', ['甲', '甲', '乙']],
 ])('a corrected bubble keeps its speaker, whatever comes or goes beside it: %s', (dialogue, speakers) => {
   const dialogueLines = [
     { speaker: '甲', line: '今天天气真好' },
