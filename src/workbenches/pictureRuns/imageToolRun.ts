@@ -1,6 +1,7 @@
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { connectedSourceIds } from '@/canvas/model/connections';
 import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { hasNodeContent, shownImageOf } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
@@ -139,17 +140,30 @@ function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | 
 }
 
 /**
+ * A tool whose words are all that it adds takes the photo that feeds the result now, as an ordinary run does. What another
+ * one has drawn on a photo or cut out of it belongs to that photo.
+ */
+function withPhotoOfNow(nodeId: string, order: ImageToolRun): ImageToolRun {
+  if (order.tool !== 'relight' && order.tool !== 'multiAngle') return order;
+  const fed = connectedSourceIds(nodeId, openDocument.connections);
+  const photoOf = (id: string) => shownImageOf(contentNode(id)?.data ?? {});
+  const sourceNodeId = [order.sourceNodeId, ...fed].find(id => fed.includes(id) && photoOf(id));
+  return sourceNodeId ? { ...order, sourceNodeId, image: photoOf(sourceNodeId) ?? order.image } : order;
+}
+
+/**
  * Repeats a tool's run from its own record, since an ordinary rerun doesn't know the marks and pictures that the prompt
  * mentions. A failed node takes the result itself; a finished one gets a new node beside it.
  */
 export function repeatImageToolRun(nodeId: string): void {
   const node = contentNode(nodeId);
   if (!node || isCanvasReadonly()) return;
-  const order = readImageToolRun(node.data);
-  if (!order) {
+  const stored = readImageToolRun(node.data);
+  if (!stored) {
     toast.warning('这个结果的原始输入没有保存，请从原图重新操作');
     return;
   }
+  const order = withPhotoOfNow(nodeId, stored);
   const inputs = readRetouchInputs(node.data);
   if (node.data.status === 'error' && !hasNodeContent(node.data)) {
     const busy = guard.describeBusy(nodeId);

@@ -39,6 +39,15 @@ test.each<[string, RunRecord, unknown[]]>([
     ],
   ],
   ['only connections', { apiRefImages: ['hosted'], apiRefChannel: 'cos' }, [['a1', 'a', 1]]],
+  [
+    'what a tool drew on',
+    { refNodeIds: ['a'], imageToolRun: { image: 'old', annotatedImage: 'marked', referenceImages: ['r'] } },
+    [
+      ['old', undefined, undefined],
+      ['marked', undefined, undefined],
+      ['r', undefined, undefined],
+    ],
+  ],
   ['made of words, connected later', { taskType: 'TXT2IMG' }, []],
   [
     'a sound',

@@ -6,6 +6,7 @@ import {
   type CanvasNodeData,
   isContent,
 } from '@/canvas/model/records';
+import { isFilledText } from '@/common/texts';
 import type { ImageReference } from '@/generation/launch/references/records';
 import { referencesFromMentions } from '@/generation/launch/references/runReferences';
 import { distinctIds } from '@/generation/prompt/templateIds';
@@ -54,8 +55,21 @@ function rebuildReferences(nodeId: string, run: RunRecord, { nodes, connections 
   ];
 }
 
+type ToolPictures = Record<'image' | 'extraImages' | 'annotatedImage' | 'referenceImages', unknown>;
+
+/** What an image tool has sent, whatever its photo's node shows by now. The same goes out again, with the marks on it. */
+function sentByTool({ imageToolRun }: RunRecord): ImageReference[] {
+  const order = imageToolRun as Partial<ToolPictures> | undefined;
+  return [order?.image, order?.extraImages, order?.annotatedImage, order?.referenceImages]
+    .flat()
+    .filter(isFilledText)
+    .map(imageUrl => ({ source: 'asset', imageUrl }));
+}
+
 function imageReferences(nodeId: string, run: RunRecord, canvas: Canvas): ImageReference[] {
   if (run.mode === 'AUDIO') return readAudioSourceReferences(run);
+  const ofTool = sentByTool(run);
+  if (ofTool.length > 0) return ofTool;
   const recorded: ImageReference[] = run.references ?? [];
   const stored = recorded.filter(reference => reference?.imageUrl);
   return stored.length > 0 ? stored : rebuildReferences(nodeId, run, canvas);
