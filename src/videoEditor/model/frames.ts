@@ -56,24 +56,3 @@ export function snapSeekTime({
 }): MediaTime {
   return clamp(snapTimeToFrame({ time, fps }), 0, duration);
 }
-
-/** The start of the last frame that still shows something of a timeline of this length. */
-export function lastFrameTime(duration: MediaTime, fps: FrameRate): MediaTime {
-  return mediaTimeFromFrames({ fps, frames: Math.max(0, Math.ceil(duration / frameDuration(fps)) - 1) });
-}
-
-/**
- * The start of the frame that the picture shows for a playhead. Clips seldom begin with a frame: a playhead on the edge
- * of one shows the first frame that it is seen in.
- */
-export function shownFrameTime({
-  time,
-  ...timeline
-}: {
-  time: MediaTime;
-  duration: MediaTime;
-  fps: FrameRate;
-}): MediaTime {
-  const length = frameDuration(timeline.fps);
-  return Math.min(Math.ceil(time / length) * length, lastFrameTime(timeline.duration, timeline.fps));
-}

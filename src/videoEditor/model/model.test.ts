@@ -1,7 +1,8 @@
-import { audioClip, sceneTracks, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { audioClip, imageClip, sceneTracks, seconds, textClip, track, videoClip } from '@tests/builders/cut';
 import { expect, test } from 'vitest';
 import { isVisualElement } from './elements';
-import { frameDuration, frameRateFromNumber, lastFrameTime, snapTimeToFrame } from './frames';
+import { frameDuration, frameRateFromNumber, snapTimeToFrame } from './frames';
+import { lastFrameTime } from './shownFrames';
 import { formatTimecode, parseTimecode } from './timecode';
 import { createTrack, getElementsAtTime, type TrackType, updateElementInTracks } from './tracks';
 
@@ -26,10 +27,23 @@ test('timecodes are written as the clock reads, and other texts are refused', ()
   }
 });
 
-test('times snap to the nearest frame, and the last frame starts before the end', () => {
+test('times snap to the nearest frame', () => {
   const fps = frameRateFromNumber(30);
   expect([1999, 2001, -100, -3000].map(time => snapTimeToFrame({ time, fps }))).toEqual([0, 4000, 0, -4000]);
-  expect([0, 4000, 4001, 8000].map(duration => lastFrameTime(duration, fps))).toEqual([0, 0, 4000, 4000]);
+});
+
+test.each([
+  ['its own', 1, 1, 29],
+  ['one that the end cuts short', 1.002, 1, 30],
+  ['no black one where a sound is 2 ms longer', 1, 1.002, 29],
+  ['nor where it is longer by more than a frame', 1, 1.05, 29],
+  ['the last of a song that goes on', 1, 2, 59],
+])('the last frame of a film: %s', (_, shown, heard, frame) => {
+  const cut = sceneTracks({
+    main: [imageClip('a', { length: shown })],
+    audio: [track('music', [audioClip('song', { length: heard })])],
+  });
+  expect(lastFrameTime(cut, frameRateFromNumber(30))).toBe(frame * 4000);
 });
 
 test('a new track has only the switches of its type', () => {

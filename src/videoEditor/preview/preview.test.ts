@@ -26,7 +26,7 @@ test('a frame is drawn once, a failed one again, and its tree is reported once',
   const editor = openCut({ main: [imageClip('a')] });
   const render = vi.fn(async (_: { time: number }) => {});
   const step = createRenderStep(editor);
-  const renderer = { fps: DEFAULT_FPS, render };
+  const renderer = { render };
   for (const time of [1.01, 1.02, 5]) {
     editor.playback.seek({ time: seconds(time) });
     await step(renderer);

@@ -16,11 +16,11 @@ import {
   ToggleMaskInvertedCommand,
 } from '../../masks/maskCommands';
 import type { ElementRef, TimelineElement } from '../../model/elements';
-import { shownFrameTime } from '../../model/frames';
 import type { KeyframeRef } from '../../model/keyframes';
 import type { ElementParams } from '../../model/params';
 import type { Retime } from '../../model/retime';
 import type { TransitionRef } from '../../model/selection';
+import { shownFrameTime } from '../../model/shownFrames';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import {
   computeTracksDuration,
@@ -148,11 +148,11 @@ export class TimelineManager extends Notifier {
     return tracks ? computeTracksDuration(tracks) : ZERO_TIME;
   }
 
-  /** The frame of the cut that the playhead shows, by its start. */
-  getShownFrameTime(): MediaTime {
+  /** The frame of the cut that shows with the playhead here, by its start. */
+  getShownFrameTime(time = this.editor.playback.getCurrentTime()): MediaTime {
     const fps = this.editor.project.getActiveOrNull()?.settings.fps;
-    const time = this.editor.playback.getCurrentTime();
-    return fps ? shownFrameTime({ time, duration: this.getTotalDuration(), fps }) : ZERO_TIME;
+    const tracks = this.getTracks();
+    return fps && tracks ? shownFrameTime({ time, tracks, fps }) : ZERO_TIME;
   }
 
   /** Shows a live gesture in every view, without touching the cut or its history. */

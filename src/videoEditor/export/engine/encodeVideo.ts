@@ -11,7 +11,8 @@ import { elementEnd, isCroppableElement } from '../../model/elements';
 import { isEncodable } from '../../model/encodableSize';
 import type { ExportOptions } from '../../model/exports';
 import { type FrameRate, frameDuration, frameRateToNumber } from '../../model/frames';
-import { type MediaTime, mediaTimeToSeconds, TICKS_PER_SECOND } from '../../model/time';
+import { lastFrameTime } from '../../model/shownFrames';
+import { type MediaTime, mediaTimeToSeconds } from '../../model/time';
 import { listPlayedTransitions } from '../../timeline/transitions/trackTransitions';
 import { coverFrameTime } from './cover';
 import { openExportPictures } from './pictures/exportPictures';
@@ -31,23 +32,10 @@ export interface VideoJob extends Pick<ExportOptions, 'format' | 'quality' | 'co
 /** No encoder's packets of sound are shorter. */
 const MIN_PACKET_SECONDS = 0.01;
 
-/** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
-const SOUND_TAIL = 0.1 * TICKS_PER_SECOND;
-
-/** A last frame that the end cuts short is shown all the same. */
-export function countFrames(cut: Pick<Cut, 'duration' | 'tracks'>, fps: FrameRate): number {
-  const { main, overlay } = cut.tracks;
-  const seen = [main, ...overlay]
-    .flatMap(track => track.elements)
-    .reduce((end, clip) => Math.max(end, elementEnd(clip)), 0);
-  const shown = cut.duration - seen < SOUND_TAIL ? seen : cut.duration;
-  return Math.max(1, Math.ceil(shown / frameDuration(fps)));
-}
-
 export async function encodeVideo(job: VideoJob): Promise<Blob> {
   const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
   const ticksPerFrame = frameDuration(fps);
-  const frameCount = countFrames(job.cut, fps);
+  const frameCount = lastFrameTime(job.cut.tracks, fps) / ticksPerFrame + 1;
   const duration = mediaTimeToSeconds({ time: ticksPerFrame });
   const { source, size } = await createPictureSource(job);
   // With its index at the front, an MP4 file plays while it is still being fetched.

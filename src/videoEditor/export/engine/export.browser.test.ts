@@ -8,13 +8,11 @@ import {
   readFrameNumbers,
   readSound,
 } from '@tests/builders/films';
-import { type GivenOpenCut, openCut, tracksOf } from '@tests/builders/openCut';
+import { type GivenOpenCut, openCut } from '@tests/builders/openCut';
 import { canEncodeVideo } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import type { ExportOptions, ExportResult } from '../../model/exports';
-import { frameRateFromNumber } from '../../model/frames';
 import { useToasts } from '../../ui/toast';
-import { countFrames } from './encodeVideo';
 import { EXPORTS_DIRECTORY, sweepExportFiles } from './exportFile';
 
 /** A beep sets in with every 30th frame but the first. */
@@ -393,15 +391,4 @@ test('a snapshot shows the frame at the playhead, at most the last', async () =>
   const snapshot = await renderer.createSnapshot();
   expect(snapshot).toMatchObject({ success: true, filename: '上-下-集-00-00-01-29.png' });
   expect(snapshot.success && (await readFrameNumbers(snapshot.blob))).toEqual([59]);
-});
-
-test.each([
-  ['its own length', 1, 1, 30],
-  ['a sound that is 2 ms longer', 1, 1.002, 30],
-  ['a sound that is longer by more than a frame', 1, 1.05, 30],
-  ['a sound that goes on', 1, 2, 60],
-  ['a picture that is 2 ms longer', 1.002, 1.002, 31],
-])('a film ends with its last picture: %s', (_, shown, duration, frames) => {
-  const tracks = tracksOf(openCut({ main: [imageClip('a', { length: shown })] }));
-  expect(countFrames({ tracks, duration: seconds(duration) }, frameRateFromNumber(30))).toBe(frames);
 });

@@ -2,7 +2,6 @@ import type { EditorCore } from '../../core/EditorCore';
 import { type PreviewQuality, usePreviewQualityStore } from '../../core/stores/previewQualityStore';
 import { editorLog } from '../../log';
 import { videoFrameCache } from '../../media/video/videoFrameCache';
-import { shownFrameTime } from '../../model/frames';
 import type { MediaTime } from '../../model/time';
 import type { CanvasRenderer } from '../../render/CanvasRenderer';
 import type { RootNode } from '../../render/tree/nodes';
@@ -14,7 +13,7 @@ const DECODE_MAX_WIDTH: Record<PreviewQuality, number | null> = { original: null
 /** Decoding takes many turns of the page's thread, and gets too few of them between frames that are slow to draw. */
 const MAX_WAIT_FOR_SOUND_MS = 250;
 
-type FrameRenderer = Pick<CanvasRenderer, 'fps' | 'render'>;
+type FrameRenderer = Pick<CanvasRenderer, 'render'>;
 
 /**
  * Answers what to do on each display frame: draw the frame under the playhead, unless it is on screen or another one is
@@ -37,9 +36,8 @@ export function createRenderStep(editor: EditorCore): (renderer: FrameRenderer) 
     const node = editor.renderer.getRenderTree();
     if (!node) return;
 
-    const { fps } = renderer;
     // An export draws each frame at its start.
-    const time = shownFrameTime({ time: editor.playback.getCurrentTime(), duration: node.duration, fps });
+    const time = editor.timeline.getShownFrameTime();
     const { quality } = usePreviewQualityStore.getState();
     if (
       shown?.time === time &&

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
 import { BatchCommand } from '../../../core/commands/BatchCommand';
 import { elementEnd, type TimelineElement } from '../../../model/elements';
-import { shownFrameTime, snapTimeToFrame } from '../../../model/frames';
+import { snapTimeToFrame } from '../../../model/frames';
 import type { KeyframeRef } from '../../../model/keyframes';
 import type { MediaTime } from '../../../model/time';
 import { clampToElement, MoveKeyframeCommand } from '../../edits/keyframeCommands';
@@ -87,9 +87,8 @@ export function pressKeyframe(
   let deltaTicks = 0;
 
   function click() {
-    const time = element.startTime + mark.time;
     // The playhead goes to the keyframe's own frame: the one before may still show another clip.
-    playback.seek({ time: shownFrameTime({ time, duration: timeline.getTotalDuration(), fps: view.fps }) });
+    playback.seek({ time: timeline.getShownFrameTime(element.startTime + mark.time) });
     const orderedKeyframes = keyframes.map(({ ref }) => ref);
     if (event.shiftKey)
       selectKeyframeRange(selection, {

@@ -1,0 +1,31 @@
+import { type FrameRate, frameDuration } from './frames';
+import { type MediaTime, TICKS_PER_SECOND } from './time';
+import { computeTracksDuration, type SceneTracks } from './tracks';
+
+/** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
+const SOUND_TAIL = 0.1 * TICKS_PER_SECOND;
+
+/** The start of the last frame of a cut, which the end may cut short. */
+export function lastFrameTime(tracks: SceneTracks, fps: FrameRate): MediaTime {
+  const length = frameDuration(fps);
+  const heard = computeTracksDuration(tracks);
+  const seen = computeTracksDuration({ ...tracks, audio: [] });
+  return Math.max(0, Math.ceil((heard - seen < SOUND_TAIL ? seen : heard) / length) - 1) * length;
+}
+
+/**
+ * The start of the frame that the picture shows for a playhead. Clips seldom begin with a frame: a playhead on the edge
+ * of one shows the first frame that it is seen in.
+ */
+export function shownFrameTime({
+  time,
+  tracks,
+  fps,
+}: {
+  time: MediaTime;
+  tracks: SceneTracks;
+  fps: FrameRate;
+}): MediaTime {
+  const length = frameDuration(fps);
+  return Math.min(Math.ceil(time / length) * length, lastFrameTime(tracks, fps));
+}
