@@ -199,3 +199,20 @@ test('a sound that is dropped beside the start of an empty cut begins with it', 
   const starts = tracks().audio.flatMap(({ elements }) => elements.map(({ startTime }) => startTime));
   expect(starts.sort((a, b) => a - b)).toEqual([0, expect.toSatisfy(time => time > 0)]);
 });
+
+test('a sound that is let go some pixels inside of the one before begins behind it, beside a nearer playhead too', async () => {
+  const { editor, tracks } = await show();
+  const voices = [audioClip('voice', { length: 3 }), audioClip('next', { at: 5, length: 2 })];
+  editor.timeline.updateTracks({ ...tracks(), audio: [track('voice', voices)] });
+  await expect.poll(() => document.querySelectorAll('[data-element-id="next"]').length).toBe(1);
+  const next = find('[data-element-id="next"]').getBoundingClientRect();
+  const { right } = find('[data-element-id="voice"]').getBoundingClientRect();
+  editor.playback.seek({ time: seconds(2.9) });
+  const drag = { clientY: next.y + 20, bubbles: true };
+  find('[data-element-id="next"] [role="button"]').dispatchEvent(
+    new MouseEvent('mousedown', { ...drag, clientX: next.x + 40 }),
+  );
+  for (const type of ['mousemove', 'mouseup'])
+    window.dispatchEvent(new MouseEvent(type, { ...drag, clientX: right + 40 - 5 }));
+  expect(tracks().audio.map(spans)).toEqual([['voice 0-3', 'next 3-5']]);
+});

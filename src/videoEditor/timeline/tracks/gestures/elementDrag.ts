@@ -3,7 +3,7 @@ import { useTimelineSettingsStore } from '../../../core/stores/timelineSettingsS
 import { type ElementRef, elementEnd } from '../../../model/elements';
 import { snapTimeToFrame } from '../../../model/frames';
 import type { MediaTime } from '../../../model/time';
-import type { SceneTracks } from '../../../model/tracks';
+import type { SceneTracks, TimelineTrack } from '../../../model/tracks';
 import { removeElements } from '../../edits/elementRefs';
 import { followPointer, hasTravelled, type Pointer } from '../../view/followPointer';
 import { getTrackHeight, targetRowTop, trackRowTop } from '../../view/rows';
@@ -13,7 +13,7 @@ import { type TimelineView, WINDOW_STEP_PX } from '../../view/TimelineView';
 import { computeDropTarget } from './dropTarget';
 import { clearGestureState, dragOffsets, useGestureState } from './gestureState';
 import { buildMoveGroup, type GroupMoveResult, type MoveGroup, resolveGroupMove } from './groupMove';
-import { createEdgeSnapper } from './snapTargets';
+import { createEdgeSnapper, planBesideClips } from './snapTargets';
 
 /** Nothing is written to the cut until `commit`: the blocks follow the pointer by their styles. */
 function beginDrag(
@@ -32,11 +32,11 @@ function beginDrag(
   let result: GroupMoveResult | null = null;
   let yByElementId = new Map<string, number>();
 
-  function update(pointer: Pointer) {
+  function planAt(pointer: Pointer, time: MediaTime, track?: TimelineTrack) {
     const { rows, zoomLevel } = view.state;
     const { mainTrackMagnetEnabled: mainTrackMagnet } = useTimelineSettingsStore.getState();
-    const time = anchor.startTime + view.timeFromRulerX(pointer.clientX) - pressTime;
-    const { delta, snapPoint } = snap(snapTimeToFrame({ time, fps: view.fps }) - anchor.startTime, pointer);
+    const moved = snapTimeToFrame({ time, fps: view.fps }) - anchor.startTime;
+    const { delta, snapPoint } = snap(moved, pointer, track);
     const wish = anchor.startTime + delta;
     const target = computeDropTarget({
       rows,
@@ -50,7 +50,20 @@ function beginDrag(
       verticalDragDirection: pointer.clientY < press.clientY ? 'up' : 'down',
     });
     const dropTarget = { ...target, xPosition: wish };
-    result = resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet });
+    const move = resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet });
+    return { wish, snapPoint, dropTarget, move };
+  }
+
+  function update(pointer: Pointer) {
+    const { rows, zoomLevel } = view.state;
+    const time = anchor.startTime + view.timeFromRulerX(pointer.clientX) - pressTime;
+    const { wish, snapPoint, dropTarget, move } = planBesideClips(
+      view,
+      pointer,
+      track => planAt(pointer, time, track),
+      plan => plan.move?.createTracks.length === 0,
+    );
+    result = move;
     if (result) {
       yByElementId = new Map();
       for (const { elementId, displayIndex, track } of group.members) {
