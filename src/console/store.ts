@@ -23,6 +23,7 @@ export function freshConsole(): ConsoleState {
     modelId: DEFAULT_IMAGE_MODEL,
     taskType: null,
     places: {},
+    takenOff: [],
     firstFrameIndex: 0,
     lastFrameIndex: 1,
     config: defaultGenerationConfig,

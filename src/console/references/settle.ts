@@ -116,14 +116,18 @@ const selectedMembers = () => [...openDocument.selectedNodeIds, ...nodeIdsOf(sel
 /** The media that were selected when the references came to rest last. */
 let settledIds: string[] = [];
 
-/** What undo can't take back, as who has gone, isn't taken back by halves: its steps change along. */
+/**
+ * What undo can't take back, as a selection, isn't taken back by halves: its steps change along. Those before a × have the strip
+ * of then.
+ */
 function changeRoles(change: (roles: Roles) => Roles): void {
   const state = useConsole.getState();
   const changed = change(state);
   if (changed === state) return;
   useConsole.setState(changed);
   for (const step of [...promptBarSteps.past, ...promptBarSteps.future])
-    step.snapshot = { ...step.snapshot, ...change(step.snapshot), places: changed.places };
+    if (step.snapshot.takenOff === state.takenOff)
+      step.snapshot = { ...step.snapshot, ...change(step.snapshot), places: changed.places };
 }
 
 function changePlaces(change: (ids: string[], kind: string) => string[]): void {

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import type { UndoAvailability } from '@/canvas/model/events';
 import { type BurstHistory, startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { listenToUndoKeys } from '@/canvas/model/history/undoKeys';
@@ -8,7 +9,9 @@ import { onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
 import { chosenConfig } from '../../model/modelState';
 import { storeChangedChoices } from '../../options/storedChoices';
 import type { ConsoleState, PromptBarSnapshot } from '../../records';
+import { handleRemoveRefMedia } from '../../references/pool/actions';
 import { isSettlingReferences, keepTaskTypeOnce, settleReferences } from '../../references/settle';
+import { holdConsole } from '../../shell/visibility';
 import { promptBarSteps, useConsole } from '../../store';
 import { rewrite } from '../controller';
 
@@ -24,12 +27,28 @@ function readSnapshot(): PromptBarSnapshot {
   return { ...snapshot, config: chosenConfig() };
 }
 
+/** A × is taken back with all that was selected then, or made again. Answers whether there was one. */
+function followTakenOff(next: ConsoleState['takenOff']): boolean {
+  const { takenOff } = useConsole.getState();
+  if (next === takenOff) return false;
+  const back = takenOff[next.length];
+  const again = next.at(-1);
+  holdConsole();
+  // No step has the strip as it is on the way.
+  useConsole.setState({ takenOff: [] });
+  if (back) selectNodes(back.selection, { exactOrder: true });
+  else if (again) handleRemoveRefMedia(again.nodeId);
+  settleReferences();
+  return true;
+}
+
 /** Applies a snapshot in one step, so that no model ever shows with the settings of another. */
 function applySnapshot(snapshot: PromptBarSnapshot) {
   const { prompt, mentionedAssets, ...choices } = snapshot;
+  const isOtherStrip = followTakenOff(snapshot.takenOff);
   storeChangedChoices(useConsole.getState(), snapshot);
   rewrite({ prompt, mentionedAssets });
-  useConsole.setState(choices);
+  useConsole.setState(isOtherStrip ? { ...choices, mentionedAssets } : choices);
   keepTaskTypeOnce();
   settleReferences();
 }
@@ -43,7 +62,9 @@ function followInSteps(now: ConsoleState, before: ConsoleState) {
     if (now[key] === before[key]) continue;
     const followed = key === 'taskType' ? null : now[key];
     for (const steps of [promptBarSteps.past, promptBarSteps.future]) {
-      const chosenAt = steps.findLastIndex(({ snapshot }) => snapshot[key] !== before[key]);
+      const chosenAt = steps.findLastIndex(
+        ({ snapshot }) => snapshot[key] !== before[key] || snapshot.takenOff !== now.takenOff,
+      );
       for (const step of steps.slice(chosenAt + 1)) step.snapshot = { ...step.snapshot, [key]: followed };
     }
   }

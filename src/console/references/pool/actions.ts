@@ -26,7 +26,7 @@ export function requestSelection(nodeIds: string[]): void {
   }
 }
 
-export function deselectNode(nodeId: string): void {
+function deselectNode(nodeId: string): void {
   holdConsole();
   deselect(nodeId);
 }

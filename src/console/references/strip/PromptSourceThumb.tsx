@@ -1,7 +1,8 @@
 import { Text } from 'lucide-react';
 import { mentionsKeyframes } from '@/canvas/model/mentions/keyframes';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { deselectNode, focusNode } from '../pool/actions';
+import { takeOff } from '../../prompt/controller';
+import { focusNode } from '../pool/actions';
 import type { PromptSourceItem } from '../records';
 import { RemoveButton } from './RemoveButton';
 import styles from './thumb.module.css';
@@ -31,7 +32,7 @@ export function PromptSourceThumb({ source, number }: { source: PromptSourceItem
           <span className={styles.number}>{number}</span>
         </button>
       </Tooltip>
-      <RemoveButton title="不带上这段文字（取消选中该节点）" onRemove={() => deselectNode(source.nodeId)} />
+      <RemoveButton title="不带上这段文字（取消选中该节点）" onRemove={() => takeOff(source.nodeId)} />
     </li>
   );
 }
