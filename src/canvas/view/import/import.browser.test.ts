@@ -18,6 +18,8 @@ import { toolboxStore } from '@/storage/collections/toolboxStore';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { handleCopy, handlePaste, hasCopiedNodes } from '../commands/clipboard/nodeClipboard';
 import { pasteAnything } from '../commands/clipboard/paste';
+import { editCommands } from '../commands/editCommands';
+import { registerCommands } from '../commands/userCommands';
 import { canvasPointer } from '../flow/viewport/canvasViewport';
 import { pasteToolbox } from '../toolbox/pasteToolbox';
 import { emptyToolboxMeta } from '../toolbox/toolboxMeta';
@@ -306,6 +308,24 @@ test.each([
     // The next Delete means what was pasted.
     expect(openDocument.selectedNodeIds).toEqual(openDocument.nodeIds);
   }
+});
+
+test('undo and redo in a prompt mean the nodes that were pasted past it, until the user writes on', () => {
+  onTestFinished(registerCommands([editCommands.undo, editCommands.redo]));
+  installCanvas({ nodes: [node('old')] });
+  selectNodes(['old']);
+  handleCopy();
+  const paste = new ClipboardEvent('paste', { clipboardData: new DataTransfer(), bubbles: true });
+  const press = (key: string) =>
+    prompt.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: key !== 'a', bubbles: true }));
+  const counts = [
+    () => prompt.dispatchEvent(paste),
+    ...['z', 'y', 'a', 'z'].map(key => () => press(key)),
+  ].map(act => {
+    act();
+    return openDocument.nodes.length;
+  });
+  expect(counts).toEqual([2, 1, 2, 2, 2]);
 });
 
 test('the menu pastes what was copied last, also by a button', async () => {

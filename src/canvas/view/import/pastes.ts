@@ -14,6 +14,7 @@ import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { importFiles } from './importFiles';
 import { pastePoint } from './importPlaces';
 import { importText } from './importText';
+import { notePaste } from './pastedPast';
 
 function withName(file: File): File {
   const extension = !extensionOf(file.name) && mediaExtensionForType(file.type);
@@ -36,8 +37,10 @@ export function handlePasteInPrompt(event: ClipboardEvent): void {
   if (!hasNodes && clipboardData.files.length === 0) return;
   event.stopPropagation();
   event.preventDefault();
-  if (hasNodes) void handlePaste();
-  else importPasted(event, clipboardData);
+  if (hasNodes) {
+    notePaste();
+    void handlePaste();
+  } else importPasted(event, clipboardData);
 }
 
 export function handleClipboardPaste(event: ClipboardEvent): void {
@@ -50,6 +53,7 @@ export function handleClipboardPaste(event: ClipboardEvent): void {
 function importPasted(event: Event, clipboardData: DataTransfer): void {
   const files = holdsText(clipboardData) ? [] : [...clipboardData.files];
   const text = foreignWords(pastedText(clipboardData));
+  notePaste();
   if (files.length === 0 && !text) {
     // The user has been elsewhere since the nodes were copied, but has brought nothing along.
     if (hasCopiedNodes()) void handlePaste();

@@ -9,6 +9,7 @@ import { discardNode } from '../results/pendingNodes';
 import { handleDragEnter, handleDragOver, handleDrop } from './drops';
 import { importIntoNode } from './importFiles';
 import { inspectFile } from './inspectFile';
+import { listenForPasteUndo } from './pastedPast';
 import { handleClipboardPaste, handlePasteInPrompt } from './pastes';
 
 /** A node that is made for a file is one undo step with it, and goes when the file can't be stored. */
@@ -48,6 +49,7 @@ export function startImports(): () => void {
   window.addEventListener('drop', handleDrop, { signal, capture: true });
   window.addEventListener('paste', handlePasteInPrompt, { signal, capture: true });
   window.addEventListener('paste', handleClipboardPaste, { signal });
+  listenForPasteUndo(signal);
   signal.addEventListener('abort', startReferenceUploads());
   return () => listening.abort();
 }
