@@ -13,7 +13,7 @@ import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
 import { uploadWaitingProjects } from '@/projects/saving/uploadWaiting';
-import { saveCurrentProject } from '@/projects/services';
+import { projectActions } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
 import { readRememberedRoot, resolveStorageRoot, writeStorageRoot } from '@/storage/storageRoot';
@@ -52,7 +52,6 @@ export async function startStudio(): Promise<void> {
     document: openDocument,
     autosave,
     currentProjectId: () => currentProject()?.id,
-    save: saveCurrentProject,
   });
   await startAccount({
     readStorageRoot: readRememberedRoot,
@@ -68,10 +67,15 @@ export async function startStudio(): Promise<void> {
     countUnsyncedProjects,
     uploadWaitingProjects,
     async flushAccountData() {
+      if (currentProject()) await autosave.saveNow();
       await Promise.all([indexMirror.flushProjectsIndexNow(), cloudSync.flush({ retry: false })]);
     },
     stopRecordSync: cloudSync.stop,
-    reloadPage: () => location.reload(),
+    reloadPage() {
+      // Who cancels the browser's question whether to reload must not keep what isn't his.
+      if (currentProject()) projectActions.handleCloseProject();
+      location.reload();
+    },
     clearAccountCaches: indexMirror.resetProjectsIndexMirror,
   });
 }

@@ -1,13 +1,12 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { getWebMediaContext } from '@/platform/web/context';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { startUnloadGuard } from './unloadGuard';
 
 const savedCanvas = {
   document: { nodes: [] },
-  autosave: { hasUnsavedChanges: () => false },
+  autosave: { hasUnsavedChanges: () => false, saveNow: async () => true },
   currentProjectId: () => 'p',
-  save: async () => {},
 };
 const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
@@ -19,6 +18,14 @@ test('leaving a saved canvas asks while a workbench holds what is stored nowhere
   );
   expect(asks()).toBe(false);
   holdsUnsaved = true;
+  expect(asks()).toBe(true);
+});
+
+test('who turns away from the page finds his last words saved, and is only asked when he leaves', () => {
+  const saveNow = vi.fn(async () => true);
+  onTestFinished(startUnloadGuard({ ...savedCanvas, autosave: { hasUnsavedChanges: () => true, saveNow } }));
+  window.dispatchEvent(new Event('blur'));
+  expect(saveNow).toHaveBeenCalledOnce();
   expect(asks()).toBe(true);
 });
 
