@@ -88,8 +88,10 @@ test('a save reaches the cloud, and the cloud’s version is the one that opens'
   expect(await saveCurrentProject()).toBe(true);
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, false]);
   cloud.bodies.set(projectId, JSON.stringify({ nodes: [node('b'), node('c')], timestamp: 1 }));
+  projectSyncMarks.markProjectRemoteNewer(projectId);
   await projectActions.handleOpenProject(projectId);
   expect(openDocument.nodeIds).toEqual(['b', 'c']);
+  expect(projectSyncMarks.isProjectRemoteNewer(projectId)).toBe(false);
 });
 
 test('a result that arrives while the project loads anew is not stored over the version that comes', async () => {

@@ -13,6 +13,7 @@ import { createLog } from '@/common/log';
 import { savesIn } from '@/common/projectVersions';
 import { toast } from '@/kit/dialogs/toast';
 import { platformHost } from '@/platform/platformHost';
+import { projectSyncMarks } from '@/storage/projects/syncMarks';
 import { hasUnsyncedLocalCopy } from '@/storage/projects/unsyncedMarks';
 import { isNewerBody } from '../bodies/storedBody';
 import { projectCloudSync } from '../cloudSync';
@@ -97,6 +98,7 @@ export function createProjectOpener({ manager, saveDue }: Collaborators) {
     });
     if (heldLock !== lock) heldLock?.release();
     heldLock = lock;
+    projectSyncMarks.clearProjectRemoteNewer(projectId);
 
     listOpened(project);
     neighbours.resetEditor({ isSameProject });
