@@ -74,13 +74,10 @@ export function createLinking(
     const table = await links.all();
     const linked = new Map((await session.ownLinks()).map(([id, { cloudId }]) => [cloudId, id]));
     return (cloudId: string) => {
-      const bound = linked.has(cloudId);
-      const localId = linked.get(cloudId) ?? local.entry(cloudId)?.id ?? null;
-      return {
-        bound,
-        localId,
-        copyOnly: !bound && (Object.hasOwn(table, cloudId) || local.isTrashed(cloudId)),
-      };
+      const isTrashed = local.isTrashed(linked.get(cloudId) ?? cloudId);
+      const bound = linked.has(cloudId) && !isTrashed;
+      const localId = (bound && linked.get(cloudId)) || local.entry(cloudId)?.id || null;
+      return { bound, localId, copyOnly: !bound && (isTrashed || Object.hasOwn(table, cloudId)) };
     };
   }
 

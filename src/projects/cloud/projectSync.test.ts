@@ -258,6 +258,15 @@ test('a version that a download overwrites stays as a copy, and nothing is overw
   expect(await b.sync.download({ id, name: '片' }, answering('overwrite'))).toMatchObject({ ok: true });
 });
 
+test('a project that lies in the recycle bin here can be downloaded from the cloud, as a copy', async () => {
+  const { b } = await twoDevices();
+  const place = async () => (await b.sync.listCloud()) as { data?: object[] };
+  expect((await place()).data).toMatchObject([{ label: '已在本机', bound: true, copyOnly: false }]);
+  vi.spyOn(b.local, 'isTrashed').mockReturnValue(true);
+  vi.spyOn(b.local, 'entry').mockReturnValue(undefined);
+  expect((await place()).data).toMatchObject([{ label: '未下载', bound: false, copyOnly: true }]);
+});
+
 test('a save is sent also when the project was renamed on a computer whose clock is ahead', async () => {
   const { cloud, a, b } = await twoDevices();
   a.local.upsert({ id, name: '定稿', metaAt: Date.now() + 8 * 3_600_000 });
