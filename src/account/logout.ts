@@ -91,7 +91,9 @@ async function userAcceptsLoss(pending: Pending): Promise<boolean> {
   const isWaiting = isAnyLeft(pending);
   if (isWaiting || isMore) {
     const left = nameLosses(here);
-    const question = isWaiting ? describeUnsyncedLogoutLoss(uploads, projects, records) : '仍要退出？';
+    const question = isWaiting
+      ? `${describeUnsyncedLogoutLoss(uploads, projects, records)}想先同步完，请点「取消」并检查网络，稍后再退出。`
+      : '仍要退出？';
     const answer = await chooseDialog({
       title: uploads > 0 ? '素材还没上传完' : isWaiting ? '有修改未同步到云端' : '有内容只存在这台浏览器',
       message: left ? `${left}只存在这台浏览器，退出后只有在这里重新登录才能看到。${question}` : question,
