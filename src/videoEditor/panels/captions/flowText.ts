@@ -141,6 +141,13 @@ export function flowText(before: TextElement, params: ElementParams, canvasSize:
 
 const shrink = ({ width, height }: CanvasSize) => Math.min(1, width / height);
 
+/** The share of the picture's room that a text takes, by its lines or by its longest one. */
+function fullnessOf(params: ElementParams, canvasSize: CanvasSize): number {
+  const { width, height } = boxAround(params, canvasSize);
+  const scale = Math.abs(readNumberParam(params, 'transform.scaleX', 1));
+  return Math.max(height / (canvasSize.height * (1 - 2 * usualMargin)), (width * scale) / canvasSize.width);
+}
+
 /** A text's words in another format: smaller where a line is shorter. A caption also goes where it was put. */
 export function refitText(
   element: TextElement,
@@ -152,13 +159,13 @@ export function refitText(
   const isUsual = isCaption(element) && size === usualFontSize(from);
   const fontSize = isUsual ? usualFontSize(to) : (size * shrink(to)) / shrink(from);
   const isPlaced = place !== undefined && !element.animations;
-  const room = to.height * (1 - 2 * usualMargin);
+  const room = Math.max(1, fullnessOf(element.params, from));
   const flow = (fontSize: number): ElementParams => {
     const params = { ...element.params, content: words, words, fontSize };
     const next = isPlaced ? { ...params, ...layOut(params, to, place) } : params;
-    const { height } = boxAround({ ...next, content: isPlaced ? next.content : fitLines(next, to) }, to);
-    // Many lines of an upright picture may be more than a lower one holds.
-    return height > room ? flow((fontSize * 0.95 * room) / height) : next;
+    const fullness = fullnessOf({ ...next, content: isPlaced ? next.content : fitLines(next, to) }, to);
+    // Many lines of an upright picture may be more than a lower one holds, and a long word wider than an upright one.
+    return fullness > room ? flow((fontSize * 0.95 * room) / fullness) : next;
   };
   return { params: flow(fontSize), isPlaced };
 }
