@@ -1,3 +1,4 @@
+import { hasSeveralImages } from './nodeContent';
 import { fieldsOf, primaryMediaFields } from './nodeFields';
 import type { CanvasNodeData } from './records';
 import { clearedErrorFields } from './runFields';
@@ -30,6 +31,21 @@ export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData):
   return { ...Object.fromEntries(kept), ranAt: before.loadingStartedAt };
 }
 
+/** Of several pictures, the user may have chosen one already. They stay, and the new one shows. */
+function joinPictures(data: CanvasNodeData, previous: CanvasNodeData, patch: Fields): Fields {
+  const { images = [] } = previous;
+  if (!hasSeveralImages(previous)) return patch;
+  if (patch.image)
+    return {
+      ...patch,
+      image: undefined,
+      images: [...images, patch.image],
+      selectedImageIndex: images.length,
+    };
+  // Several that come with one answer have their places already.
+  return data.images && !data.slotsPending ? { images: [...data.images, ...images], ...patch } : patch;
+}
+
 /**
  * Completes a run's patch for a node that has kept its previous result: the kept one goes when its successor has
  * arrived, and comes back when the run has failed for good. The words and settings of the failed run then stay in the
@@ -38,7 +54,8 @@ export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData):
 export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fields): Fields {
   const previous = data?.previousResult;
   if (!previous) return patch;
-  if (patch.status === 'success') return { ...patch, previousResult: undefined };
+  if (patch.status === 'success')
+    return { ...joinPictures(data, previous, patch), previousResult: undefined };
   if (patch.status !== 'error' || patch.timeoutReconnectable) return patch;
   const { ranAt = 0, ...result } = previous;
   const restored = Object.entries(result).map(([field, value]) => [field, value ?? undefined]);
