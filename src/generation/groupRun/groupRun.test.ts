@@ -153,15 +153,16 @@ test('each choice has its own estimate, and a live price only when every node ca
   const frameData = {
     data: [entry('picture', '张', 0.1, 0.2), entry('film', '秒', 1, 1)],
   } as unknown as PriceTable;
+  const pending = {
+    runnable: ['picture', 'film'],
+    rerunnable: [],
+    manual: [],
+    rerunManual: [],
+    doneCount: 1,
+    busyCount: 0,
+  };
   const options = buildGroupRunOptions({
-    classification: {
-      runnable: ['picture', 'film'],
-      rerunnable: ['unknown'],
-      manual: [],
-      rerunManual: [],
-      doneCount: 1,
-      busyCount: 0,
-    },
+    classification: { pending, all: { ...pending, rerunnable: ['unknown'] } },
     costOf: modelId => ({ modelId, altModelId: '', duration: 5 }),
     quoteOf: modelId =>
       modelId === 'unknown'

@@ -4,7 +4,7 @@ import { quoteRequestKey } from '../prices/quotes/quoteCache';
 import type { QuoteItem } from '../prices/quotes/records';
 import { computePriceDisplay } from '../prices/table/priceDisplay';
 import type { PriceTable } from '../prices/table/priceTable';
-import type { GroupRunClassification, GroupRunOption } from './records';
+import type { GroupRunClassification, GroupRunOption, GroupRunScope } from './records';
 
 /** Each distinct request is a call to the gateway. */
 const maxDistinctQuotes = 20;
@@ -36,29 +36,23 @@ function estimateCost(costs: readonly (CostKey | undefined)[], table: PriceTable
 
 /** The choices of the confirm dialog, each with its price. */
 export function buildGroupRunOptions(sources: {
-  classification: GroupRunClassification;
+  classification: Record<GroupRunScope, GroupRunClassification>;
   costOf(nodeId: string): CostKey | undefined;
   quoteOf(nodeId: string): QuoteItem | undefined;
   frameData: PriceTable | undefined;
 }): GroupRunOption[] {
-  const { runnable, rerunnable, manual, rerunManual } = sources.classification;
-  const everyId = [...runnable, ...rerunnable];
-  if (everyId.length === 0) return [];
-  const costs = everyId.map(sources.costOf);
-  const quotes = everyId.map(sources.quoteOf);
+  const { pending, all } = sources.classification;
 
-  function optionOf(
-    scope: GroupRunOption['scope'],
-    nodeIds: string[],
-    byHand: GroupRunOption['manual'],
-  ): GroupRunOption {
-    const items = quotes.slice(0, nodeIds.length).flatMap(item => item ?? []);
+  function optionOf(scope: GroupRunScope, { runnable, rerunnable, ...byHand }: GroupRunClassification) {
+    const nodeIds = [...runnable, ...rerunnable];
+    const items = nodeIds.flatMap(id => sources.quoteOf(id) ?? []);
     const distinct = new Set(items.map(({ request }) => quoteRequestKey(request))).size;
     const isQuoted = items.length === nodeIds.length && distinct > 0 && distinct <= maxDistinctQuotes;
-    const costText = estimateCost(costs.slice(0, nodeIds.length), sources.frameData);
-    return { scope, nodeIds, manual: byHand, costText, ...(isQuoted && { quotes: items }) };
+    const costText = estimateCost(nodeIds.map(sources.costOf), sources.frameData);
+    const manual = [...byHand.manual, ...byHand.rerunManual];
+    return { scope, nodeIds, again: rerunnable, manual, costText, ...(isQuoted && { quotes: items }) };
   }
 
-  const pending = optionOf('pending', runnable, manual);
-  return rerunnable.length > 0 ? [pending, optionOf('all', everyId, [...manual, ...rerunManual])] : [pending];
+  if (all.rerunnable.length > 0) return [optionOf('pending', pending), optionOf('all', all)];
+  return pending.runnable.length > 0 ? [optionOf('pending', pending)] : [];
 }

@@ -27,6 +27,8 @@ export type GroupRunScope = 'pending' | 'all';
 export interface GroupRunOption {
   scope: GroupRunScope;
   nodeIds: string[];
+  /** Those among them that have a result. */
+  again: string[];
   manual: ManualEntry[];
   /** The estimate from the price table. */
   costText: string;

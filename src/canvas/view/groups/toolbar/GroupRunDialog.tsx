@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { hasSeveralImages } from '@/canvas/model/nodeContent';
+import { contentNode } from '@/canvas/view/results/besideSource';
 import { groupRunStore, useGroupRuns } from '@/generation/groupRun/groupRunStore';
 import type { GroupRunOption, GroupRunScope, ManualEntry } from '@/generation/groupRun/records';
 import { usePriceQuote } from '@/generation/prices/quotes/usePriceQuote';
@@ -9,14 +11,32 @@ import { Modal } from '@/kit/overlays/Modal';
 import { zLayers } from '@/kit/zLayers';
 import styles from './toolbar.module.css';
 
-const groupRunScopeLabels: Record<GroupRunScope, { label: string; describe(doneCount: number): string }> = {
+/** What becomes of the results that are there. */
+function describeAgain(nodeIds: readonly string[]): string {
+  const isJoined = (id: string) => hasSeveralImages(contentNode(id)?.data ?? {});
+  const joined = nodeIds.filter(isJoined).length;
+  const replaced = nodeIds.length - joined;
+  return [
+    replaced > 0 && `，已有的 ${replaced} 个结果会被新结果替换`,
+    joined > 0 && `，${joined} 个多图节点加入新图并保留原有图片`,
+  ]
+    .filter(Boolean)
+    .join('');
+}
+
+const groupRunScopeLabels: Record<
+  GroupRunScope,
+  { label: string; describe(again: readonly string[]): string; byHand: string }
+> = {
   pending: {
     label: '仅未生成',
     describe: () => '按连线顺序生成还没有结果或重新生成失败的节点，其余结果保持不变。',
+    byHand: '需手动执行',
   },
   all: {
     label: '全部重新生成',
-    describe: doneCount => `按连线顺序生成全部节点，已有的 ${doneCount} 个结果会被新结果替换。`,
+    describe: again => `按连线顺序生成全部节点${describeAgain(again)}。`,
+    byHand: '需手动执行，已有的结果会沿用',
   },
 };
 
@@ -32,8 +52,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
   const option = options.find(({ scope }) => scope === chosenScope) ?? options[0];
   const quote = usePriceQuote(option?.quotes);
   if (!option) return null;
-  const { scope, nodeIds, costText, manual } = option;
-  const pendingCount = options.find(each => each.scope === 'pending')?.nodeIds.length ?? 0;
+  const { scope, nodeIds, again, costText, manual } = option;
   const decline = () => groupRunStore.resolveConfirm();
   return (
     <Modal
@@ -76,17 +95,17 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
           </b>
           ，是否继续？
         </div>
-        <div className="cx-second">{groupRunScopeLabels[scope].describe(nodeIds.length - pendingCount)}</div>
-        {manual.length > 0 && <ManualNodes entries={manual} />}
+        <div className="cx-second">{groupRunScopeLabels[scope].describe(again)}</div>
+        {manual.length > 0 && <ManualNodes entries={manual} byHand={groupRunScopeLabels[scope].byHand} />}
       </div>
     </Modal>
   );
 }
 
-function ManualNodes({ entries }: { entries: ManualEntry[] }) {
+function ManualNodes({ entries, byHand }: { entries: ManualEntry[]; byHand: string }) {
   return (
     <div className={`cx-second ${styles.manual}`}>
-      以下 {entries.length} 个节点需手动执行：
+      以下 {entries.length} 个节点{byHand}：
       <ul>
         {entries.slice(0, mostListed).map(({ nodeId, name, reason }) => (
           <li key={nodeId}>{`${name}（${reason}）`}</li>
