@@ -165,6 +165,25 @@ test('a page with 小明妈妈 has nothing of 小明, and names him beside her w
   );
 });
 
+test.each([
+  ['小满坐在船头', [], ['林小满']],
+  ['小满坐在船头', ['小满'], ['小满']],
+  ['小满坐在船头', ['周小满'], []],
+  ['一个女孩问老师路', [], []],
+])(
+  'who has a card under the full name is shown where the page says “%s”, unless others are called so: %s',
+  (scene, others, shown) => {
+    const names = ['林小满', '小女孩', '王老师', ...others];
+    const comic = comicWith({
+      characters: Array.from({ length: 9 }, (_, at) => character(`路人${at}`)),
+      assets: names.map(name => asset('character', name)),
+    });
+    const { prompt, references } = pageOrderOf(page({ storyboard: { scene } }), comic, bare);
+    expect(references).toEqual(shown.map(name => `asset://${name}`));
+    expect(prompt.includes('文中称“小满”')).toBe(shown.includes('林小满'));
+  },
+);
+
 test('the prompt tells of no reference picture that does not go with it', () => {
   const names = '甲乙丙丁戊己'.split('');
   const comic = comicWith({

@@ -1,6 +1,6 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { readDialogue } from '../cast/voiceSegments';
-import { formerWords } from '../pages/prompt/pageCast';
+import { nameMeant } from '../pages/prompt/pageCast';
 import type { ComicPage, ComicPageText } from '../records';
 
 const draftFields = ['scene', 'focus', 'composition', 'narration', 'dialogue', 'emotion'] as const;
@@ -15,22 +15,6 @@ export function pageEditDraft({
 }: Pick<ComicPage, 'storyboard' | 'prompt'>): PageEditDraft {
   const texts = Object.fromEntries(draftFields.map(field => [field, storyboard[field] ?? '']));
   return { ...texts, prompt: prompt ?? '' } as PageEditDraft;
-}
-
-/** A name that goes on so belongs to somebody else: 小满妈妈 isn't 小满. */
-const relative = /^(?:的|[妈爸爷奶外哥姐弟妹叔姨舅姑父母])/;
-
-/** Whose name the user means by "小满": 小满, or who was called so on the page, or else the only 林小满 or 小满同学. */
-function nameMeant(page: ComicPage, written: string, names: readonly string[]): string | undefined {
-  const isPart = [...written].length > 1;
-  const ways: ((name: string) => boolean)[] = [
-    name => name === written,
-    name => formerWords(page, name).includes(written),
-    name => isPart && name.endsWith(written),
-    name => isPart && name.includes(written) && !relative.test(name.split(written)[1] ?? ''),
-  ];
-  const found = ways.map(way => names.filter(way)).find(({ length }) => length > 0) ?? [];
-  return new Set(found).size === 1 ? found[0] : undefined;
 }
 
 /** Which part of two lines is the same, whatever was corrected: 1 is all. */

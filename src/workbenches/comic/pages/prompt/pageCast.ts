@@ -59,8 +59,50 @@ const cardNames = oncePer((assets: readonly ComicAsset[]) =>
     .toSorted((a, b) => Number(isPerson(b.card)) - Number(isPerson(a.card))),
 );
 
+/** A name that goes on so belongs to somebody else: 小满妈妈 isn't 小满. */
+const relative = /^(?:的|[妈爸爷奶外哥姐弟妹叔姨舅姑父母])/;
+
+/** Whose name the user means by "小满": 小满, or who was called so on the page, or else the only 林小满 or 小满同学. */
+export function nameMeant(
+  page: Pick<ComicPage, 'calledAs'>,
+  written: string,
+  names: readonly string[],
+): string | undefined {
+  const isPart = [...written].length > 1;
+  const ways: ((name: string) => boolean)[] = [
+    name => name === written,
+    name => formerWords(page, name).includes(written),
+    name => isPart && name.endsWith(written),
+    name => isPart && name.includes(written) && !relative.test(name.split(written)[1] ?? ''),
+  ];
+  const found = ways.map(way => names.filter(way)).find(({ length }) => length > 0) ?? [];
+  return new Set(found).size === 1 ? found[0] : undefined;
+}
+
+/** Others are called so, too: 王老师 isn't the only 老师. */
+const title =
+  '先生|小姐|太太|女士|夫人|老师|同学|医生|护士|老板|经理|警官|师傅|队长|校长|教授|阿姨|大[爷妈哥姐叔婶]|妈妈|爸爸|爷爷|奶奶|叔叔|哥哥|姐姐|弟弟|妹妹|婆婆';
+const surname =
+  '欧阳|司马|上官|诸葛|慕容|司徒|令狐|皇甫|[王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林罗郑梁谢宋唐许韩冯邓曹彭曾肖田董袁潘于蒋蔡余杜叶程苏魏吕丁任沈姚卢姜崔钟谭陆汪范廖贾夏韦付方邹孟秦邱江尹薛闫段雷侯龙史陶黎贺顾郝龚邵万钱严覃武戴莫孔向汤温楚]';
+/** Finds 小满 in 林小满. Of 小女孩 the end means any girl. */
+const fullName = new RegExp(`^(?:${surname})(?!${title})(\\p{Script=Han}{2})$`, 'u');
+
+/** The page as it also calls people by their given names, where these mean nobody else. */
+function withGivenNames<Page extends PageWords>(page: Page, { assets }: Pick<ComicProject, 'assets'>): Page {
+  const names = cardNames(assets).flatMap(({ card, name }) => (isPerson(card) ? name : []));
+  const called = names.flatMap(name => {
+    const given = fullName.exec(name)?.[1];
+    if (!given || nameMeant(page, given, names) !== name) return [];
+    return [[name, [...new Set([...formerWords(page, name), given])]]];
+  });
+  return called.length > 0
+    ? { ...page, calledAs: { ...page.calledAs, ...Object.fromEntries(called) } }
+    : page;
+}
+
 /** The cards of whom and what a page names, people first. */
-export function namedCards(page: PageWords, { assets }: Pick<ComicProject, 'assets'>): ComicAsset[] {
+export function namedCards(written: PageWords, { assets }: Pick<ComicProject, 'assets'>): ComicAsset[] {
+  const page = withGivenNames(written, { assets });
   const textFor = textsNaming(page);
   const isWritten = (word: string) => textFor(word).includes(word);
   const found = cardNames(assets).flatMap(({ card, name }) => {
@@ -86,7 +128,7 @@ export const isToldByPicture = (card: ComicAsset | undefined): boolean =>
 /** A description, after "文中称“妈妈”" where a page's texts call the card so. */
 export function describedOn(page: PageWords, name: string, description = ''): string {
   const textFor = textsNaming(page);
-  const used = formerWords(page, name).filter(word => textFor(word).includes(word));
+  const used = formerWords(page, name).filter(word => isNamedIn(textFor(word), word, [name]));
   return [used.length > 0 && `文中称“${used.join('”“')}”`, description].filter(Boolean).join('，');
 }
 
@@ -99,9 +141,10 @@ const namedFirst = <Item extends { isNamed: boolean }>(items: readonly Item[]): 
  * meet in a prompt. Whose name is only a part of another's there would be taken for that one, and is left out.
  */
 export function castOf(
-  page: PageWords,
+  written: PageWords,
   { characters, assets }: Pick<ComicProject, 'characters' | 'assets'>,
 ): CastMember[] {
+  const page = withGivenNames(written, { assets });
   const cards = cardsByKey(assets);
   const planned = new Map(characters.map(character => [clean(character.name), character]));
   const named = namedCards(page, { assets }).flatMap(({ type, name }) =>
