@@ -124,7 +124,13 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
   }
 
   const { prefixPrompt, suffixPrompt } = state.looks.prefixSuffix;
-  const offered = { assets, canvasItems: mentionItems, canvasBadge: '参考' };
+  const offered = {
+    assets,
+    canvasItems: mentionItems,
+    canvasBadge: '参考',
+    emptyText: '还没有参考图',
+    emptyHint: '点「参考」选图，或从画布上的图片连线过来',
+  };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only leads to the field, which Tab reaches
     <div

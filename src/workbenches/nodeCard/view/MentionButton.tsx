@@ -11,6 +11,8 @@ interface MentionButtonProps {
   assets: readonly PickerAsset[];
   canvasItems: readonly MentionCanvasItem[];
   canvasBadge: string;
+  emptyText: string;
+  emptyHint: string;
   /** Why nothing can be mentioned. */
   disabledTitle: string | undefined;
   onOpen(): void;
