@@ -134,11 +134,15 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, latestOf }: P
             {capturing ? '截图中…' : '生成'}
           </Button>
         </div>
-        <p>
-          {textModel.modelId
-            ? '可点「文本润色」润色提示词；生成时该模型还会先解读画布标注再交生图模型，共两次调用。'
-            : '不选则直接生图（一次调用）。选一个模型后可使用「文本润色」，且生成时会先解读画布标注，标注遵循度更高。'}
-        </p>
+        {shot || capturing ? (
+          <p>
+            {textModel.modelId
+              ? '可点「文本润色」润色提示词；生成时该模型还会先解读画布标注再交生图模型，共两次调用。'
+              : '不选则直接生图（一次调用）。选一个模型后可使用「文本润色」，且生成时会先解读画布标注，标注遵循度更高。'}
+          </p>
+        ) : (
+          <p role="status">{SCREENSHOT_REQUIRED_MESSAGE}</p>
+        )}
       </footer>
       {references.overlays}
     </div>
