@@ -49,7 +49,7 @@ export function SunoParamsBar(props: SunoParamsBarProps) {
   const { sunoMode, sunoInstrumental } = config;
   const field = bindField(props);
   return (
-    <div className={styles.bar}>
+    <div className={`${styles.bar} ${styles.song}`}>
       <Pills
         value={sunoMode}
         options={sunoModes}
