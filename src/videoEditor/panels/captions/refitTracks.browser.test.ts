@@ -124,6 +124,31 @@ test.each(Object.keys(formats) as (keyof typeof formats)[])(
   },
 );
 
+test.each([
+  ['side by side', formats.wide, formats.upright, { width: 1080, height: 1920 }, 'transform.positionX'],
+  ['above each other', formats.upright, formats.wide, { width: 1920, height: 1080 }, 'transform.positionY'],
+] as const)(
+  'two films %s are so in another format, and come back as they were',
+  (_, first, other, size, path) => {
+    // Touching in the middle, and each in the middle of its half.
+    for (const offset of [304, 480]) {
+      const side = (id: string, at: number) => videoClip(id, { params: { [path]: at } });
+      const editor = openCut({
+        settings: { canvasSize: first },
+        assets: [mediaAsset('film', size)],
+        main: [side('one', -offset)],
+        overlay: [track('upper', [side('two', offset)])],
+      });
+      const before = tracksOf(editor);
+      editor.project.updateSettings({ settings: { canvasSize: other } });
+      expect(findOutside(editor)).toEqual([]);
+      expect(placesOf(editor, ['one', 'two']).filter(Boolean)).toEqual([270, -270]);
+      editor.project.updateSettings({ settings: { canvasSize: first } });
+      expect(tracksOf(editor)).toMatchObject(before);
+    }
+  },
+);
+
 test('feather and stroke of a mask are as wide beside its picture as in the other format', () => {
   const mask = buildDefaultMask({ maskType: 'split' }) as SplitMask;
   const params = { ...mask.params, feather: 32, strokeWidth: 16 };
