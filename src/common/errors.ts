@@ -7,7 +7,7 @@ export function errorMessage(error: unknown, fallback = ''): string {
   if (error && typeof error === 'object' && 'message' in error && typeof error.message === 'string') {
     return error.message || fallback;
   }
-  return error === undefined || error === null ? fallback : String(error);
+  return error === undefined || typeof error === 'object' ? fallback : String(error);
 }
 
 /** An error that callers tell apart by its code. */

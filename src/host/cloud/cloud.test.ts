@@ -107,6 +107,10 @@ describe('signed calls', () => {
       { code: 'X', error: '[adminApi] M' },
     ],
     [{ status: 502 }, { code: 'INTERNAL_ERROR', error: '[adminApi] HTTP 502' }],
+    [
+      { status: 403, body: { error: { message: '额度已用完' } } },
+      { code: 'INTERNAL_ERROR', error: '[adminApi] 额度已用完' },
+    ],
     [{ status: 429, headers: { 'retry-after': '7' } }, { retryAfterMs: 7000 }],
   ])('answer %j is the failure %j', async (answer, expected) => {
     await using site = await startService(() => answer);

@@ -49,11 +49,15 @@ function resultOf(answer: ExchangeAnswer): AdminApiResult {
   };
   if (httpStatus >= 200 && httpStatus < 300) return { success: true, data, ...exchanged };
 
-  const { code, error, message, serverTime } = isRecord(data) ? data : {};
+  const { error, serverTime, ...told } = isRecord(data) ? data : {};
+  // Gateways and proxies tell code and message within the error.
+  const { code, message } = isRecord(error)
+    ? { ...told, ...error }
+    : { code: told.code || error, message: told.message || error };
   return {
     success: false,
-    code: String(code || error || 'INTERNAL_ERROR'),
-    error: `[adminApi] ${message || error || `HTTP ${httpStatus}`}`,
+    code: String(code || 'INTERNAL_ERROR'),
+    error: `[adminApi] ${message || `HTTP ${httpStatus}`}`,
     ...exchanged,
     ...(typeof serverTime === 'number' && { serverTime: serverTime * 1000 }),
   };
