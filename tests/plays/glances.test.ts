@@ -247,6 +247,10 @@ it('picked pictures are called as the run counts them, also once they are select
     write(words),
     beside,
     click('大海'),
+    () => {
+      updateNodeData('雪山', { image: 'https://pictures/灯塔.png' });
+      click('雪山')();
+    },
     () => setPrompt(pick('灯塔', 3)),
     beside,
   ]) {
@@ -259,7 +263,8 @@ it('picked pictures are called as the run counts them, also once they are select
     '让@图3 看着@图2: 小猫,老虎,灯塔',
     '让@图2 看着@图1: 老虎,灯塔',
     '让@图3 看着@图2: 大海,老虎,灯塔',
-    '@图2: 大海,灯塔',
+    '让@图1 看着@图2: 灯塔,老虎',
+    '@图1: 灯塔',
     '@图1: 灯塔',
   ]);
 });

@@ -82,8 +82,11 @@ export function keepOrdered({ prompt, mentionedAssets }: Words): void {
 function withSentNames(text: string): string {
   const { canvasMentionItems: items, sent } = useReferences.getState();
   const left = typedIn(text).some(isReferenceNumber) ? [] : useConsole.getState().mentionedAssets;
-  const counted = left.flatMap(({ assetId: id, kind = 'image', name, nodeId }) => {
-    const at = sent[`${kind}s`].findIndex(reference => reference.nodeId === nodeId);
+  const counted = left.flatMap(({ assetId: id, kind = 'image', name, nodeId, ...urls }) => {
+    // A picture that several nodes show is sent once.
+    const at = sent[`${kind}s`].findIndex(
+      one => one.nodeId === nodeId || ('url' in one ? one.url : one.imageUrl) === urls[`${kind}Url`],
+    );
     return nodeId && at >= 0 && isReferenceNumber(name)
       ? { id, nodeId, name: name.replace(/\d+$/, `${at + 1}`) }
       : [];
