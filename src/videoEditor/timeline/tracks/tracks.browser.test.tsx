@@ -216,3 +216,14 @@ test('a sound that is let go some pixels inside of the one before begins behind 
     window.dispatchEvent(new MouseEvent(type, { ...drag, clientX: right + 40 - 5 }));
   expect(tracks().audio.map(spans)).toEqual([['voice 0-3', 'next 3-5']]);
 });
+
+test('a song that is added where its row would lie out of view is scrolled to', async () => {
+  const { editor } = await show();
+  const viewport = find('[data-timeline-viewport]');
+  viewport.closest<HTMLElement>('[style*="height: 600px"]')?.style.setProperty('height', '250px');
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  const song = audioClip('song', { at: 2, length: 3 });
+  editor.timeline.insertElement({ element: song, placement: { mode: 'auto' } });
+  const bottomOf = (shown: Element) => shown.getBoundingClientRect().bottom;
+  await expect.poll(() => bottomOf(find('[aria-label="song"]')) - bottomOf(viewport)).toBeLessThanOrEqual(0);
+});

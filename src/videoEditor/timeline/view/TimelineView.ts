@@ -5,6 +5,7 @@ import { together } from '@/common/together';
 import type { EditorCore } from '../../core/EditorCore';
 import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStore';
 import { DEFAULT_FPS } from '../../model/defaults';
+import type { ElementRef } from '../../model/elements';
 import type { FrameRate } from '../../model/frames';
 import { clamp } from '../../model/numbers';
 import type { MediaTime } from '../../model/time';
@@ -228,11 +229,24 @@ export class TimelineView {
     const pointed = this.viewport.querySelector<HTMLElement>('[data-track-id]:hover')?.dataset.trackId;
     const [before, now] = [this.rowsBefore, rows].map(all => all.find(({ track }) => track.id === pointed));
     const by = before && now ? now.top - before.top : 0;
-    const scrollTop = Math.max(0, this.viewport.scrollTop + by);
+    this.scrollRowsTo(Math.max(0, this.viewport.scrollTop + by));
+  }
+
+  /** Once the content is as high as its rows need. */
+  private scrollRowsTo(scrollTop: number): void {
     if (scrollTop === this.box.scrollTop) return;
     this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
     this.store.setState({ reach: { bottom: scrollTop + this.box.height } });
+  }
+
+  /** A song that a panel adds opens a row under the others, where nobody would see it. */
+  private showRowOf({ trackId }: ElementRef): void {
+    const row = this.state.rows.find(({ track }) => track.id === trackId);
+    if (!row || this.isPointed) return;
+    const top = TRACKS_TOP_OFFSET + row.top;
+    const lowest = top + row.height + HEADER_HEIGHT - this.box.height;
+    this.scrollRowsTo(clamp(this.box.scrollTop, Math.min(lowest, top), top));
   }
 
   readonly notePointer = (): void => {
@@ -292,6 +306,8 @@ export class TimelineView {
 
   private readonly followSelection = (): void => {
     const selected = this.editor.selection.getSelectedElements();
+    const chosen = selected.find(({ elementId }) => !this.state.selectedIds.has(elementId));
+    if (chosen) this.showRowOf(chosen);
     this.store.setState({
       selectedIds: new Set(selected.map(({ elementId }) => elementId)),
       selectedTrackIds: new Set(selected.map(({ trackId }) => trackId)),
