@@ -1,0 +1,169 @@
+import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import type { EditorCore } from '../../core/EditorCore';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { addMedia } from '../edits/addMedia';
+
+type Edit = (editor: EditorCore) => void;
+
+const remove =
+  (name: string): Edit =>
+  editor => {
+    const { main, audio } = tracksOf(editor);
+    const elements = [main, ...audio].flatMap(({ id: trackId, elements }) =>
+      elements.filter(element => element.name === name).map(({ id }) => ({ trackId, elementId: id })),
+    );
+    editor.timeline.deleteElements({ elements });
+  };
+const add =
+  (name: string, at: number, duration = 5): Edit =>
+  editor =>
+    void addMedia(editor, mediaAsset(name, { duration, hasAudio: false }), seconds(at));
+const setLength =
+  (elementId: string, length: number): Edit =>
+  ({ timeline }) =>
+    timeline.updateElements({
+      updates: [{ trackId: 'main', elementId, patch: { duration: seconds(length) } }],
+    });
+const drag =
+  (elementId: string, from: string, to: string, at: number): Edit =>
+  ({ timeline }) =>
+    timeline.moveElements({
+      moves: [{ elementId, sourceTrackId: from, targetTrackId: to, newStartTime: seconds(at) }],
+      createTracks: to === 'by hand' ? [{ id: to, type: 'audio', index: 3 }] : [],
+    });
+/** Through whatever is heard there. */
+const cut =
+  (at: number): Edit =>
+  editor => {
+    const speech = tracksOf(editor).audio[0]?.elements.findLast(({ startTime }) => startTime < seconds(at));
+    const elements = [{ trackId: 'voice', elementId: speech?.id ?? '' }];
+    editor.timeline.splitElements({ elements, splitTime: seconds(at) });
+  };
+const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice' });
+
+test.each<[string, string[], ...Edit[]]>([
+  ['the shot between them is deleted', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], remove('2')],
+  ['that shot is exchanged', ['A 0-8.7', 'B 11-15', 'C 16-19'], remove('2'), add('new', 5, 6)],
+  ['it is exchanged for a short one', ['A 0-8.7', 'B 8.7-12.7', 'C 13-16'], remove('2'), add('new', 5, 3)],
+  [
+    'it is exchanged after the second was cut',
+    ['A 0-8.7', 'B 10-12', 'B 12-14', 'C 15-18'],
+    remove('2'),
+    cut(10.7),
+    add('new', 5),
+  ],
+  ['the shot between them gets shorter', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], setLength('2', 1)],
+  ['their own shots change places', ['A 5-13.7', 'B 0-4', 'C 15-18'], drag('3', 'main', 'main', 0)],
+  [
+    'the shot of the one that waits is exchanged',
+    ['A 0-8.7', 'B 10-14', 'C 15-18'],
+    remove('2'),
+    remove('3'),
+    add('new', 5),
+    setLength('1', 10),
+  ],
+  [
+    'one was laid over the other by hand',
+    ['A 0-8.7', 'B 8-12', 'C 12-15'],
+    drag('B', 'voice', 'by hand', 8),
+    remove('2'),
+  ],
+  [
+    'one was laid so, and its shot is exchanged',
+    ['A 0-8.7', 'B 6.5-10.5', 'C 15-18'],
+    drag('B', 'voice', 'by hand', 6.5),
+    add('new', 5),
+    remove('2'),
+  ],
+  [
+    'one was laid so, and a shot comes between them and goes',
+    ['A 0-8.7', 'B 5-9', 'C 15-18'],
+    drag('B', 'voice', 'by hand', 5),
+    add('new', 5),
+    remove('new'),
+  ],
+  ['the first is deleted after the shot', ['B 8.7-12.7', 'C 12.7-15.7'], remove('2'), remove('A')],
+  ['the shots change after that', ['B 4-8', 'C 9-12'], remove('2'), remove('A'), setLength('1', 4)],
+  [
+    'the first is made anew, and gets longer',
+    ['A 0-9.5', 'B 9.5-13.5', 'C 13.5-16.5'],
+    remove('2'),
+    remove('A'),
+    editor => void addMedia(editor, mediaAsset('A', { type: 'audio', duration: 9.5 }), 0),
+    setLength('1', 4),
+  ],
+  [
+    'the track of the first is locked',
+    ['A 0-8.7', 'B 8.7-12.7', 'C 15-18'],
+    drag('B', 'voice', 'by hand', 10),
+    lock,
+    remove('2'),
+  ],
+])('speeches never come to be heard at once when %s', (_name, expected, ...edits) => {
+  waveformSummaryCache.speech.delete('media:sound');
+  const editor = openCut({
+    main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('voice', [
+        audioClip('A', { length: 8.7 }),
+        audioClip('B', { at: 10, length: 4 }),
+        audioClip('C', { at: 15, length: 3 }),
+      ]),
+    ],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
+});
+
+test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
+  const editor = openCut({
+    main: ['1', '2', '3', '4', '5'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('music', [audioClip('piano', { length: 14 }), audioClip('harp', { at: 15, length: 10 })]),
+      track('voice', [audioClip('A', { at: 1, length: 3 }), audioClip('B', { at: 15, length: 4 })]),
+    ],
+  });
+  remove('2')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['piano 0-14', 'harp 14-24', 'A 1-4', 'B 10-14']);
+});
+
+test('speeches wait for the one that is heard, also with a muted take beside it', () => {
+  const editor = openCut({
+    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('voice', [audioClip('A', { length: 8.7 }), audioClip('B', { at: 10, length: 4 })]),
+      track('earlier take', [audioClip('old', { length: 8 })], { muted: true }),
+    ],
+  });
+  remove('2')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-8.7', 'B 8.7-12.7', 'old 0-8']);
+});
+
+test('speeches beside the film make way for those on it, and come back', () => {
+  const editor = openCut({
+    main: ['1', '2'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('voice', [
+        audioClip('A', { length: 3 }),
+        audioClip('B', { at: 6, length: 8 }),
+        audioClip('C', { at: 15, length: 3 }),
+        audioClip('D', { at: 20, length: 3 }),
+      ]),
+    ],
+  });
+  add('new', 5)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-3', 'B 11-19', 'C 19-22', 'D 22-25']);
+  remove('new')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-3', 'B 6-14', 'C 15-18', 'D 20-23']);
+});
+
+test('speeches keep the order of their shots when one of these gets too short for its own', () => {
+  const editor = openCut({
+    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [track('voice', [audioClip('A', { at: 8, length: 3 }), audioClip('B', { at: 11, length: 3 })])],
+  });
+  setLength('2', 1)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 8-11', 'B 11-14']);
+});
