@@ -155,17 +155,18 @@ export function refitText(
   to: CanvasSize,
 ): { params: ElementParams; isPlaced: boolean } {
   const { words, place } = readFlow(element, from);
-  const size = readTextParams({ element }).fontSize;
+  const { fontSize: size, letterSpacing } = readTextParams({ element });
   const isUsual = isCaption(element) && size === usualFontSize(from);
   const fontSize = isUsual ? usualFontSize(to) : (size * shrink(to)) / shrink(from);
   const isPlaced = place !== undefined && !element.animations;
   const room = Math.max(1, fullnessOf(element.params, from));
-  const flow = (fontSize: number): ElementParams => {
-    const params = { ...element.params, content: words, words, fontSize };
+  const flow = (share: number): ElementParams => {
+    const look = { fontSize: fontSize * share, letterSpacing: letterSpacing * share };
+    const params = { ...element.params, ...look, content: words, words };
     const next = isPlaced ? { ...params, ...layOut(params, to, place) } : params;
     const fullness = fullnessOf({ ...next, content: isPlaced ? next.content : fitLines(next, to) }, to);
     // Many lines of an upright picture may be more than a lower one holds, and a long word wider than an upright one.
-    return fullness > room ? flow((fontSize * 0.95 * room) / fullness) : next;
+    return fullness > room ? flow((share * 0.95 * room) / fullness) : next;
   };
-  return { params: flow(fontSize), isPlaced };
+  return { params: flow(1), isPlaced };
 }
