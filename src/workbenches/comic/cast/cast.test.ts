@@ -41,6 +41,7 @@ describe('what is spoken', () => {
     ],
     [{ dialogue: '小满：走吧。\n\n老船长（低声）:等等' }, ['台词·小满：走吧。', '台词·老船长：等等']],
     [{ dialogue: '8:30 出发\n他说，听：风声' }, ['台词：8:30 出发', '台词：他说，听：风声']],
+    [{ dialogue: '早上8：30出发\n路人1：3点见' }, ['台词：早上8：30出发', '台词·路人1：3点见']],
     [{ scene: '海边' }, ['画面说明：海边']],
     [{}, ['画面说明：无']],
   ])('%j', (storyboard, lines) => expect(linesOf(storyboard)).toEqual(lines));

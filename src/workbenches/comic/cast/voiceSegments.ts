@@ -16,9 +16,12 @@ interface SpokenLine extends VoiceLine {
   isNarration?: boolean;
 }
 
-/** Finds the speaker of "小满：走吧。" and of "小满（低声）：走吧。", but none in "早上8:30出发" or behind a whole sentence. */
+/**
+ * Finds the speaker of "小满：走吧。", of "小满（低声）：走吧。" and of "路人1：3点见", but none in "早上8:30出发" or behind a whole
+ * sentence.
+ */
 const spokenLine =
-  /^(?![^:：]*\d[:：]\d)([^:：，。！？；…"“”「」()（）]{1,20}(?:[(（][^)）]*[)）])?)\s*[:：]\s*(.+)$/u;
+  /^(?![^:：]*\d(?::\d|：\d\d))([^:：，。！？；…"“”「」()（）]{1,20}(?:[(（][^)）]*[)）])?)\s*[:：]\s*(.+)$/u;
 
 /** Who speaks, without how: "小满（内心）" is 小满, unless that is the name of somebody. */
 export const speakerOf = (written: string, names: readonly string[] = []): string =>

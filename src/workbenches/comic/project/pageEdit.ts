@@ -64,7 +64,7 @@ function editedBubbles(page: ComicPage, dialogue: string, names: readonly string
     if (line) return line;
     // Where lines have come or gone, a place tells nothing; but half of a long bubble is said by the same.
     const words = bubble.replace(/\p{P}+$/u, '');
-    const whole = before.find(({ line: said }) => !dialogue.includes(said) && said.includes(words));
+    const whole = before.find(({ line: said }) => words && !dialogue.includes(said) && said.includes(words));
     if (!own || typed.length !== before.length) return { speaker: whole?.speaker, line: bubble };
     const [earlier] = left.splice(Math.max(left.indexOf(own), 0), 1);
     return { speaker: earlier?.speaker, line: bubble };
