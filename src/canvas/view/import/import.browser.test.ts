@@ -315,17 +315,19 @@ test('undo and redo in a prompt mean the nodes that were pasted past it, until t
   installCanvas({ nodes: [node('old')] });
   selectNodes(['old']);
   handleCopy();
-  const paste = new ClipboardEvent('paste', { clipboardData: new DataTransfer(), bubbles: true });
-  const press = (key: string) =>
-    prompt.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: key !== 'a', bubbles: true }));
-  const counts = [
-    () => prompt.dispatchEvent(paste),
-    ...['z', 'y', 'a', 'z'].map(key => () => press(key)),
-  ].map(act => {
+  const words = new DataTransfer();
+  words.setData('text/plain', '雨夜');
+  const paste = (clipboardData: DataTransfer) => () =>
+    prompt.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  const pasteNode = paste(new DataTransfer());
+  const press = (key: string) => () =>
+    prompt.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: 'zy'.includes(key), bubbles: true }));
+  const steps = [pasteNode, ...['z', 'Shift', 'y', 'a', 'z'].map(press), pasteNode, paste(words), press('z')];
+  const counts = steps.map(act => {
     act();
     return openDocument.nodes.length;
   });
-  expect(counts).toEqual([2, 1, 2, 2, 2]);
+  expect(counts).toEqual([2, 1, 1, 2, 2, 2, 3, 3, 3]);
 });
 
 test('the menu pastes what was copied last, also by a button', async () => {

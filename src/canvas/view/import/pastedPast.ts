@@ -1,4 +1,5 @@
 import { undoRouter } from '@/canvas/model/openHistory';
+import { holdsText } from '@/kit/holdsText';
 import { historyCommandOf } from '@/kit/keys';
 import { runAction } from '../commands/keys/shortcuts';
 
@@ -24,7 +25,7 @@ function goOn(): void {
 function stepPaste(event: KeyboardEvent): void {
   const command = historyCommandOf(event);
   if (!command) {
-    if (!event.ctrlKey && !event.metaKey) goOn();
+    if (!event.ctrlKey && !event.metaKey && event.key !== 'Shift') goOn();
     return;
   }
   const [from, to] = command === 'undo' ? [pastes, takenBack] : [takenBack, pastes];
@@ -36,8 +37,14 @@ function stepPaste(event: KeyboardEvent): void {
   runAction(command);
 }
 
+/** A prompt takes these words itself. */
+function takeWords({ clipboardData }: ClipboardEvent): void {
+  if (clipboardData && holdsText(clipboardData)) goOn();
+}
+
 export function listenForPasteUndo(signal: AbortSignal): void {
   window.addEventListener('keydown', stepPaste, { signal, capture: true });
-  for (const name of ['pointerdown', 'beforeinput'])
+  window.addEventListener('paste', takeWords, { signal, capture: true });
+  for (const name of ['pointerdown', 'beforeinput', 'cut'])
     window.addEventListener(name, goOn, { signal, capture: true });
 }
