@@ -62,7 +62,7 @@ function openFull(canvasSize: CanvasSize): EditorCore {
   });
   const fontSize = (5.6 * canvasSize.width) / canvasSize.height;
   const words = [
-    { content: 'www.chashan-mingqian.com', fontSize },
+    { letterSpacing: 0, content: 'www.chashan-mingqian.com', fontSize },
     { content: 'WANDERLUST', fontSize: fontSize / 2, letterSpacing: canvasSize.width / 16 },
   ].map((params, index): TextElement => {
     return { ...buildTextElement({ raw: { params }, startTime: ZERO_TIME }), id: `word ${index}` };
