@@ -26,7 +26,8 @@ function requireNode() {
 requireNode();
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
-const stampFolder = join(projectRoot, 'node_modules', '.tavrel');
+/** Beside what was built: checkouts may share their packages. */
+const stampFolder = join(projectRoot, 'dist', '.built');
 
 /** @param {string} path @param {import('node:crypto').Hash} hash */
 function addToHash(path, hash) {
