@@ -54,6 +54,20 @@ test.each<[string, string[], ...Edit[]]>([
     cut(10.7),
     add('new', 5),
   ],
+  [
+    'it is exchanged after a short piece was cut off the second',
+    ['A 0-8.7', 'B 10-11.5', 'B 11.5-14', 'C 15-18'],
+    remove('2'),
+    cut(10.2),
+    add('new', 5),
+  ],
+  [
+    'it is deleted after a short piece was cut off the second',
+    ['A 0-8.7', 'B 8.7-9.7', 'B 9.7-12.7', 'C 12.7-15.7'],
+    cut(11),
+    remove('2'),
+  ],
+  ['the shot of the first is deleted, and then the first', ['B 5-9', 'C 10-13'], remove('1'), remove('A')],
   ['the shot between them gets shorter', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], setLength('2', 1)],
   ['their own shots change places', ['A 5-13.7', 'B 0-4', 'C 15-18'], drag('3', 'main', 'main', 0)],
   [

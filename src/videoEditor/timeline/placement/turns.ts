@@ -2,12 +2,22 @@ import { elementEnd, type Hold, type TimelineElement } from '../../model/element
 import { isElementMuted } from '../../model/sound';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
-import { carrierOf, groupTakes, holdOnFilm, isSamePlace, overlap, placeOf, withoutWait } from './holds';
+import { elementSourceSpan } from '../edits/elementPatch';
+import {
+  carrierOf,
+  groupTakes,
+  holdOnFilm,
+  isSamePlace,
+  overlap,
+  placeOf,
+  takeOf,
+  withoutWait,
+} from './holds';
 import { startAt } from './mainTrack';
 import { isInSync } from './separatedSound';
 import { isSpeech } from './speakers';
 
-/** A shorter sound may be an effect, which belongs to its moment of the shot. */
+/** A shorter recording may be an effect, which belongs to its moment of the shot. */
 const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
 
 interface Speech {
@@ -51,12 +61,15 @@ export function takeTurns(
   const found = new Map(
     edited.flatMap(({ elements }) => elements.map(({ id, startTime }) => [id, startTime])),
   );
-  // One that is deleted may be made anew: those that wait for it stay.
-  if (sounds.every(({ id, startTime }) => startTime === found.get(id))) return turns;
+  const isMoved = sounds.some(({ id, startTime }) => startTime !== found.get(id));
+  // One that is deleted may be made anew: those that wait for it stay, unless its shot was deleted before.
+  const isLeftOver = ({ id, type }: TimelineElement) =>
+    type === 'audio' && !found.has(id) && gaps.some(gap => takeOf(gap) === holds.get(id)?.take);
+  if (!isMoved && ![...before.values()].some(isLeftOver)) return turns;
 
   const isSpoken = (sound: TimelineElement) =>
     sound.type === 'audio' &&
-    sound.duration >= SHORTEST_SPEECH &&
+    elementSourceSpan(sound) >= SHORTEST_SPEECH &&
     isSpeech(sound) !== false &&
     !shots.some(film => film.type === 'video' && isInSync(sound, film));
   const takes = groupTakes(shots, gaps);
