@@ -140,9 +140,15 @@ declare module './api' {
     transcodeVideo(request: TranscodeRequest): Promise<MediaJobAnswer<{ path: string }>>;
     cancelVideoTranscode(jobId: string): Promise<HostResult>;
     onVideoTranscodeProgress(listener: (progress: TranscodeProgress) => void): () => void;
-    /** Seconds. Answers the `path` of an `output`, else the bytes. */
+    /** Seconds, and another size where one is given. Answers the `path` of an `output`, else the bytes. */
     trimVideo(
-      request: VideoInput & { startTime: number; endTime: number; output?: MediaOutput },
+      request: VideoInput & {
+        startTime: number;
+        endTime: number;
+        width?: number;
+        height?: number;
+        output?: MediaOutput;
+      },
     ): Promise<MediaJobAnswer<{ path?: string; outputData?: Uint8Array }>>;
     /** All clips get the size and frame rate of the first. Answers like `trimVideo`. */
     mergeVideos(

@@ -97,6 +97,7 @@ test('trims, inside the storage root whatever the name says', async () => {
   const trim = (more: object) =>
     call('trimVideo', { videoUrl: toAssetUrl(film), startTime: 0.5, endTime: 1.5, ...more });
   expect(probe((await trim({})).outputData)).toBe('h264 160x90+aac 1s');
+  expect(probe((await trim({ width: 80, height: 46 })).outputData)).toBe('h264 80x46+aac 1s');
   expect(await trim({ output: { rootPath, filename: '../../out.mp4' } })).toEqual({
     success: true,
     path: join(rootPath, 'videos/out.mp4'),

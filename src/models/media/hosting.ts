@@ -29,6 +29,8 @@ export interface HostingOptions {
   longestSeconds?: number;
   /** The size and form in which the model takes pictures. */
   fit?: PictureFit;
+  /** Another film in place of one of this machine that the model wouldn't take; nothing where it does. */
+  fitFilm?(url: string): Promise<Blob | undefined>;
   /** For people to look at, not for a model to read: a GIF goes on moving. */
   isForPeople?: boolean;
   kind?: UploadKind;
@@ -72,6 +74,7 @@ export async function hostReferenceMedia(
     longestSeconds = Infinity,
     compressImage,
     fit,
+    fitFilm,
     isForPeople,
     kind,
     onPhase,
@@ -94,6 +97,8 @@ export async function hostReferenceMedia(
       const end = await endOfSound(await mediaUrlToBlob(url), longestSeconds);
       return () => cosUploadService.uploadFile(end, options);
     }
+    const film = await fitFilm?.(url);
+    if (film) return () => cosUploadService.uploadFile(film, options);
     const size = compressImage ? 0 : await storedSize(url);
     checkSize(size);
     const isReadByModel = kind === 'image' && !isForPeople;

@@ -4,7 +4,7 @@ import { needsHosting } from '../../media/hosting';
 import { atMost, hostReferences } from '../hostReferences';
 import { seedancePictures } from '../upstreamModels';
 import type { AssetType } from './gatewayAssets';
-import { checkRealPersonRequest } from './realPersonMedia';
+import { checkRealPersonRequest, fitReviewedFilm } from './realPersonMedia';
 import {
   checkReferenceDurations,
   durationLimitsOf,
@@ -13,7 +13,7 @@ import {
   sumOf,
 } from './referenceDurations';
 
-const imageLimit = { images: { ...atMost(30), fit: seedancePictures } };
+const imageLimit = { images: { ...atMost(30), fit: seedancePictures }, videos: {} };
 const multimodalLimits = {
   ...imageLimit,
   videos: atMost(200, '视频不能超过200M'),
@@ -58,7 +58,12 @@ export async function prepareSeedanceReferences(
   const measured = inputVideoSeconds > 0 ? { ...request, inputVideoSeconds } : request;
   if (![...images, ...videos, ...audios].some(needsHosting)) return measured;
   const limits = isMultimodal ? multimodalLimits : imageLimit;
-  return withReferences(measured, await hostReferences(references, request.onPhase, limits));
+  const fitFilm = request.containsFace ? fitReviewedFilm : undefined;
+  const hosted = await hostReferences(references, request.onPhase, {
+    ...limits,
+    videos: { ...limits.videos, fitFilm },
+  });
+  return withReferences(measured, hosted);
 }
 
 /**

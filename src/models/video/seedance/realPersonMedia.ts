@@ -1,11 +1,18 @@
 import type { Size } from '@/canvas/model/records';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
+import { platformHost } from '@/platform/platformHost';
+import { askMediaJob } from '@/storage/media/hostJobs';
 import type { ModelRequest } from '../../contract/generationParams';
 import { referencesOf } from '../../contract/requestFields';
 import { isGatewayAsset, needsHosting, storedSize } from '../../media/hosting';
 import { mediaUrlToBlob } from '../../media/loadMedia';
 import { type EdgeLimits, edgeProblem } from '../../media/mediaLimits';
-import { measureImageSize, measureVideoSize, probeMediaSeconds } from '../../media/probes';
+import {
+  measureImageSize,
+  measureMediaDuration,
+  measureVideoSize,
+  probeMediaSeconds,
+} from '../../media/probes';
 
 /** Material that shows a real person goes through a review, which takes less than the models themselves do. */
 
@@ -14,6 +21,8 @@ const videoExtensions = ['mp4', 'mov'];
 const edges = { minEdge: 300, maxEdge: 6000, maxRatio: 2.5 };
 const minPixels = 409_600;
 const maxPixels = 927_408;
+/** 720p, in any shape. */
+const fittedPixels = 1280 * 720;
 const megabyte = 1024 * 1024;
 
 /** The format that an address names; nothing when it names none. */
@@ -47,6 +56,27 @@ function checkEdges(size: Size | undefined, label: string, limits: EdgeLimits = 
 async function measureLocalBytes(url: string): Promise<number | undefined> {
   if (!needsHosting(url)) return undefined;
   return (await storedSize(url)) || (await mediaUrlToBlob(url)).size;
+}
+
+const pixelsOf = ({ width, height }: Size) => width * height;
+
+/** A large film of this machine is made smaller on its way to the review, as pictures are. */
+const isFitted = (url: string, size: Size): boolean =>
+  pixelsOf(size) > maxPixels &&
+  needsHosting(url) &&
+  platformHost.capabilities.ffmpeg &&
+  'trimVideo' in platformHost.process;
+
+/** The film as the review takes it; nothing where it is so already. */
+export async function fitReviewedFilm(url: string): Promise<Blob | undefined> {
+  const size = await measureVideoSize(url).catch(() => undefined);
+  if (!size || !isFitted(url, size)) return undefined;
+  const endTime = await measureMediaDuration(url, 'video');
+  const scale = Math.sqrt(fittedPixels / pixelsOf(size));
+  const [width, height] = [size.width, size.height].map(edge => Math.round((edge * scale) / 2) * 2);
+  const request = { videoUrl: url, startTime: 0, endTime, width, height };
+  const { outputData } = await askMediaJob('trimVideo', () => request);
+  return outputData && new Blob([outputData.slice()], { type: 'video/mp4' });
 }
 
 export interface RealPersonMedia {
@@ -85,14 +115,15 @@ export async function checkRealPersonMedia({
 
   async function checkVideo(url: string) {
     checkRealPersonMediaFormat(url, videoExtensions, '视频', 'mp4/mov');
-    const bytes = (await known(measureBytes(url))) ?? 0;
+    const size = await known(measureVideo(url));
+    const willFit = size !== undefined && isFitted(url, size);
+    const bytes = willFit ? 0 : ((await known(measureBytes(url))) ?? 0);
     if (bytes > 50 * megabyte) {
       throw new Error(`真人素材视频不能超过50M，当前${(bytes / megabyte).toFixed(1)}M`);
     }
-    const size = await known(measureVideo(url));
-    checkEdges(size, '视频');
-    const pixels = size && size.width * size.height;
-    if (pixels && (pixels < minPixels || pixels > maxPixels)) {
+    checkEdges(size, '视频', willFit ? { ...edges, maxEdge: Infinity } : edges);
+    const pixels = size && pixelsOf(size);
+    if (pixels && !willFit && (pixels < minPixels || pixels > maxPixels)) {
       const allowed = `${minPixels}-${maxPixels} 之间（约 480p~720p）`;
       const wayOut = pixels > maxPixels ? '，请先用「转码」改成 720p' : '';
       throw new Error(

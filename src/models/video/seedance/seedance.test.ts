@@ -1,5 +1,5 @@
 import { startGateways } from '@tests/builders/gateways';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { order } from '../../../../tests/builders/paidOrder';
 import type { ModelRequest } from '../../contract/generationParams';
 import { buildArkSeedancePrompt, buildParloSeedancePrompt } from './bindingPrompt';
@@ -13,8 +13,16 @@ import { buildDoubaoSeedanceBody } from './doubaoBody';
 import { createSdAssets, replaceWithGatewayAssets, uploadRealPersonAssets } from './gatewayAssets';
 import { parloSeedance } from './parloSeedance';
 import { prepareSeedanceReferences } from './prepareReferences';
-import { checkRealPersonMedia, checkRealPersonMediaFormat } from './realPersonMedia';
+import { checkRealPersonMedia, checkRealPersonMediaFormat, fitReviewedFilm } from './realPersonMedia';
 import { sdSeedance } from './sdSeedance';
+
+/** An upright film of a phone, which Node can't play. */
+const phoneFilm = { width: 1080, height: 1920 };
+vi.mock('../../media/probes', async readOriginal => ({
+  ...(await readOriginal<object>()),
+  measureVideoSize: async () => phoneFilm,
+  measureMediaDuration: async () => 12,
+}));
 
 const gateways = startGateways();
 
@@ -223,6 +231,23 @@ describe('real-person material', () => {
     });
     if (problem) await expect(check).rejects.toThrow(problem);
     else await check;
+  });
+
+  it('a film of this machine is made as small as the review takes it', async () => {
+    const trimVideo = vi.fn(async () => ({ success: true as const, outputData: new Uint8Array(9) }));
+    const getStorageConfig = async () => ({ success: true, rootPath: '/D' }) as const;
+    const bridge = globalThis.DesktopBridge;
+    onTestFinished(() => {
+      globalThis.DesktopBridge = bridge;
+    });
+    globalThis.DesktopBridge = { ...bridge, trimVideo, getStorageConfig };
+    const film = 'asset://D/film.mov';
+    const measured = { measureDuration: async () => 12, measureBytes: async () => 60 << 20 };
+    await checkRealPersonMedia({ images: [], videos: [film], ...measured });
+    expect(await fitReviewedFilm(film)).toMatchObject({ size: 9, type: 'video/mp4' });
+    const wanted = { videoUrl: film, startTime: 0, endTime: 12, width: 720, height: 1280 };
+    expect(trimVideo).toHaveBeenCalledExactlyOnceWith(wanted);
+    expect(await fitReviewedFilm('https://a.test/film.mov')).toBeUndefined();
   });
 
   it.each([
