@@ -21,11 +21,9 @@ const add =
   editor =>
     void addMedia(editor, mediaAsset(name, { duration, hasAudio: false }), seconds(at));
 const setLength =
-  (elementId: string, length: number): Edit =>
+  (elementId: string, length: number, trackId = 'main'): Edit =>
   ({ timeline }) =>
-    timeline.updateElements({
-      updates: [{ trackId: 'main', elementId, patch: { duration: seconds(length) } }],
-    });
+    timeline.updateElements({ updates: [{ trackId, elementId, patch: { duration: seconds(length) } }] });
 const drag =
   (elementId: string, from: string, to: string, at: number): Edit =>
   ({ timeline }) =>
@@ -68,6 +66,12 @@ test.each<[string, string[], ...Edit[]]>([
     remove('2'),
   ],
   ['the shot of the first is deleted, and then the first', ['B 5-9', 'C 10-13'], remove('1'), remove('A')],
+  [
+    'the first gets shorter after the shot was deleted',
+    ['A 0-6', 'B 6-10', 'C 10-13'],
+    remove('2'),
+    setLength('A', 6, 'voice'),
+  ],
   ['the shot between them gets shorter', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], setLength('2', 1)],
   ['their own shots change places', ['A 5-13.7', 'B 0-4', 'C 15-18'], drag('3', 'main', 'main', 0)],
   [

@@ -27,6 +27,9 @@ interface Speech {
   isMuted: boolean;
 }
 
+const lengthOf = (pieces: readonly TimelineElement[] = []) =>
+  pieces.reduce((sum, { duration }) => sum + duration, 0);
+
 /** Music and ambience may sound like speech, too. They lie under others, and only wait for each other. */
 const isUnder = ({ sound, was, isMuted }: Speech, speeches: readonly Speech[]) =>
   speeches.some(
@@ -65,7 +68,12 @@ export function takeTurns(
   // One that is deleted may be made anew: those that wait for it stay, unless its shot was deleted before.
   const isLeftOver = ({ id, type }: TimelineElement) =>
     type === 'audio' && !found.has(id) && gaps.some(gap => takeOf(gap) === holds.get(id)?.take);
-  if (!isMoved && ![...before.values()].some(isLeftOver)) return turns;
+  const earlier = [...before.values()].filter(({ type }) => type === 'audio');
+  const takesBefore = groupTakes(earlier);
+  const isShorter = ([take, pieces]: [string | undefined, readonly TimelineElement[]]) =>
+    lengthOf(pieces) < lengthOf(takesBefore.get(take));
+  const isRoom = [...groupTakes(...edited.map(({ elements }) => elements))].some(isShorter);
+  if (!isMoved && !isRoom && !earlier.some(isLeftOver)) return turns;
 
   const isSpoken = (sound: TimelineElement) =>
     sound.type === 'audio' &&
