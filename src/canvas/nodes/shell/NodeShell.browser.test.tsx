@@ -61,6 +61,13 @@ test('the pictures of a run unfold with their node selected, so that no card of 
   expect(openDocument.selectedNodeIds).toEqual(['pictures']);
 });
 
+test('what stands over a node belongs to it, and no line beneath takes its clicks', async () => {
+  await show('copy', { image: picture(10), copyOf: 'picture' });
+  const badge = page.getByText('副本').element();
+  const { x, y } = badge.getBoundingClientRect();
+  expect(document.elementFromPoint(x + 5, y + 5)).toBe(badge);
+});
+
 test('a run shows its step and its place in the queue, an import only how far it is', async () => {
   generationProgress.begin('run', 'video');
   generationProgress.setLabel('run', '排队中');
