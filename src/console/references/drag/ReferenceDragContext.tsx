@@ -17,25 +17,30 @@ import { settleReferences } from '../settle';
 import { useReferences } from '../store';
 import { MediaFace } from '../strip/MediaFace';
 import styles from '../strip/thumb.module.css';
-import { type DragData, DragKindContext } from './dragData';
+import { type DragData, DragKindContext, referenceDropZone } from './dragData';
 
 /** A press that moves less is a click. */
 const sensorOptions = { activationConstraint: { distance: 5 } };
 
 const dataOf = (thing: { data: { current?: unknown } }) => thing.data.current as DragData | undefined;
 
-/** Between two others, or beside the last one, a reference takes the place of the one that it has passed last. */
+/**
+ * Between two others, or beside the last one, a reference takes the place of the one that it has passed last. One that
+ * is new comes from the end.
+ */
 const meets: CollisionDetection = args => {
   const met = pointerWithin(args);
   const { active, pointerCoordinates: pointer, droppableRects } = args;
-  const start = active.rect.current.initial;
-  if (met.length > 0 || dataOf(active)?.dragKind !== 'active' || !pointer || !start) return met;
+  const dragged = dataOf(active);
+  const isOwn = dragged?.dragKind === 'active';
+  if (!dragged || !pointer || met[0]?.id !== (isOwn ? undefined : referenceDropZone)) return met;
+  const start = droppableRects.get(isOwn ? active.id : dragged.item.nodeId)?.left ?? Infinity;
   const passed = closestCenter(args).filter(({ id }) => {
     const place = droppableRects.get(id);
     const isBeside = place && pointer.y >= place.top && pointer.y <= place.bottom;
-    return isBeside && (place.left - start.left) * (pointer.x - place.left) >= 0;
+    return isBeside && (place.left - start) * (pointer.x - place.left) >= 0;
   });
-  return passed.slice(0, 1);
+  return [...passed.slice(0, 1), ...met];
 };
 
 function drop({ active, over }: DragEndEvent) {

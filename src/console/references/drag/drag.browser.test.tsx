@@ -1,7 +1,9 @@
-import { openConsole, select, shown } from '@tests/builders/openConsole';
+import { media, openConsole, select, shown } from '@tests/builders/openConsole';
 import { expect, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { ThumbList } from '../../shell/mediaStrip/ThumbList';
+import { buildReferenceItem } from '../selection/items';
 import { ReferenceRow } from '../strip/ReferenceRow';
 import { ReferenceDragContext } from './ReferenceDragContext';
 
@@ -9,8 +11,10 @@ test('a reference that is dropped between two others, or past the last one, goes
   await page.viewport(900, 500);
   openConsole(undefined, 'parlo-banana-2-lp');
   select('a', 'b', 'c');
+  const items = media.flatMap(node => buildReferenceItem(node) ?? []);
   await render(
     <ReferenceDragContext>
+      <ThumbList items={items} size={56} dragKind="strip" onPick={() => {}} />
       <ReferenceRow dockedLeft={false} />
     </ReferenceDragContext>,
   );
@@ -20,15 +24,25 @@ test('a reference that is dropped between two others, or past the last one, goes
   const { left } = strip.element().getBoundingClientRect();
   const [first, second, third] = places();
   if (!first || !second || !third) throw new Error('Three are shown.');
-  async function drop(from: number, x: number) {
-    await userEvent.dragAndDrop(page.getByRole('listitem').nth(from), strip, {
+  async function drop(dragged: Locator, x: number) {
+    await userEvent.dragAndDrop(dragged, strip, {
       sourcePosition: { x: 20, y: 20 },
       targetPosition: { x: x - left, y: 25 },
       steps: 5,
     });
     return shown().active.join('');
   }
-  expect(await drop(2, first.right + 3)).toBe('acb');
-  expect(await drop(0, third.right + 60)).toBe('cba');
-  expect(await drop(0, second.right + 3)).toBe('bca');
+  const reference = (at: number) => strip.getByRole('listitem').nth(at);
+  expect(await drop(reference(2), first.right + 3)).toBe('acb');
+  expect(await drop(reference(0), third.right + 60)).toBe('cba');
+  expect(await drop(reference(0), second.right + 3)).toBe('bca');
+
+  const onCanvas = (at: number) => page.getByRole('listitem').nth(at);
+  expect(await drop(onCanvas(1), second.right + 3)).toBe('cba');
+  select('a', 'b');
+  await expect.poll(places).toHaveLength(2);
+  expect(await drop(onCanvas(2), first.right + 3)).toBe('bca');
+  select('a', 'b');
+  await expect.poll(places).toHaveLength(2);
+  expect(await drop(onCanvas(2), second.right + 60)).toBe('bac');
 });
