@@ -88,8 +88,8 @@ function ErrorActions({
   return (
     <div className="cx-errcard-actions">
       {wayOut && action(wayOut.label, wayOut.go)}
-      {action('重试', onRetry, { disabled: retryBusy, 'aria-busy': retryBusy })}
-      {action('重新连接', onReconnect)}
+      {action('重试', onRetry, { disabled: retryBusy, 'aria-busy': retryBusy, 'data-leads-on': true })}
+      {action('重新连接', onReconnect, { 'data-leads-on': true })}
       {action('移除', onDismiss)}
       {action('查看解决方案', onSolution)}
       {action('常用问题解决方案', onSolution ? undefined : onHelp)}

@@ -4,11 +4,16 @@ import { render } from 'vitest-browser-react';
 import { registerNodeParts } from '../registry/nodeRegistry';
 import { ErrorOverlay } from './ErrorOverlay';
 
-test('what was corrected beside a failed node counts when 重试 is pressed', async () => {
+test('重试 acts at the first press, beside 充值 too, and on what was corrected since', async () => {
   const [appliesTo, retry] = [vi.fn(() => false), vi.fn()];
   onTestFinished(registerNodeParts({ retries: { nodeCard: { appliesTo, retry } } }));
-  const data = { apiModel: 'parlo-kling-pro', errorMessage: '内容未通过审核' };
-  await render(<ErrorOverlay node={{ id: 'film', data }} />);
+  const data = { apiModel: 'parlo-kling-pro', errorMessage: '余额不足', errorClass: 'QUOTA' };
+  await render(
+    <article>
+      <ErrorOverlay node={{ id: 'film', data }} />
+    </article>,
+  );
+  await expect.element(page.getByRole('button', { name: '充值' })).toBeVisible();
   appliesTo.mockReturnValue(true);
   await page.getByRole('button', { name: '重试', exact: true }).click();
   await expect.poll(() => retry.mock.calls).toEqual([['film', data]]);
