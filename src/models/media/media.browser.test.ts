@@ -3,6 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { blobToDataUrl } from '@/common/blobToDataUrl';
 import { credentialNames, removeSetting, settingsKeys } from '@/common/settings';
 import { loadCredentials, saveCredential } from '@/platform/credentials';
+import { humanizeErrorText } from '../errors/errorText';
 import { compressBySize, compressToEdge } from './compressImage';
 import { imageToBase64Downscaled, resizeImageDataUrl } from './encodeImage';
 import { hostReferenceMedia } from './hosting';
@@ -155,6 +156,8 @@ describe('hosting', () => {
     };
     expect(await failing('[COS] 拒绝')).toMatchObject({ message: '参考素材上传图床失败：拒绝' });
     expect(await failing('[COS] STS 签发失败（HTTP 401）')).toMatchObject({ status: 401 });
+    const refused = humanizeErrorText(await failing('[COS] 上传失败: HTTP 403'));
+    expect(refused).toBe('参考素材上传图床失败：存储服务拒绝了上传，请重试；若仍失败请联系客服');
   });
 });
 

@@ -64,6 +64,10 @@ function kindOf({ type }: { type: string }): UploadKind {
   return type.startsWith('audio/') ? 'audio' : 'image';
 }
 
+/** What a status would say of a model, such as that another one may do, is wrong about a storage. */
+const uploadFailure = (said: string) =>
+  /HTTP 4(?!01|13|29)\d\d/.test(said) ? '[COS] 存储服务拒绝了上传，请重试；若仍失败请联系客服' : said;
+
 const identityKey = () =>
   platformHost.kind === 'web'
     ? ''
@@ -117,7 +121,8 @@ export function createUploadService() {
     const mimeType = file.type || 'application/octet-stream';
     const send = async () => {
       const answer = await uploadToCos({ apiKey, fileType, filename, mimeType, data, category });
-      if (!answer.success) throw new Error(answer.error || '上传失败');
+      if (!answer.success)
+        throw new Error(uploadFailure(answer.error || '上传失败'), { cause: answer.error });
       const { url, key, bucket } = answer;
       if (dedupKey) uploaded.set(dedupKey, { url, key, bucket });
       return { url, key, bucket };
