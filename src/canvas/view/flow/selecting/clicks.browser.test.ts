@@ -1,4 +1,4 @@
-import { node } from '@tests/builders/canvas';
+import { group, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test } from 'vitest';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -8,11 +8,12 @@ import { exitReferencePick, startReferencePick } from '../../modes/referencePick
 import { handleNodeClick, handlePaneClick } from './clicks';
 
 const plain = { ctrlKey: false, metaKey: false };
-const before = ['a', 'b', 'text'];
+const before = ['a', 'b', 'text', 'group'];
 
 test.each<[string, () => void, string[], string[]]>([
   ['another picture', () => handleNodeClick('c'), ['c'], ['a', 'b']],
   ['a selected picture', () => handleNodeClick('a'), ['a'], ['b']],
+  ['a selected group', () => handleNodeClick('group'), ['group'], ['a', 'b']],
   ['a selected text', () => handleNodeClick('text'), before, []],
   ['a button of a selected picture', () => handleNodeClick('a', { isOnControl: true }), before, []],
   ['a result that has only its card to show', () => handleNodeClick('card'), before, []],
@@ -32,7 +33,12 @@ test.each<[string, () => void, string[], string[]]>([
 ])('a click on %s', (_, click, selected, backedUp) => {
   const pictures = ['a', 'b', 'c'].map(id => node(id, { image: 'asset://x' }));
   installCanvas({
-    nodes: [...pictures, node('text', { mode: 'TEXT' }), node('card', { status: 'success', modelName: 'm' })],
+    nodes: [
+      ...pictures,
+      group('group'),
+      node('text', { mode: 'TEXT' }),
+      node('card', { status: 'success', modelName: 'm' }),
+    ],
   });
   selectNodes(before);
   const backup: string[] = [];

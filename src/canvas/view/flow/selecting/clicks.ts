@@ -5,6 +5,7 @@ import {
   selectNodes,
 } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
+import { isGroup } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { focusEditorStore } from '../../modes/focusEditor';
 import { closeImageGrids } from '../../modes/imageGrids';
@@ -69,7 +70,7 @@ export function handleNodeClick(nodeId: string, { additive = false, isOnControl 
   if (hasMedia(node)) sendWindowEvent('orvex_record_recent_click', { nodeId });
   if (additive) return;
   if (hasGenerationCard(node)) sendWindowEvent('orvex_focus_generation_info', { nodeId });
-  if (node.selected && hasMedia(node) && openDocument.selectedNodeIds.length > 1) {
+  if (node.selected && (hasMedia(node) || isGroup(node)) && openDocument.selectedNodeIds.length > 1) {
     backUpSelection(nodeId);
     selectNodes([nodeId]);
   }
