@@ -1,5 +1,6 @@
 import { Check, ImageOff, Pause, Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { neighbours } from '@/generation/neighbours';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -146,9 +147,10 @@ export function MediaPickerDialog<Choice extends MediaChoice>(props: MediaPicker
   const chosen = chosenIds.flatMap(id => choices.find(choice => choice.id === id) ?? []);
   const isFull = max > 1 && chosen.length >= max;
 
-  function take(picked: Choice[]) {
+  async function take(picked: Choice[]) {
     onClose();
-    onPick(picked);
+    const latest = await neighbours.drawPictures(picked.flatMap(({ nodeId = [] }) => nodeId));
+    if (latest) onPick(picked.map(choice => ({ ...choice, url: latest(choice.url, choice.nodeId) })));
   }
 
   function choose(choice: Choice) {

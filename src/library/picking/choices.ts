@@ -14,6 +14,8 @@ export interface MediaChoice {
   id: string;
   name: string;
   url: string;
+  /** The node of the canvas that has it. */
+  nodeId?: string;
   libraryAssetId?: string;
   /** By these it is found too. */
   prompt?: string;
@@ -51,7 +53,12 @@ export function collectCanvasMediaChoices(
 }
 
 export const canvasMediaChoices = (nodes: readonly CanvasNode[], kind: PickedKind): MediaChoice[] =>
-  collectCanvasMediaChoices(nodes, kind).map(({ id, name, imageUrl: url }) => ({ id, name, url }));
+  collectCanvasMediaChoices(nodes, kind).map(({ id, name, imageUrl: url, nodeId }) => ({
+    id,
+    name,
+    url,
+    nodeId,
+  }));
 
 export const canvasImageChoices = (nodes: readonly CanvasNode[]) => canvasMediaChoices(nodes, 'image');
 

@@ -3,7 +3,9 @@ import { startBurstHistory } from '@/canvas/model/history/burstHistory';
 import { isEqual } from '@/canvas/model/plainValues';
 import type { Point } from '@/canvas/model/records';
 import { getVisibleCanvasImages } from '@/canvas/nodes/canvasImages';
+import { createLimiter } from '@/common/async';
 import { toBitmapFile } from '@/common/vectorPictures/toBitmap';
+import { neighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
@@ -152,20 +154,26 @@ export function startCollage(nodeIds: readonly string[]) {
     setState({ itemId: id });
   }
 
+  const inTurn = createLimiter(1);
+
   /** Adds a picture, and answers whether there was room for it. */
-  async function add(picture: CollagePicture, at?: DropPlace): Promise<boolean> {
-    const { layout, collage, cell } = getState();
-    if (layout === 'free') {
-      await putOnBoard(picture, typeof at === 'object' ? at : undefined);
+  const add = (chosen: CollagePicture, at?: DropPlace) =>
+    inTurn(async () => {
+      // The list may be older than the layers of a poster.
+      if (!(await neighbours.drawPictures(chosen.nodeId ? [chosen.nodeId] : []))) return true;
+      const picture = asShownNow(chosen);
+      const { layout, collage, cell } = getState();
+      if (layout === 'free') {
+        await putOnBoard(picture, typeof at === 'object' ? at : undefined);
+        return true;
+      }
+      const index = cellToFill(shownCells(collage), typeof at === 'number' ? at : cell);
+      if (index === undefined) return false;
+      setCell(index, picture);
+      // The next picture goes into the next free cell.
+      setState({ cell: undefined });
       return true;
-    }
-    const index = cellToFill(shownCells(collage), typeof at === 'number' ? at : cell);
-    if (index === undefined) return false;
-    setCell(index, picture);
-    // The next picture goes into the next free cell.
-    setState({ cell: undefined });
-    return true;
-  }
+    });
 
   function takeUpload(picture: CollagePicture, at?: DropPlace): Promise<boolean> {
     setState(({ uploads }) => ({ uploads: [picture, ...uploads] }));
@@ -202,7 +210,6 @@ export function startCollage(nodeIds: readonly string[]) {
     change,
     setCell,
     changeItem,
-    putOnBoard,
     add,
     track,
     async whenWhole() {

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { neighbours } from '@/generation/neighbours';
+import { changeWorkbench } from '@/projects/nodeWork';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { startComposites } from './composites';
@@ -42,6 +43,14 @@ test('a run waits for its own nodes only, and gets the picture of its node, not 
   expect(seenBy).toEqual(['asset://drawn 1', 'asset://photo', 'asset://photo']);
   await neighbours.drawPictures(['copy']);
   expect(openDocument.node('copy')?.data.image).toBe('asset://drawn 2');
+
+  // A list that was opened before the layers changed still has the address of an earlier drawing.
+  const [layer] = layers;
+  const moved = { layerStack: { ...(original.data.layerStack as object), layers: [{ ...layer, x: 0.5 }] } };
+  changeWorkbench('original', () => moved);
+  await neighbours.drawPictures(['original']);
+  const now = await neighbours.drawPictures(['original']);
+  expect(now?.('asset://drawn 1', 'original')).toBe('asset://drawn 3');
 });
 
 test('a run gets the layers as they are also when the disk had no room for their picture before', async () => {

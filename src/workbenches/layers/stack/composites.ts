@@ -141,7 +141,10 @@ export function startComposites(): () => void {
           toast.error('图层无法合成图片，所以没有继续。请检查网络和磁盘空间，或隐藏无法打开的图层后重试');
           return undefined;
         }
-        return (address, nodeId = '') => (before.get(nodeId) === address && pictureOf(nodeId)) || address;
+        // A list that has been open for a while may have an even older one.
+        const isOwn = (address: string, nodeId: string) =>
+          before.get(nodeId) === address || (before.has(nodeId) && outdated.includes(address));
+        return (address, nodeId = '') => (isOwn(address, nodeId) && pictureOf(nodeId)) || address;
       },
     }),
   ];

@@ -88,13 +88,7 @@ export function AddReferenceMenu({ kind, disabled, onAdded }: AddReferenceMenuPr
           instant
           onPick={([choice]) =>
             choice &&
-            void add({
-              id: choice.id,
-              kind,
-              name: choice.name,
-              url: choice.url,
-              nodeId: openDocument.nodes.find(({ id }) => choice.id === `canvas-${id}`)?.id,
-            })
+            void add({ id: choice.id, kind, name: choice.name, url: choice.url, nodeId: choice.nodeId })
           }
           onClose={close}
         />
