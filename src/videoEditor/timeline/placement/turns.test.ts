@@ -185,3 +185,19 @@ test('speeches keep the order of their shots when one of these gets too short fo
   setLength('2', 1)(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 8-11', 'B 11-14']);
 });
+
+test('a speech that was cut stays together where its first words would find room before another one', () => {
+  const editor = openCut({
+    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('voice', [
+        audioClip('A', { length: 6 }),
+        audioClip('B', { at: 7, length: 3 }),
+        audioClip('C', { at: 10.5, length: 4 }),
+      ]),
+    ],
+  });
+  cut(11)(editor);
+  remove('2')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-6', 'B 7-10', 'C 10-10.5', 'C 10.5-14']);
+});

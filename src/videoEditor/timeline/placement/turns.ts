@@ -8,7 +8,9 @@ import {
   groupTakes,
   holdOnFilm,
   isSamePlace,
+  listRuns,
   overlap,
+  type Place,
   placeOf,
   takeOf,
   withoutWait,
@@ -20,10 +22,12 @@ import { isSpeech } from './speakers';
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
 
-interface Speech {
-  sound: TimelineElement;
+/** One that was cut plays on over its cuts, and waits as a whole. */
+interface Speech extends Place {
+  first: TimelineElement;
+  pieces: readonly TimelineElement[];
   /** Before the edit. */
-  was: TimelineElement;
+  was: Place;
   isMuted: boolean;
 }
 
@@ -31,13 +35,13 @@ const lengthOf = (pieces: readonly TimelineElement[] = []) =>
   pieces.reduce((sum, { duration }) => sum + duration, 0);
 
 /** Music and ambience may sound like speech, too. They lie under others, and only wait for each other. */
-const isUnder = ({ sound, was, isMuted }: Speech, speeches: readonly Speech[]) =>
+const isUnder = (speech: Speech, speeches: readonly Speech[]) =>
   speeches.some(
     other =>
-      other.sound !== sound &&
-      other.isMuted === isMuted &&
-      other.was.duration <= was.duration &&
-      overlap(was, other.was) * 2 > other.was.duration,
+      other !== speech &&
+      other.isMuted === speech.isMuted &&
+      other.was.duration <= speech.was.duration &&
+      overlap(speech.was, other.was) * 2 > other.was.duration,
   );
 
 /**
@@ -80,41 +84,53 @@ export function takeTurns(
     elementSourceSpan(sound) >= SHORTEST_SPEECH &&
     isSpeech(sound) !== false &&
     !shots.some(film => film.type === 'video' && isInSync(sound, film));
-  const takes = groupTakes(shots, gaps);
-  const locked = edited.flatMap(track => (track.locked ? track.elements : []));
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
-  const spoken = [...locked, ...sounds].filter(isSpoken).map(sound => {
-    const isMuted = muted.has(sound.id) || isElementMuted(sound);
-    return { sound, was: before.get(sound.id) ?? sound, isMuted };
-  });
-  const speeches = spoken.map(speech => {
-    const { sound } = speech;
-    const isDragged = before.get(sound.id)?.startTime !== found.get(sound.id);
-    const hold = isDragged ? undefined : holds.get(sound.id);
-    const home = withoutWait(sound, hold);
-    // What reaches behind its shot, where that was cut short, still comes before the next shot's.
-    const shot = hold && isSamePlace(sound, placeOf(sound, hold, takes)) && carrierOf(hold, takes);
-    return { ...speech, home, hold, turn: (shot || home).startTime, isUnder: isUnder(speech, spoken) };
-  });
-  speeches.sort((a, b) => a.turn - b.turn || a.was.startTime - b.was.startTime);
-  const heard = speeches.filter(({ sound }) => locked.includes(sound));
-  for (const speech of speeches.filter(({ sound }) => !locked.includes(sound))) {
-    const { sound, was, home, hold } = speech;
+  const joinPieces = (sounds: readonly TimelineElement[]): Speech[] =>
+    [...groupTakes(sounds).values()].flatMap(listRuns).flatMap(({ clips: pieces, ...place }) => {
+      const [first] = pieces;
+      if (!first) return [];
+      const was = { ...place, startTime: (before.get(first.id) ?? first).startTime };
+      const isMuted = pieces.every(piece => muted.has(piece.id) || isElementMuted(piece));
+      return { ...place, first, pieces, was, isMuted };
+    });
+
+  const holdOf = ({ id }: TimelineElement) =>
+    before.get(id)?.startTime === found.get(id) ? holds.get(id) : undefined;
+  const takes = groupTakes(shots, gaps);
+  /** What reaches behind its shot, where that was cut short, still comes before the next shot's. */
+  function turnOf({ first }: Speech): MediaTime {
+    const hold = holdOf(first);
+    const isOnShot = hold && isSamePlace(first, placeOf(first, { ...hold, late: 0 }, takes));
+    return ((isOnShot && carrierOf(hold, takes)) || first).startTime;
+  }
+
+  const atHome = new Map(sounds.filter(isSpoken).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
+  const speeches = joinPieces([...atHome.keys()]);
+  speeches.sort((a, b) => turnOf(a) - turnOf(b) || a.was.startTime - b.was.startTime);
+  const heard = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(isSpoken) : [])));
+  const all = [...heard, ...speeches];
+  const under = new Set(all.filter(speech => isUnder(speech, all)));
+  for (const speech of speeches) {
+    const { first, was, startTime: home } = speech;
+    const hold = holdOf(first);
     const over: Record<string, MediaTime> = {};
-    let now = home;
     for (const other of heard) {
       const laid = hold?.late ? 0 : overlap(was, other.was);
-      const most = Math.max(0, laid, hold?.over?.[other.sound.id] ?? 0);
-      if (most > 0) over[other.sound.id] = most;
-      const isAlike = speech.isMuted === other.isMuted && speech.isUnder === other.isUnder;
-      if (isAlike && overlap(now, other.sound) > most) now = startAt(now, elementEnd(other.sound) - most);
+      const most = Math.max(0, laid, hold?.over?.[other.first.id] ?? 0);
+      if (most > 0) over[other.first.id] = most;
+      const isAlike = speech.isMuted === other.isMuted && under.has(speech) === under.has(other);
+      if (isAlike && overlap(speech, other) > most) speech.startTime = elementEnd(other) - most;
     }
-    const late = now.startTime - home.startTime;
-    if (late || hold?.late || Object.keys(over).length > 0)
-      holds.set(sound.id, { ...(hold ?? holdOnFilm(home)), late, over });
-    turns.set(sound, now);
-    heard.push({ ...speech, sound: now });
-    heard.sort((a, b) => elementEnd(a.sound) - elementEnd(b.sound));
+    const late = speech.startTime - home;
+    for (const piece of speech.pieces) {
+      const earlier = holdOf(piece);
+      if (late || earlier?.late || Object.keys(over).length > 0)
+        holds.set(piece.id, { ...(earlier ?? holdOnFilm(piece)), late, over });
+      const sound = atHome.get(piece) ?? piece;
+      turns.set(sound, startAt(sound, piece.startTime + late));
+    }
+    heard.push(speech);
+    heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   }
   return turns;
 }
