@@ -8,7 +8,21 @@ import { chooseDialog, confirmDialog } from './confirmDialog';
 import { GlobalConfirmHost } from './GlobalConfirmHost';
 import { GlobalModal } from './GlobalModal';
 import { GlobalToastHost } from './GlobalToastHost';
+import { onceSeen } from './onceSeen';
 import { toast } from './toast';
+
+test('who works inside a frame has seen the good news, too', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  await render(<iframe title="editor" srcDoc="<button>cut</button>" />);
+  const leave = vi.fn();
+  onceSeen(leave);
+  vi.advanceTimersByTime(60_000);
+  expect(leave).not.toHaveBeenCalled();
+  await page.frameLocator(page.getByTitle('editor')).getByRole('button').click();
+  vi.advanceTimersByTime(16_000);
+  expect(leave).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});
 
 test('a new toast takes the place of the old one, and has its own time', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
