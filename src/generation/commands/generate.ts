@@ -81,7 +81,7 @@ export const generate: CommandHandler = async (args, { projectId, apiProvider })
     chosen || labels.length === 0 ? [] : [{ key: 'taskType', label: '两张图片的用途', options: labels }];
   const settings = { ...checkGenerateParams(params, model, mode, taskType, asked), taskType };
   return {
-    nodeId: await launchNode({ mode, model, prompt, settings, refs, feature: 'AI 助手生成' }),
+    nodeId: await launchNode({ mode, model, prompt, settings, refs }),
     projectId,
   };
 };

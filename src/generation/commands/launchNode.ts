@@ -36,8 +36,8 @@ interface Launch {
   prompt: string;
   settings: Partial<RunNodeData>;
   refs: readonly string[];
-  /** Names the node. */
-  feature: string;
+  /** Names the node; without it, the node is known by its prompt. */
+  feature?: string;
   extraData?: CanvasNodeData;
 }
 
@@ -61,7 +61,7 @@ export async function launchNode({
     originalPrompt: prompt,
   };
   const [anchor] = refs.map(findCommandNode);
-  const autoName = buildAutoName({ feature, source: autoNameSource(anchor?.data) });
+  const autoName = feature && buildAutoName({ feature, source: autoNameSource(anchor?.data) });
   const data = withoutUndefined({ ...createConfigNodeData(mode), autoName, ...extraData, ...recipe });
   // A card of a deck that the agent names is meant alone.
   const sources = refs.flatMap(id => openDocument.node(id) ?? []).filter(isContent);
