@@ -1,5 +1,6 @@
 import { useOpenNode } from '@/canvas/model/hooks';
 import { maxNameLength } from '@/canvas/model/mentions/assetName';
+import { getNodeCaption } from '@/canvas/model/nodeNames';
 import { isContent } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { renameNode } from '@/projects/nodePatches';
@@ -8,8 +9,8 @@ import { validateRename, videoDisplayName } from '../logic/naming';
 
 export function useFilmName(nodeId: string, videoUrl: string): string {
   const node = useOpenNode(nodeId);
-  const { name, autoName, fileName } = node && isContent(node) ? node.data : {};
-  return videoDisplayName([name, autoName, fileName], videoUrl);
+  const { name, autoName, fileName, prompt } = node && isContent(node) ? node.data : {};
+  return videoDisplayName([name, autoName, fileName, getNodeCaption({ prompt })], videoUrl);
 }
 
 export function FilmName({ nodeId, videoUrl }: { nodeId: string; videoUrl: string }) {
