@@ -3,6 +3,7 @@ import { enterDesktop } from '@tests/builders/desktopBridge';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
 import { onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { setProjectReadonly } from '@/canvas/model/readonlyState';
@@ -243,17 +244,21 @@ test("an action answers the tool's new nodes, or the tool's own failure", async 
   );
 });
 
-test('actions that run at once each answer their own nodes, and a refused one none', async () => {
+test('actions that run at once each answer their own nodes, and leave the selection to the user', async () => {
   const results: string[] = [];
+  selectNodes([picture]);
   onTestFinished(
     onWindowEvent('orvex_submit_video_tools_task', ({ taskType }) => {
-      if (taskType === 'VIDEO_UPSCALE') results.push(String(addResultOf(film)));
+      if (taskType !== 'VIDEO_UPSCALE') return;
+      results.push(String(addResultOf(film)));
+      selectNodes(results);
     }),
   );
   const asked = ['upscale', 'fps', 'upscale'].map(action => ask('nodeAction', { id: film, action }));
   const [first, refused, second] = await Promise.all(asked);
   expect([first, second]).toMatchObject(results.map(id => ({ nodeIds: [id] })));
   expect(refused).toMatchObject({ code: 'TIMEOUT' });
+  expect(openDocument.selectedNodeIds).toEqual([picture]);
 });
 
 test('a video of two pictures says first what they are for', async () => {

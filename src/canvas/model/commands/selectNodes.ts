@@ -16,8 +16,21 @@ function orderSelection(previous: readonly string[], ids: readonly string[]): st
   return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];
 }
 
+let isKept = false;
+
+/** Starts what the user hasn't asked for himself: nothing selects itself then, since his next run uses his selection. */
+export function keepSelection<Result>(start: () => Result): Result {
+  isKept = true;
+  try {
+    return start();
+  } finally {
+    isKept = false;
+  }
+}
+
 /** Selects these nodes and nothing else. With `exactOrder` they count as selected in the given order. */
 export function selectNodes(ids: readonly string[], { exactOrder = false } = {}): void {
+  if (isKept) return;
   const present = ids.filter(id => openDocument.node(id));
   openDocument.change({
     nodes: nodes => selectExactly(nodes, present),
