@@ -60,6 +60,18 @@ test.each<[string, string[], ...Edit[]]>([
     add('new', 5),
   ],
   [
+    'it is exchanged after the beginning of the second was cut off',
+    ['A 0-8.7', 'B 11.5-14', 'C 15-18'],
+    remove('2'),
+    cut(10.2),
+    editor => {
+      const [, first] =
+        tracksOf(editor).audio[0]?.elements.toSorted((a, b) => a.startTime - b.startTime) ?? [];
+      editor.timeline.deleteElements({ elements: [{ trackId: 'voice', elementId: first?.id ?? '' }] });
+    },
+    add('new', 5),
+  ],
+  [
     'it is deleted after a short piece was cut off the second',
     ['A 0-8.7', 'B 8.7-9.7', 'B 9.7-12.7', 'C 12.7-15.7'],
     cut(11),
