@@ -18,6 +18,7 @@ import { type LayerHolder, layersOfNode } from '../holder';
 import { splitBox } from '../requests';
 import { SplitPrice } from '../SplitPrice';
 import { layerSelectionStore, openLayerTool, setPendingBox } from '../selection';
+import { ClearBox } from './ClearBox';
 import { LayerHistoryPanel } from './LayerHistoryPanel';
 import { LayerPromptBar } from './LayerPromptBar';
 import { LayerRecolorBar } from './LayerRecolorBar';
@@ -64,7 +65,9 @@ function LayerTools({ node, holder, layer }: { node: NodeView; holder: LayerHold
       {tool && (
         <FloatingBox side="below" style={{ translate: shiftFrom(size, panel, places.panel), zIndex }}>
           <div ref={panelRef} className={styles.box}>
-            <ToolPanel key={tool} holder={holder} layer={layer} />
+            <ClearBox>
+              <ToolPanel key={tool} holder={holder} layer={layer} />
+            </ClearBox>
           </div>
         </FloatingBox>
       )}
@@ -102,35 +105,37 @@ function BoxSelection({ nodeId, stack, box }: BoxSelectionProps) {
         />
       )}
       <FloatingBox side="below">
-        {box ? (
-          <div className={styles.panel}>
-            <div className={`cx-row ${styles.row}`}>
-              <TextField
-                autoFocus
-                aria-label="框选内容"
-                placeholder="这一块是什么？（可留空）"
-                value={label}
-                onChange={setLabel}
-                onKeyDown={event => {
-                  if (isComposingKey(event)) return;
-                  if (event.key === 'Enter') submit();
-                  if (event.key === 'Escape') setPendingBox(undefined);
-                }}
-              />
-              <SplitPrice />
-              <Button size="sm" onClick={submit}>
-                拆出
-              </Button>
-              <Button size="sm" variant="ghost" onClick={() => setPendingBox(undefined)}>
-                取消
-              </Button>
+        <ClearBox>
+          {box ? (
+            <div className={styles.panel}>
+              <div className={`cx-row ${styles.row}`}>
+                <TextField
+                  autoFocus
+                  aria-label="框选内容"
+                  placeholder="这一块是什么？（可留空）"
+                  value={label}
+                  onChange={setLabel}
+                  onKeyDown={event => {
+                    if (isComposingKey(event)) return;
+                    if (event.key === 'Enter') submit();
+                    if (event.key === 'Escape') setPendingBox(undefined);
+                  }}
+                />
+                <SplitPrice />
+                <Button size="sm" onClick={submit}>
+                  拆出
+                </Button>
+                <Button size="sm" variant="ghost" onClick={() => setPendingBox(undefined)}>
+                  取消
+                </Button>
+              </div>
             </div>
-          </div>
-        ) : (
-          <div role="status" className={styles.hint}>
-            在图上框出要拆出的部分
-          </div>
-        )}
+          ) : (
+            <div role="status" className={styles.hint}>
+              在图上框出要拆出的部分
+            </div>
+          )}
+        </ClearBox>
       </FloatingBox>
     </>
   );
