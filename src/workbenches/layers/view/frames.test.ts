@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { moveFrame, reshapeFrame, resizeFrame, turnFrame } from './frames';
+import { middleInShape, moveFrame, reshapeFrame, resizeFrame, turnFrame } from './frames';
 
 const source = { width: 1000, height: 500 };
 const frame = { x: 0.1, y: 0.1, w: 0.2, h: 0.1 };
@@ -9,6 +9,11 @@ const rounded = (values: object) =>
 
 it('keeps a moved layer within reach', () => {
   expect(moveFrame(frame, { x: 5, y: -5 })).toMatchObject({ x: 0.99, y: -0.095, w: 0.2, h: 0.1 });
+});
+
+it('takes the middle of a new background, in the shape of the picture that it fills', () => {
+  expect(middleInShape({ width: 300, height: 300 }, source)).toEqual({ x: 0, y: 75, w: 300, h: 150 });
+  expect(middleInShape({ width: 400, height: 100 }, source)).toEqual({ x: 100, y: 0, w: 200, h: 100 });
 });
 
 it('swaps the sides of a turned bitmap in pixels, about its middle', () => {

@@ -1,6 +1,7 @@
 import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
+import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { type LayerFrame, wholeFrame } from '../stack/records';
 
 /** A handle by the edges that it moves, as points of the compass. */
@@ -87,9 +88,20 @@ export const turnFrame = (frame: LayerFrame, { width, height }: PixelSize): Laye
 export function reshapeFrame(frame: LayerFrame, picture: PixelSize, source: PixelSize): LayerFrame {
   const ratio = picture.width / picture.height;
   const present = (frame.w * source.width) / (frame.h * source.height);
-  if (!Number.isFinite(ratio) || ratio <= 0 || Math.abs(ratio - present) <= 0.02 * present) return frame;
+  if (!Number.isFinite(ratio) || ratio <= 0 || isNearly(ratio, present)) return frame;
   const stretch = Math.sqrt(ratio / present);
   return centred(frame, frame.w * stretch, frame.h / stretch);
+}
+
+const isNearly = (ratio: number, other: number) => Math.abs(ratio - other) <= 0.02 * other;
+
+/** The middle of a picture in another shape; all of it where it nearly has that shape. */
+export function middleInShape({ width, height }: PixelSize, shape: PixelSize): PixelRect {
+  const scale = Math.min(width / shape.width, height / shape.height);
+  const [w, h] = isNearly(width / height, shape.width / shape.height)
+    ? [width, height]
+    : [Math.max(1, Math.round(shape.width * scale)), Math.max(1, Math.round(shape.height * scale))];
+  return { x: Math.floor((width - w) / 2), y: Math.floor((height - h) / 2), w, h };
 }
 
 /** The frame of an added picture: in the middle, at its own size if that leaves a margin. */
