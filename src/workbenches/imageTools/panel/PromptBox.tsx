@@ -28,7 +28,12 @@ export function PromptBox({ name, draft }: { name: string; draft: PromptDraft })
         )}
       </div>
       {isOpen && <TextArea aria-label={name} rows={4} value={prompt} onChange={setPrompt} />}
-      {isCustomPrompt && <p>按你写的提示词生成，上面的设置不再起作用</p>}
+      {/* It has its place before the first word is typed: a panel that grew then would move from under the hand. */}
+      {(isOpen || isCustomPrompt) && (
+        <p style={{ visibility: isCustomPrompt ? undefined : 'hidden' }}>
+          按你写的提示词生成，上面的设置不再起作用
+        </p>
+      )}
     </div>
   );
 }

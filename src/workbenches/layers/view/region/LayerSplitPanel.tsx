@@ -59,6 +59,15 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
     >
       <h2 className="cx-title">图层分离</h2>
       <div className={`cx-stack ${styles.input}`}>
+        <TextArea
+          ref={goOnWriting}
+          rows={2}
+          aria-label="拆分描述"
+          placeholder="描述或框选希望拆分的图层，留空将自动识别并拆分"
+          value={words}
+          onChange={setWords}
+        />
+        {/* Below the field, which so stays under the hand. */}
         {regions.length > 0 && (
           <ul className="cx-wrap cx-near">
             {regions.map((region, index) => (
@@ -71,14 +80,6 @@ export function LayerSplitPanel({ nodeId, imageUrl, thumbnail }: LayerSplitPanel
             ))}
           </ul>
         )}
-        <TextArea
-          ref={goOnWriting}
-          rows={2}
-          aria-label="拆分描述"
-          placeholder="描述或框选希望拆分的图层，留空将自动识别并拆分"
-          value={words}
-          onChange={setWords}
-        />
       </div>
       <footer>
         <Button
