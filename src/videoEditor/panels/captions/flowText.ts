@@ -143,7 +143,9 @@ const shrink = ({ width, height }: CanvasSize) => Math.min(1, width / height);
 
 /** The share of the picture's room that a text takes, by its lines or by its longest one. */
 function fullnessOf(params: ElementParams, canvasSize: CanvasSize): number {
-  const { width, height } = boxAround(params, canvasSize);
+  // Where its background was moved to doesn't get smaller with the text.
+  const centred = { ...params, 'background.offsetX': 0, 'background.offsetY': 0 };
+  const { width, height } = boxAround(centred, canvasSize);
   const scale = Math.abs(readNumberParam(params, 'transform.scaleX', 1));
   return Math.max(height / (canvasSize.height * (1 - 2 * usualMargin)), (width * scale) / canvasSize.width);
 }
