@@ -114,14 +114,14 @@ test.each<[string, string[], ...Edit[]]>([
     add('new', 5),
     remove('new'),
   ],
-  ['the first is deleted after the shot', ['B 8.7-12.7', 'C 12.7-15.7'], remove('2'), remove('A')],
+  ['the first is deleted after the shot', ['B 5-9', 'C 10-13'], remove('2'), remove('A')],
   ['the shots change after that', ['B 4-8', 'C 9-12'], remove('2'), remove('A'), setLength('1', 4)],
   [
-    'the first is made anew, and gets longer',
-    ['A 0-9.5', 'B 9.5-13.5', 'C 13.5-16.5'],
+    'the first is made anew, as long as its shot',
+    ['A 0-4', 'B 4-8', 'C 9-12'],
     remove('2'),
     remove('A'),
-    editor => void addMedia(editor, mediaAsset('A', { type: 'audio', duration: 9.5 }), 0),
+    editor => void addMedia(editor, mediaAsset('A', { type: 'audio', duration: 4 }), 0),
     setLength('1', 4),
   ],
   [

@@ -12,7 +12,6 @@ import {
   overlap,
   type Place,
   placeOf,
-  takeOf,
   withoutWait,
 } from './holds';
 import { startAt } from './mainTrack';
@@ -69,15 +68,12 @@ export function takeTurns(
     edited.flatMap(({ elements }) => elements.map(({ id, startTime }) => [id, startTime])),
   );
   const isMoved = sounds.some(({ id, startTime }) => startTime !== found.get(id));
-  // One that is deleted may be made anew: those that wait for it stay, unless its shot was deleted before.
-  const isLeftOver = ({ id, type }: TimelineElement) =>
-    type === 'audio' && !found.has(id) && gaps.some(gap => takeOf(gap) === holds.get(id)?.take);
-  const earlier = [...before.values()].filter(({ type }) => type === 'audio');
-  const takesBefore = groupTakes(earlier);
+  // Where one was deleted or cut shorter, those that wait for it find room.
+  const takesNow = groupTakes(...edited.map(({ elements }) => elements));
   const isShorter = ([take, pieces]: [string | undefined, readonly TimelineElement[]]) =>
-    lengthOf(pieces) < lengthOf(takesBefore.get(take));
-  const isRoom = [...groupTakes(...edited.map(({ elements }) => elements))].some(isShorter);
-  if (!isMoved && !isRoom && !earlier.some(isLeftOver)) return turns;
+    lengthOf(takesNow.get(take)) < lengthOf(pieces);
+  const earlier = [...before.values()].filter(({ type }) => type === 'audio');
+  if (!isMoved && ![...groupTakes(earlier)].some(isShorter)) return turns;
 
   const isSpoken = (sound: TimelineElement) =>
     sound.type === 'audio' &&
