@@ -8,12 +8,15 @@ import { trimmedText } from '@/common/texts';
 
 const givenName = (text: unknown) => (isAutoNumberName(trimmedText(text)) ? '' : trimmedText(text));
 
+/** The name over a node; empty for one that has none. */
+export const nameOnCard = (data: CanvasNodeData): string =>
+  givenName(data.name) || trimmedText(data.autoName) || givenName(data.fileName) || workbenchTitleOf(data);
+
 /** `stored` is the user's own name, empty when there is none. */
-export function nodeNames(data: CanvasNodeData): { stored: string; shown: string } {
-  const stored = givenName(data.name);
-  const own = stored || trimmedText(data.autoName) || givenName(data.fileName);
-  return { stored, shown: own || workbenchTitleOf(data) || '未命名' };
-}
+export const nodeNames = (data: CanvasNodeData): { stored: string; shown: string } => ({
+  stored: givenName(data.name),
+  shown: nameOnCard(data) || '未命名',
+});
 
 export const useRenaming = create<{ nodeId: string | null }>(() => ({ nodeId: null }));
 
