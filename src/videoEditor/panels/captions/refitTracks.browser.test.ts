@@ -151,6 +151,26 @@ test.each([
   },
 );
 
+test('a film beside a logo fills an upright picture', () => {
+  const logo = {
+    'transform.positionX': 700,
+    'transform.positionY': -400,
+    'transform.scaleX': 0.2,
+    'transform.scaleY': 0.2,
+  };
+  const editor = openCut({
+    settings: { canvasSize: formats.wide },
+    assets: [
+      mediaAsset('film', formats.upright),
+      mediaAsset('picture', { type: 'image', width: 400, height: 400 }),
+    ],
+    main: [videoClip('film', { params: { 'transform.positionX': -304 } })],
+    overlay: [track('logo', [imageClip('logo', { params: logo })])],
+  });
+  editor.project.updateSettings({ settings: { canvasSize: formats.upright } });
+  expect(tracksOf(editor).main.elements[0]?.params).toEqual({ 'transform.positionX': 0 });
+});
+
 test('feather and stroke of a mask are as wide beside its picture as in the other format', () => {
   const mask = buildDefaultMask({ maskType: 'split' }) as SplitMask;
   const params = { ...mask.params, feather: 32, strokeWidth: 16 };

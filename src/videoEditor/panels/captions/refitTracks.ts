@@ -58,7 +58,7 @@ function areaOf(element: VisualElement, canvasSize: CanvasSize, mediaAssets: rea
   return { ...bounds, width: width * cos + height * sin, height: width * sin + height * cos };
 }
 
-/** The axes on which another picture is seen on the other side of the middle, as in a split screen. */
+/** The axes on which another picture, and no mere logo, is seen on the other side of the middle, as in a split screen. */
 function findSplits(
   element: VisualElement,
   tracks: SceneTracks,
@@ -69,7 +69,10 @@ function findSplits(
   const currentTime = element.startTime + element.duration / 2;
   const shown = getVisualElementBoundsAtTime({ tracks, canvasSize, mediaAssets, currentTime });
   const own = shown.find(each => each.element === element)?.bounds;
-  const others = shown.flatMap(each => (isCroppableElement(each.element) ? each.bounds : []));
+  const sizeOf = ({ width, height }: CanvasSize) => Math.abs(width * height);
+  const others = shown.flatMap(({ element, bounds }) =>
+    own && isCroppableElement(element) && sizeOf(bounds) * 4 > sizeOf(own) ? bounds : [],
+  );
   return axes.filter(({ side, centre }) => {
     const middle = canvasSize[side] / 2;
     return others.some(
