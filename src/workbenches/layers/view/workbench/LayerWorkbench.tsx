@@ -121,7 +121,11 @@ export function LayerWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
         size="sm"
         iconLeft={<FileImage />}
         disabled={stack.layers.length === 0}
-        onClick={() => void savePsd(stack, nodeId)}
+        onClick={async () => {
+          // The words that were typed last are still being drawn.
+          await draft.whenWhole();
+          await savePsd(draft.read() ?? stack, nodeId);
+        }}
       >
         导出 PSD
       </Button>

@@ -7,9 +7,12 @@ import { render } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
+import { savePsd } from '../psd/savePsd';
 import { selectLayer } from '../selection';
 import { LayerTextPanel } from './LayerTextPanel';
 import { LayerWorkbench } from './LayerWorkbench';
+
+vi.mock('../psd/savePsd');
 
 const drawn: TextLayerStyle[] = [];
 let land = (_: TextLayerStyle) => {};
@@ -45,7 +48,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await expect.element(words).toHaveValue('summer');
 });
 
-test('a workbench that closes right after a word was typed asks what becomes of it', async () => {
+test('a word that was typed a moment ago is in the PSD, and the closing workbench asks what becomes of it', async () => {
   const desktop = enterDesktop({
     saveAssetFile: async () => ({ success: true as const, path: '/root/text.png' }),
     getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
@@ -64,7 +67,13 @@ test('a workbench that closes right after a word was typed asks what becomes of 
       <LayerWorkbench request={{ nodeId: 'poster' }} onClose={onClose} />
     </>,
   );
-  await userEvent.type(page.getByLabelText('文本内容'), '天');
+  const words = page.getByLabelText('文本内容');
+  await userEvent.type(words, '天');
+  await userEvent.click(page.getByRole('button', { name: '导出 PSD' }));
+  await vi.waitFor(() => expect(savePsd).toHaveBeenCalled(), 10_000);
+  expect(vi.mocked(savePsd).mock.lastCall?.[0].layers[0]?.text?.content).toContain('天');
+
+  await userEvent.type(words, '天');
   await userEvent.click(page.getByRole('button', { name: '关闭图层工作台' }));
   await expect.element(page.getByText('把修改应用到节点？')).toBeVisible();
   expect(onClose).not.toHaveBeenCalled();
