@@ -61,8 +61,10 @@ function mediumOf(data: CanvasNodeData) {
 
 function download(nodeId: string, data: CanvasNodeData) {
   const file = hasSeveralImages(data) ? {} : { localFilePath: data.localFilePath, hash: data.hash };
-  return downloadNodeMedia(mediumOf(data) ?? '', getNodeDisplayName(data) || `node-${nodeId}`, {
+  const name = getNodeDisplayName(data) || `node-${nodeId}`;
+  return downloadNodeMedia(mediumOf(data) ?? '', name, {
     ...file,
+    ownName: data.layerStack ? name : undefined,
     mediaKind: getNodeMediaKind(data) ?? undefined,
     onFileFound: path => rememberPath(nodeId, path),
   });

@@ -38,7 +38,10 @@ test('an imported file leaves under the name that its node shows', async () => {
   const saved = onDesktop();
   await downloadNodeMedia('asset:///root/images/1798529088533-k3j2x.jpg', '照片 #1.jpg');
   await downloadNodeMedia(`asset://${hash}.png`, '主图 2.0');
-  expect(saved).toEqual(['照片 #1-7.jpg', '主图 2.0-7.png']);
+  await downloadNodeMedia('asset:///root/images/分层_1798652577032_h3o5un.png', '海报', {
+    ownName: '分层 · 海报',
+  });
+  expect(saved).toEqual(['照片 #1-7.jpg', '主图 2.0-7.png', '分层 · 海报.png']);
 });
 
 test('an expired address is made up for by the file of the same hash, and fails without one', async () => {

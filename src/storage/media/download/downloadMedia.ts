@@ -24,6 +24,8 @@ export interface NodeFileContext {
   localFilePath?: string;
   hash?: string;
   mediaKind?: StoredMediaKind;
+  /** For a medium that the studio has drawn by itself: what its file is called tells the user nothing. */
+  ownName?: string;
   /** The file was found again by its hash: the node should remember where. */
   onFileFound?(path: string): void;
 }
@@ -112,7 +114,8 @@ export function downloadNodeMedia(
   const known: NodeFileContext = platformHost.capabilities.localFiles ? context : {};
   const { localFilePath, hash, mediaKind, onFileFound } = known;
   const plainName = mediaKindOf(baseName) ? baseName.replace(/\.\w+$/, '') : baseName;
-  const saveNamed = (url: string) => save(url, readableFileName(url) ?? `${plainName}-${Date.now()}`);
+  const saveNamed = (url: string) =>
+    save(url, context.ownName ?? readableFileName(url) ?? `${plainName}-${Date.now()}`);
   return reportingFailure(async () => {
     if (localFilePath && (await platformMedia().checkFileExists?.(localFilePath)))
       return saveNamed(toDisplayMediaUrl(localFilePath));
