@@ -84,6 +84,13 @@ test.each<[string, string[], ...Edit[]]>([
     remove('2'),
     setLength('A', 6, 'voice'),
   ],
+  [
+    'the last one was cut without its shot, and a new one comes before all',
+    ['A 5-13.7', 'B 15-19', 'C 20-21', 'C 21-23'],
+    remove('4'),
+    cut(16),
+    add('new', 0),
+  ],
   ['the shot between them gets shorter', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], setLength('2', 1)],
   ['their own shots change places', ['A 5-13.7', 'B 0-4', 'C 15-18'], drag('3', 'main', 'main', 0)],
   [
