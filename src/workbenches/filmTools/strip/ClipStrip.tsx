@@ -60,7 +60,7 @@ export function ClipStrip({
     lane.current?.style.setProperty('--start', `${percentOf(start, duration)}%`);
     lane.current?.style.setProperty('--end', `${percentOf(end, duration)}%`);
   }
-  /** Keys can come faster than a frame is found. */
+  /** Keys and drags can come faster than a frame is found. */
   const wanted = useRef(range);
   const placeCurrent = useEffectEvent(() => {
     wanted.current = range;
@@ -90,8 +90,9 @@ export function ClipStrip({
         onDrag?.(next, edge);
       },
       onEnd(outcome) {
-        if (outcome === 'release') void Promise.resolve(onCommit(next, edge)).then(() => placeCurrent());
-        else place(range);
+        if (outcome !== 'release') return place(range);
+        wanted.current = next;
+        void Promise.resolve(onCommit(next, edge)).then(() => placeCurrent());
       },
     });
   }

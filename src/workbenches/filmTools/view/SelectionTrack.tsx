@@ -18,7 +18,8 @@ interface SelectionTrackProps {
   fps: number;
   clock: FilmClock | undefined;
   selection: TimeRange;
-  onSelect(range: TimeRange): void;
+  /** The range comes once the player has found its frame. */
+  onSelect(shown: Promise<TimeRange>): Promise<void>;
 }
 
 /** The film as a track under a ruler. Its handles begin and end with the frames that the player shows for them. */
@@ -58,12 +59,12 @@ export function SelectionTrack({ pictures, duration, fps, clock, selection, onSe
   const frameAt = ({ start, end }: TimeRange, edge: StripEdge) =>
     edge === 'start' ? start : end - 0.02 / fps;
 
-  async function commit(range: TimeRange, edge: StripEdge) {
+  async function withShownFrame(range: TimeRange, edge: StripEdge): Promise<TimeRange> {
     const shown = (await clock?.show(frameAt(range, edge))) ?? range[edge];
     const exact =
       edge === 'start' ? { ...range, start: shown } : { ...range, end: Math.min(duration, shown + 1 / fps) };
     say(exact, false);
-    onSelect(exact);
+    return exact;
   }
 
   function seek(event: ReactPointerEvent<HTMLElement>, lane: HTMLElement) {
@@ -133,7 +134,7 @@ export function SelectionTrack({ pictures, duration, fps, clock, selection, onSe
               say(range, true);
               void clock?.show(frameAt(range, edge));
             }}
-            onCommit={commit}
+            onCommit={(range, edge) => onSelect(withShownFrame(range, edge))}
             onPress={seek}
             className={styles.lane}
           >
