@@ -219,4 +219,7 @@ test('a speech that was cut stays together where its first words would find room
   cut(11)(editor);
   remove('2')(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-6', 'B 7-10', 'C 10-10.5', 'C 10.5-14']);
+  // Without the breath behind them, too.
+  setLength('C', 0.3, 'voice')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-6', 'B 7-10', 'C 10-10.3', 'C 10.5-14']);
 });

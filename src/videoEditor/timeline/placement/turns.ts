@@ -1,4 +1,4 @@
-import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
+import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { isElementMuted } from '../../model/sound';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
@@ -8,10 +8,10 @@ import {
   groupTakes,
   holdOnFilm,
   isSamePlace,
-  listRuns,
   overlap,
   type Place,
   placeOf,
+  takeOf,
   withoutWait,
 } from './holds';
 import { startAt } from './mainTrack';
@@ -21,7 +21,10 @@ import { isSpeech } from './speakers';
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
 
-/** One that was cut plays on over its cuts, and waits as a whole. */
+/** The pause between two pieces of a speech may be so long. */
+const LONGEST_BREATH = TICKS_PER_SECOND;
+
+/** One that was cut waits as a whole. */
 interface Speech extends Place {
   first: TimelineElement;
   pieces: readonly TimelineElement[];
@@ -81,17 +84,29 @@ export function takeTurns(
     isSpeech(sound) !== false &&
     !shots.some(film => film.type === 'video' && isInSync(sound, film));
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
-  const joinPieces = (sounds: readonly TimelineElement[]): Speech[] =>
-    [...groupTakes(sounds).values()].flatMap(listRuns).flatMap(({ clips: pieces, ...place }) => {
-      const [first] = pieces;
-      if (!first) return [];
-      const was = { ...place, startTime: (before.get(first.id) ?? first).startTime };
-      const isMuted = pieces.every(piece => muted.has(piece.id) || isElementMuted(piece));
-      return { ...place, first, pieces, was, isMuted };
-    });
-
   const holdOf = ({ id }: TimelineElement) =>
     before.get(id)?.startTime === found.get(id) ? holds.get(id) : undefined;
+  function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
+    const joined: TimelineElement[][] = [];
+    for (const piece of sortElements(sounds)) {
+      const pieces = joined.findLast(([first]) => first && takeOf(first) === takeOf(piece));
+      const last = pieces?.at(-1);
+      const isOnSameShot = last && holdOf(last)?.take === holdOf(piece)?.take;
+      const pause = last ? Math.abs(piece.startTime - elementEnd(last)) : Number.POSITIVE_INFINITY;
+      if (pause <= (isOnSameShot ? LONGEST_BREATH : 2)) pieces?.push(piece);
+      else joined.push([piece]);
+    }
+    return joined.flatMap(pieces => {
+      const [first, last] = [pieces[0], pieces.at(-1)];
+      if (!first || !last) return [];
+      const { startTime } = first;
+      const duration = elementEnd(last) - startTime;
+      const was = { startTime: (before.get(first.id) ?? first).startTime, duration };
+      const isMuted = pieces.every(piece => muted.has(piece.id) || isElementMuted(piece));
+      return { startTime, duration, first, pieces, was, isMuted };
+    });
+  }
+
   const takes = groupTakes(shots, gaps);
   /** What reaches behind its shot, where that was cut short, still comes before the next shot's. */
   function turnOf({ first }: Speech): MediaTime {
