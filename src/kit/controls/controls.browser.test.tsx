@@ -97,6 +97,28 @@ test('in a popover, the first Escape takes back a typed number, and the next one
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test('a number that was typed in a popover counts, whatever the press is on that closes it', async () => {
+  const onClose = vi.fn();
+  await render(
+    <>
+      <button
+        type="button"
+        style={{ position: 'fixed', bottom: 0 }}
+        onMouseDown={event => event.preventDefault()}
+      >
+        beside
+      </button>
+      <Popover open anchorEl={document.head} onClose={onClose}>
+        <LiveSlider />
+      </Popover>
+    </>,
+  );
+  await number.click();
+  await editor.fill('0.9');
+  await page.getByRole('button', { name: 'beside' }).click();
+  expect([takeLog(), onClose.mock.calls.length]).toEqual([['change 0.9', 'commit 0.9'], 1]);
+});
+
 test('undo leaves the caret of a text area where it was', async () => {
   const lyrics = (text: string) => <TextArea aria-label="lyrics" value={text} onChange={() => {}} />;
   const { rerender } = await render(lyrics('夜雨落下\n灯还亮着'));

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { leaveFocusedField } from '../keys';
 import { zLayers } from '../zLayers';
 import { OverlayContext, useOverlayContext } from './overlayContext';
 import { useOverlayRoot } from './overlayRoot';
@@ -91,7 +92,10 @@ export function Popover({
       const pressed = target.closest<HTMLElement>('[data-popovers]')?.dataset;
       const isInside = pressed?.popovers?.split(' ').includes(id);
       const isInGroup = group !== undefined && pressed?.popoverGroup === group;
-      if (!isInside && !isInGroup) requestClose();
+      if (isInside || isInGroup) return;
+      // Some buttons keep a press from moving the focus, and what was typed here would be lost.
+      if (panelRef.current?.contains(document.activeElement)) leaveFocusedField();
+      requestClose();
     };
     document.addEventListener('pointerdown', closeOnOutsidePress, true);
     return () => document.removeEventListener('pointerdown', closeOnOutsidePress, true);
