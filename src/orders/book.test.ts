@@ -3,7 +3,7 @@ import { orderDevice, somePlace } from '@tests/builders/orderBook';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { TaskFailedError } from '@/models/tasks/taskFailedError';
 import { submitPaid } from '@/models/transport/deliveryOutcome';
-import { makeTransportError } from '@/models/transport/errors';
+import { buildHttpError, makeTransportError } from '@/models/transport/errors';
 import { wrapError } from '@/models/transport/wrapError';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
 import type { OrderKind, OrderPayment, RunRecord } from './records';
@@ -140,6 +140,19 @@ test('a kill before the answer leaves a doubt; one before the request leaves not
   expect(early.inTheAir.size).toBe(0);
   early.kill();
   await expect(make(device.openPage(), service, true, 'other')).resolves.toBe('asset://task-2');
+});
+
+test('whoever logs out while a film is made has it after the next login, and no error before', async () => {
+  const device = orderDevice();
+  const service = upstream();
+  const page = device.openPage();
+  once(service.film.collect, async () => {
+    device.account = undefined;
+    setTimeout(() => page.logIn('a'), 20);
+    const refusal = '{"code":"SESSION_REQUIRED","message":"请先登录"}';
+    throw wrapError(buildHttpError('GET', '', 401, '', refusal), '查询失败');
+  });
+  await expect(make(page, service)).resolves.toBe('asset://task-1');
 });
 
 test('what was ordered with a key alone is had by whoever has logged in since', async () => {

@@ -4,6 +4,7 @@ import { hasTaskFailed, TaskFailedError } from '@/models/tasks/taskFailedError';
 import { isEndpointMissing } from '@/models/tasks/taskQuery';
 import { unmarkOutcome } from '@/models/transport/deliveryOutcome';
 import { isTransientFailure } from '@/models/transport/retry';
+import { lacksSession } from '@/platform/apiFetch';
 import { RefusedMediaError } from '@/storage/media/assetBytes';
 import type { Ledger } from './ledger';
 import type { AnyKind, GatewayAccess, OrderNote, OrderPlace, OrderRecord } from './records';
@@ -66,8 +67,9 @@ export function createFetching(
     const isGone = isMissing && missedMs > missingMs;
     if (isGone || hasTaskFailed(error)) await forget(record);
     if (isGone) throw new TaskFailedError('服务端已经没有这个结果，无法取回', { cause });
-    // Whatever keeps a medium from being stored may pass.
-    const mayPass = record.made !== undefined || isMissing || isTransientFailure(error);
+    // Whatever keeps a medium from being stored may pass, and whoever has logged out comes back.
+    const mayPass =
+      record.made !== undefined || isMissing || lacksSession(error) || isTransientFailure(error);
     if (hasTaskFailed(error) || !mayPass) throw error;
   }
 

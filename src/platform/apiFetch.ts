@@ -1,4 +1,5 @@
 import { TimeoutError } from '@/common/async';
+import { errorCode } from '@/common/errors';
 import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { holdsDataOfOtherAccount } from './identity';
@@ -8,6 +9,10 @@ const changeHeaders = { 'X-Requested-With': 'tavrel-web' };
 
 /** The codes with which the web back end says that the session has ended. */
 const sessionEndedCodes = new Set(['SESSION_EXPIRED', 'SESSION_REQUIRED', 'SESSION_REVOKED']);
+
+/** Whether the web back end has refused a request for want of a session, whoever wrapped the error: nobody else was asked. */
+export const lacksSession = (error: unknown): boolean =>
+  sessionEndedCodes.has(errorCode(error) ?? '') || (error instanceof Error && lacksSession(error.cause));
 
 /** How long an answer may take to begin; its content may take longer. */
 const answerLimitMs = 60_000;
