@@ -101,6 +101,14 @@ test('an export has the pixels of the source, and marks where they were drawn', 
   ]);
 });
 
+test('what was pixelated a moment ago can not be read in an export', async () => {
+  const { session, drag } = await openEditor({ width: 4000, height: 2000 });
+  session.setMosaicBlockSize(300);
+  session.setActiveTool('mosaic');
+  const [, { at }] = await Promise.all([drag([0.4, 0.2], [0.6, 0.6]), exportedPixels(session)]);
+  expect(at(1950, 800)).not.toEqual(red);
+});
+
 test('a turned or cropped picture can be taken back; its node keeps what was drawn before', async () => {
   const { session, drag, onDraftChange } = await openEditor({ type: 'image/jpeg' });
   /** What the node has in the end. On a slow machine it hears of the drawing while that still goes on. */

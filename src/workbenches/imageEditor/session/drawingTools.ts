@@ -50,7 +50,7 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   }
 
   function release() {
-    if (drawing) void finishShape(drawing.end());
+    if (drawing) scene.drawn = finishShape(drawing.end());
     // Editing begins at the release, since the press takes the focus away.
     newText?.enterEditing();
     newText?.selectAll();

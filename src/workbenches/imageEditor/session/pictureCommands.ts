@@ -25,6 +25,7 @@ export function createPictureCommands(scene: EditorScene, startWith: (base: Base
     if (state.getState().busy) return undefined;
     state.setState({ busy });
     try {
+      await scene.drawn;
       const result = await work();
       return canvas.disposed ? undefined : result;
     } catch (error) {

@@ -13,6 +13,8 @@ export interface EditorScene {
   /** The state for the panels around the canvas. */
   state: StoreApi<EditorState>;
   readonly base: BaseSource;
+  /** Ends once the shape that was drawn last is on the canvas: a mosaic takes a while. */
+  drawn?: Promise<void>;
   /** Shows another picture with its objects. */
   show(base: BaseSource, objects: FabricObject[]): void;
   /** Fits the view to the stage; `centre` is the point of the picture that lies in its middle. */
