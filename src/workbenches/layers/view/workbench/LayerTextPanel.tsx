@@ -1,5 +1,5 @@
 import { AlignCenter, AlignLeft, AlignRight, Bold, Type } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { canonicalJson } from '@/common/canonicalJson';
 import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
@@ -20,7 +20,6 @@ const fonts = themeFonts.map(({ family, label }) => ({
   label: <span style={{ fontFamily: family }}>{label}</span>,
 }));
 
-const settleMs = 150;
 const mostShown = 30;
 
 interface LayerTextPanelProps {
@@ -54,29 +53,20 @@ function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps 
   const [edited, setEdited] = useState<TextLayerStyle>();
   if (edited && canonicalJson(edited) === canonicalJson(stored)) setEdited(undefined);
   const style = edited ?? stored;
-  const patch = (fields: Partial<TextLayerStyle>) =>
-    setEdited(normalizeTextLayerStyle({ ...style, ...fields }));
+  function patch(fields: Partial<TextLayerStyle>) {
+    const next = normalizeTextLayerStyle({ ...style, ...fields });
+    if (canonicalJson(next) === canonicalJson(style)) return;
+    setEdited(next);
+    onChange(next);
+  }
   /** The size as it is typed. Somebody who types 120 has typed 1 on the way. */
   const [typedSize, setTypedSize] = useState<string>();
 
-  const sent = useRef<TextLayerStyle>(undefined);
-  const send = useEffectEvent(() => {
-    if (edited && edited !== sent.current) onChange(edited);
-    sent.current = edited;
-  });
-  useEffect(() => {
-    if (!edited) return;
-    const timer = setTimeout(() => send(), settleMs);
-    return () => clearTimeout(timer);
-  }, [edited]);
-  const leave = useEffectEvent(() => {
-    send();
-    onCommit();
-  });
-  useEffect(() => () => leave(), []);
+  const commit = useEffectEvent(onCommit);
+  useEffect(() => () => commit(), []);
 
   return (
-    <section className={`cx-stack ${styles.section}`} aria-label="文本" onBlur={() => leave()}>
+    <section className={`cx-stack ${styles.section}`} aria-label="文本" onBlur={onCommit}>
       <header>
         <h3 className="cx-cut cx-title">文本</h3>
         {style.originalImage && (

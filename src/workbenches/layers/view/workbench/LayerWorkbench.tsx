@@ -26,7 +26,7 @@ import { LayerExpiredHint } from '../node/LayerExpiredHint';
 import { LayerList } from '../panel/LayerList';
 import { savePsd } from '../psd/savePsd';
 import { clearLayerSelection, selectLayer, useSelectedLayer } from '../selection';
-import { createLayerDraft, type LayerDraft } from './draft';
+import { createLayerDraft, isUnapplied, type LayerDraft } from './draft';
 import { LayerAdjustPanel } from './LayerAdjustPanel';
 import { LayerTextPanel } from './LayerTextPanel';
 import { changeText, convertToText, revertText } from './textLayers';
@@ -87,7 +87,7 @@ function useLeaving(draft: LayerDraft, onClose: () => void) {
       addLeaveGuard({
         save: async () => {},
         leave: () => leaveNow(),
-        holdsUnsaved: () => draft.store.getState().changes.length > 0,
+        holdsUnsaved: () => isUnapplied(draft.store.getState()),
       }),
     [draft],
   );
@@ -131,9 +131,11 @@ export function LayerWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
       </Button>
       <Button
         size="sm"
-        disabled={!hasChanges}
+        disabled={!isUnapplied(state)}
         onClick={async () => {
-          if (!(await apply())) return;
+          await draft.whenWhole();
+          // Nothing has come of it if the words couldn't be drawn, which the user was told.
+          if (draft.store.getState().changes.length === 0 || !(await apply())) return;
           toast.success('已应用到节点');
           onClose();
         }}

@@ -17,6 +17,8 @@ interface DraftChange {
 interface DraftState {
   changes: readonly DraftChange[];
   undone: readonly DraftChange[];
+  /** Something is under way that will still change the layers, as words are that were just typed. */
+  isWorking: boolean;
 }
 
 /** Unapplied changes from before a reload: the layers before the changes, and after them. */
@@ -28,6 +30,9 @@ interface Interrupted {
 const replay = (stack: LayerStack, changes: readonly DraftChange[]) =>
   changes.reduce((current, { apply }) => apply(current), stack);
 
+/** Whether the node lacks anything that was changed, or is being changed. */
+export const isUnapplied = ({ changes, isWorking }: DraftState) => changes.length > 0 || isWorking;
+
 export type LayerDraft = ReturnType<typeof createLayerDraft>;
 
 /**
@@ -36,8 +41,13 @@ export type LayerDraft = ReturnType<typeof createLayerDraft>;
  */
 export function createLayerDraft(nodeId: string) {
   const place = `layers/${currentProject()?.id}/${nodeId}`;
-  const store = createStore<DraftState>(() => ({ changes: interrupted(), undone: [] }));
-  store.subscribe(({ changes }) => {
+  const store = createStore<DraftState>(() => ({
+    changes: interrupted(),
+    undone: [],
+    isWorking: false,
+  }));
+  store.subscribe(({ changes }, before) => {
+    if (changes === before.changes) return;
     const stack = layerStackOf(nodeId);
     if (!stack || changes.length === 0) drafts.remove(place);
     else drafts.write(place, { from: stack.layers, to: replay(stack, changes).layers } satisfies Interrupted);
@@ -111,7 +121,11 @@ export function createLayerDraft(nodeId: string) {
     /** Registers work that will still change the draft, so that applying it waits for the work. */
     track(work: Promise<unknown>): void {
       working.add(work);
-      void work.finally(() => working.delete(work));
+      store.setState({ isWorking: true });
+      void work.finally(() => {
+        working.delete(work);
+        store.setState({ isWorking: working.size > 0 });
+      });
     },
 
     whenWhole,

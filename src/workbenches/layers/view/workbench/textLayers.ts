@@ -1,3 +1,4 @@
+import { wait } from '@/common/async';
 import { runWorkerJob } from '@/common/workerJob';
 import { defaultFont } from '@/kit/theme/fonts';
 import type { PixelSize } from '@/storage/media/naturalSize';
@@ -43,6 +44,8 @@ function growFrame(frame: LayerFrame, style: TextLayerStyle, source: PixelSize):
   return resizeFrame(frame, style, size);
 }
 
+const settleMs = 150;
+
 /** The latest text of each layer. A drawing of an earlier one is dropped. */
 const latest = new Map<string, TextLayerStyle>();
 
@@ -50,6 +53,9 @@ async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gest
   const source = draft.read()?.source;
   if (!source) return;
   latest.set(layer.id, style);
+  // While the user types, only the last words are drawn.
+  await wait(settleMs);
+  if (latest.get(layer.id) !== style) return;
   await reporting('文字没有画出来', async () => {
     const { x, y, w, h } = growFrame(layer, style, source);
     const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf({ x, y, w, h }, source)));

@@ -6,6 +6,9 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
+import { useOpenProject } from '@/projects/open/openProject';
+import type { ProjectListEntry } from '@/storage/projects/records';
+import { layerStackOf } from '../../stack/changeLayers';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
 import { savePsd } from '../psd/savePsd';
 import { selectLayer } from '../selection';
@@ -48,7 +51,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await expect.element(words).toHaveValue('summer');
 });
 
-test('a word that was typed a moment ago is in the PSD, and the closing workbench asks what becomes of it', async () => {
+test('a word that was typed a moment ago is in the PSD, is asked about on closing, and reaches the node', async () => {
   const desktop = enterDesktop({
     saveAssetFile: async () => ({ success: true as const, path: '/root/text.png' }),
     getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
@@ -59,6 +62,7 @@ test('a word that was typed a moment ago is in the PSD, and the closing workbenc
   const source = { image: 'asset://a.png', width: 400, height: 300 };
   const layerStack = { version: 1, status: 'ready', layers: [layer], source };
   installCanvas({ nodes: [node('poster', { nodeKind: 'layers', layerStack })] });
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   selectLayer('poster', layer.id);
   const onClose = vi.fn();
   await render(
@@ -77,4 +81,12 @@ test('a word that was typed a moment ago is in the PSD, and the closing workbenc
   await userEvent.click(page.getByRole('button', { name: '关闭图层工作台' }));
   await expect.element(page.getByText('把修改应用到节点？')).toBeVisible();
   expect(onClose).not.toHaveBeenCalled();
+  await userEvent.click(page.getByRole('button', { name: '放弃修改' }));
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+
+  await userEvent.fill(words, '秋');
+  const apply = page.getByRole('button', { name: '应用到节点' });
+  expect(apply.element()).toBeEnabled();
+  await userEvent.click(apply);
+  await vi.waitFor(() => expect(layerStackOf('poster')?.layers[0]?.text?.content).toBe('秋'), 10_000);
 });
