@@ -42,8 +42,8 @@ function joinPictures(data: CanvasNodeData, previous: CanvasNodeData, patch: Fie
       images: [...images, patch.image],
       selectedImageIndex: images.length,
     };
-  // Several that come with one answer have their places already.
-  return data.images && !data.slotsPending ? { images: [...data.images, ...images], ...patch } : patch;
+  // Several new ones have their places already.
+  return data.images ? { images: [...data.images, ...images], ...patch } : patch;
 }
 
 /**
@@ -54,8 +54,11 @@ function joinPictures(data: CanvasNodeData, previous: CanvasNodeData, patch: Fie
 export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fields): Fields {
   const previous = data?.previousResult;
   if (!previous) return patch;
-  if (patch.status === 'success')
-    return { ...joinPictures(data, previous, patch), previousResult: undefined };
+  if (patch.status === 'success') {
+    // Until each of several orders has ended, the places tell how many there are.
+    const { slotsPending } = { ...data, ...patch };
+    return slotsPending ? patch : { ...joinPictures(data, previous, patch), previousResult: undefined };
+  }
   if (patch.status !== 'error' || patch.timeoutReconnectable) return patch;
   const { ranAt = 0, ...result } = previous;
   const restored = Object.entries(result).map(([field, value]) => [field, value ?? undefined]);

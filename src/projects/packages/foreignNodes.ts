@@ -36,7 +36,8 @@ function withoutRuns(node: CanvasNode): CanvasNode {
   if (!isContent(node) || !node.data) return node;
   const { status, slotsPending } = node.data;
   const hasEnded = status !== 'loading' && status !== 'error' && !slotsPending;
-  const before = hasEnded ? {} : settlePreviousResult(node.data, { status: 'error' });
+  const end = { status: status === 'success' ? status : 'error', slotsPending: undefined };
+  const before = hasEnded ? {} : settlePreviousResult(node.data, end);
   const data = atRest(withoutUndefined({ ...node.data, ...before })) as CanvasNodeData;
   if (hasEnded) return { ...node, data };
   const { status: _status, progress: _progress, ...recipe } = data;

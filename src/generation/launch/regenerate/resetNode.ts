@@ -3,7 +3,7 @@ import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { fieldsOf } from '@/canvas/model/nodeFields';
 import { openDocument } from '@/canvas/model/openDocument';
-import { previousResultOf } from '@/canvas/model/previousResult';
+import { previousResultOf, settlePreviousResult } from '@/canvas/model/previousResult';
 import { type CanvasNode, type CanvasNodeData, isContent, type PickedTask } from '@/canvas/model/records';
 import type { RunNodeData } from '../../records';
 import { isFromWordsAlone } from '../../rules/inferTaskType';
@@ -41,7 +41,9 @@ export function startRerun(data: CanvasNodeData, record: CanvasNodeData, now: nu
   const rerun = withoutUndefined({ ...resetNodeForRerun(data, now), pickedTask, ...record });
   // A node whose last run can still be connected to has kept the result before that.
   const hasResult = hasNodeContent(data) || data.panoramaSource !== undefined;
-  const previousResult = hasResult ? previousResultOf(data, rerun) : data.previousResult;
+  // Some pictures of the last run may still have been under way.
+  const ended = { ...data, ...settlePreviousResult(data, { status: 'success', slotsPending: undefined }) };
+  const previousResult = hasResult ? previousResultOf(ended, rerun) : data.previousResult;
   return withoutUndefined({ ...rerun, previousResult });
 }
 
