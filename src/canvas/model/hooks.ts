@@ -3,9 +3,12 @@ import { together } from '@/common/together';
 import type { DocumentPart, DocumentStore } from './documentStore';
 import { openDocument } from './openDocument';
 import { renderQualityStore } from './quality/renderQuality';
+import { peekCanvasReadonly, subscribeToReadonly } from './readonlyState';
 import type { CanvasNode } from './records';
 
 export const subscribeToNodes = (listener: () => void) => openDocument.subscribe('nodes', listener);
+
+export const useIsReadonly = () => useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
 
 /** Reads one part of the open document, and draws the component again when that part changes. */
 export function useOpenDocument<Part extends DocumentPart>(part: Part): DocumentStore[Part] {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { setProjectReadonly } from '@/canvas/model/readonlyState';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { ComicWorkbenchContext } from '../../editor/comicState';
@@ -50,4 +51,10 @@ test('rewrites can be taken back one by one, also those that came while the stor
   (field.element() as HTMLElement).focus();
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(field).toHaveValue('原文');
+
+  // What can't be stored isn't taken.
+  setProjectReadonly(true);
+  await expect.element(field).toHaveAttribute('readonly');
+  setProjectReadonly(false);
+  await expect.element(field).not.toHaveAttribute('readonly');
 });

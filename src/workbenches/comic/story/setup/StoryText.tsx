@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useIsReadonly } from '@/canvas/model/hooks';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
@@ -90,6 +91,7 @@ export function StoryText({ scope, placeholder }: StoryTextProps) {
         autoFocus={!text}
         aria-label="故事内容"
         placeholder={placeholder}
+        readOnly={useIsReadonly()}
         value={text}
         onChange={setTyped}
         onBlur={commit}

@@ -1,7 +1,7 @@
 import { useViewportStore } from '@xyflow/react';
 import { Layers } from 'lucide-react';
-import { useCallback, useMemo, useState, useSyncExternalStore } from 'react';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { useCallback, useMemo, useState } from 'react';
+import { useIsReadonly } from '@/canvas/model/hooks';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Notice } from '@/canvas/nodes/body/placeholders';
 import type { NodeView } from '@/canvas/nodes/registry/records';
@@ -37,8 +37,6 @@ import styles from './layersNode.module.css';
 
 /** The long edge of sharp pictures: enough for a node that fills a large part of the window. */
 const sharpEdge = 1280;
-
-export const useIsReadonly = () => useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
 
 /** The inside of a layers node: the layers while the user works on them, otherwise the one picture drawn from them. */
 export function LayersNode({ node }: { node: NodeView }) {

@@ -1,6 +1,6 @@
 import { BoxSelect, FileImage, ImagePlus, LayoutPanelLeft, Redo2, RefreshCw, Undo2 } from 'lucide-react';
 import { useMemo, useSyncExternalStore } from 'react';
-import { useOpenDocument, useOpenNode } from '@/canvas/model/hooks';
+import { useIsReadonly, useOpenDocument, useOpenNode } from '@/canvas/model/hooks';
 import { isContent } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -15,7 +15,6 @@ import { readLayerStack } from '../../stack/stack';
 import { addPictureLayer } from '../actions/pictures';
 import { usePictureMenu } from '../edit/usePictureMenu';
 import { layersOfNode, stepLayers } from '../holder';
-import { useIsReadonly } from '../node/LayersNode';
 import { savePsd } from '../psd/savePsd';
 import { splitAnew, splitDeeper } from '../requests';
 import { SplitPrice } from '../SplitPrice';
