@@ -54,13 +54,15 @@ const cast = [
   },
 ];
 
-/** Those with a card whom the story names, by "林秀英（故事里也叫妈妈，…）". */
+/** All names of those with a card whom the story names, by "林秀英（故事里也叫妈妈，…）". */
 function knownIn(story: string, rules: readonly string[]) {
   const [, known = ''] =
     /^以下角色已有设定[^：]*：(.*)$/s.exec(rules.find(rule => rule.startsWith('以下角色')) ?? '') ?? [];
   return [...known.matchAll(/(?:^|；)([^（；]+)(?:（(?:故事里也叫([^，）]+))?)?/g)].flatMap(
-    ([, name = '', others = '']) =>
-      [name, ...others.split('、')].some(called => called && story.includes(called)) ? [{ name }] : [],
+    ([, name = '', others = '']) => {
+      const names = [name, ...others.split('、')];
+      return names.some(called => called && story.includes(called)) ? [names] : [];
+    },
   );
 }
 
@@ -73,7 +75,10 @@ function planOf({ page_count, source_text: story, output_rules }: z.output<typeo
   );
   const scenes = scenesOf(story, count);
   const known = knownIn(story, output_rules);
-  const characters = [...known, ...cast.filter(({ name }) => !known.some(other => other.name === name))];
+  const characters = [
+    ...known.map(([name]) => ({ name })),
+    ...cast.filter(({ name }) => !known.flat().includes(name)),
+  ];
   return {
     title: /^[^，。！？\n]{1,12}/.exec(scenes[0] ?? '')?.[0] ?? '练习漫画',
     outline: scenes.join('').slice(0, 200),

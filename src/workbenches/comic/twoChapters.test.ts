@@ -132,3 +132,16 @@ test('a novel’s pages show and voice whoever has a card, after renaming, mergi
   apply({ meta: { ...now().meta, styleId: 'style_ink' } });
   expect(openSheetsOf([pageOf(1)], now())).toEqual([card('阿明')]);
 });
+
+test('what a deleted card says is said by the card that had its name before', () => {
+  const { apply, plan, edit, remove, order, spoken } = novel();
+  plan('小满来到码头', { 小满: '红色雨衣' }, [['小满', '走吧']]);
+  edit('小满', { name: '林小满' });
+  apply(voices({ 林小满: 'hers' }));
+  // The next plan lists her twice.
+  plan('小满又来到码头', { 林小满: '', 小满: '红色雨衣' }, [['小满', '来啦']]);
+  expect(spoken(2)).toEqual(['usual：来啦']);
+  remove('小满');
+  expect(spoken(2)).toEqual(['hers：来啦']);
+  expect(order(2).cast).toEqual(['林小满：文中称“小满”，红色雨衣']);
+});

@@ -160,7 +160,10 @@ function withWordsOf(asset: ComicAsset, { description, formerNames = [] }: Comic
   });
 }
 
-/** Removes a card; the character goes with the last card of that name. */
+/**
+ * Removes a card; the character goes with the last card of that name. What he says is then said by whoever had the name
+ * before.
+ */
 export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch | undefined {
   const removed = comic.assets.find(({ id }) => id === assetId);
   if (!removed) return undefined;
@@ -171,5 +174,9 @@ export function withoutAsset(comic: ComicProject, assetId: string): ComicPatch |
   const assets = mapList(others, asset => (asset === twin ? withWordsOf(asset, removed) : asset));
   const isGone = type === 'character' && !twin;
   const characters = isGone ? comic.characters.filter(character => !isMeant(character)) : comic.characters;
-  return { assets, characters };
+  const heir = others.find(
+    asset => asset.type === type && asset.formerNames?.some(name => isMeant({ name })),
+  );
+  const words = heir && withOtherName({ ...comic, characters }, removed, heir.name.trim(), false);
+  return { characters, ...words, assets };
 }
