@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { neighbours } from '@/generation/neighbours';
+import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -51,6 +52,14 @@ test('a run waits for its own nodes only, and gets the picture of its node, not 
   await neighbours.drawPictures(['original']);
   const now = await neighbours.drawPictures(['original']);
   expect(now?.('asset://drawn 1', 'original')).toBe('asset://drawn 3');
+});
+
+test('a project that is left right after a change has the picture of its layers', async () => {
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  installCanvas({ nodes: [layersNode('layers', 'asset://photo')] });
+  onTestFinished(startComposites());
+  expect(await leaveWorkbenches()).toBe(true);
+  expect(openDocument.node('layers')?.data.image).toContain('drawn');
 });
 
 test('a run gets the layers as they are also when the disk had no room for their picture before', async () => {

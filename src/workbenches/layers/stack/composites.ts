@@ -2,11 +2,12 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { contentNode } from '@/canvas/view/results/besideSource';
-import { withTimeout } from '@/common/async';
+import { wait, withTimeout } from '@/common/async';
 import { createLog } from '@/common/log';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { sweepDeletedMedia } from '@/projects/collection/mediaGc';
+import { addLeaveGuard } from '@/projects/leaving/leaveGuards';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { currentProject } from '@/projects/open/openProject';
 import { persistImageBlob } from '@/storage/assets/persistImage';
@@ -23,6 +24,8 @@ const settleMs = 1000;
 const atWorkMs = 10_000;
 /** The longest that a run waits for the picture of its layers: one of them may be unreadable. */
 const runWaitsMs = 30_000;
+/** The longest that the project stays open for its layers' pictures. */
+const leavingWaitsMs = 3000;
 
 /**
  * A mark of a stack's appearance. Files count by their names, since saving, packing and copying a project move them.
@@ -129,6 +132,11 @@ export function startComposites(): () => void {
     openDocument.subscribe('nodes', look),
     // When no layer is selected any more, the node's own tools are back, and they use its picture.
     layerSelectionStore.subscribe((now, before) => before.layerId && !now.layerId && void drawAll()),
+    // The project's cover is one of its nodes' pictures.
+    addLeaveGuard({
+      save: async () => {},
+      leave: () => Promise.race([drawAll(), wait(leavingWaitsMs)]).then(() => true),
+    }),
     connectGenerationNeighbours({
       async drawPictures(nodeIds) {
         const pictureOf = (nodeId: string) => contentNode(nodeId)?.data.image;
