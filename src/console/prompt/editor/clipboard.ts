@@ -13,7 +13,10 @@ import {
   PASTE_COMMAND,
   PASTE_TAG,
 } from 'lexical';
-import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { parseMentions, readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { currentProject } from '@/projects/open/openProject';
+import { useConsole } from '../../store';
 import { chipAround } from './caret';
 
 /** The hidden marks that an editor's text may hold: those of a prompt or of a script. Other texts are only words. */
@@ -23,17 +26,35 @@ interface Taken {
   readable: string;
   text: string;
   marks?: ChipMarks;
+  /** What the console's words mentioned, in their project. */
+  mentioned?: { assets: readonly MentionedAsset[]; projectId: string | undefined };
 }
 
 /** Other programs get what the user reads; an editor of this page that knows the same marks finds the chips here. */
 let copied: Taken = { readable: '', text: '' };
 let dragged = copied;
 
-const taken = (text: string, marks: ChipMarks | undefined): Taken => ({
-  readable: readablePromptText(text),
-  text,
-  marks,
-});
+/** What is being pasted, until its field has it. */
+let pasted: Taken | undefined;
+
+function taken(text: string, marks: ChipMarks | undefined): Taken {
+  const { prompt, mentionedAssets } = useConsole.getState();
+  const named = prompt.includes(text) ? parseMentions(text).map(({ assetId, name }) => assetId ?? name) : [];
+  const assets = mentionedAssets.filter(
+    ({ assetId, name }) => named.includes(assetId) || named.includes(name),
+  );
+  const mentioned = { assets, projectId: currentProject()?.id };
+  return { readable: readablePromptText(text), text, marks, mentioned };
+}
+
+/** What the console's own words mention that this prompt has just got back. Those of another project mean nothing here. */
+export function mentionedByPasted(prompt: string): readonly MentionedAsset[] {
+  const { text = '', mentioned } = pasted ?? {};
+  pasted = undefined;
+  return mentioned?.projectId === currentProject()?.id && prompt.includes(text)
+    ? (mentioned?.assets ?? [])
+    : [];
+}
 
 /** Notes what is being copied, and answers it as the clipboard gets it. */
 export function copyPromptText(text: string, marks: ChipMarks | undefined): string {
@@ -47,7 +68,9 @@ export function copyPromptText(text: string, marks: ChipMarks | undefined): stri
  */
 function promptOf(given: string, own: Taken, marks: ChipMarks | undefined): string {
   const text = given.replace(/\r\n?/g, '\n');
-  return marks && marks === own.marks && text === own.readable ? own.text : readablePromptText(text);
+  if (!marks || marks !== own.marks || text !== own.readable) return readablePromptText(text);
+  pasted = own;
+  return own.text;
 }
 
 export const promptOfClipboard = (given: string, marks: ChipMarks | undefined): string =>
