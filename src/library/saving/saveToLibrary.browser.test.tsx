@@ -48,6 +48,7 @@ test('a dubbing is named after its words, else after its time', () => {
   expect(defaultDubbingName(time)).toBe('配音 03-07 09:05');
   expect(dubbingNameFromText(' 你好\n  世界 ', 0)).toBe('你好 世界');
   expect(dubbingNameFromText('一'.repeat(25), 0)).toBe('一'.repeat(20));
+  expect(dubbingNameFromText('Good morning to you, dear', 0)).toBe('Good morning to you,');
   expect(dubbingNameFromText(' \n ', time.getTime())).toBe('配音 03-07 09:05');
 });
 

@@ -54,5 +54,6 @@ export const defaultDubbingName = (date: Date): string => `配音 ${dayText(date
 
 /** The words that a voice says, as its name. */
 export function dubbingNameFromText(text: string, now: number): string {
-  return firstCharacters(text.replace(/\s+/g, ' ').trim(), 20) || defaultDubbingName(new Date(now));
+  const words = text.replace(/\s+/g, ' ').trim();
+  return firstCharacters(words, 20).trimEnd() || defaultDubbingName(new Date(now));
 }

@@ -1,6 +1,7 @@
 import type { WordTime } from '@/common/bridge/speechApi';
 import { endsSentence } from '@/common/speechText';
-import { downloadBlob } from '@/kit/downloadBlob';
+import { toast } from '@/kit/dialogs/toast';
+import { saveFileAs } from '@/storage/media/download/saveFileAs';
 
 /** The words that an engine has spoken. Times are in ms from the start. */
 export interface WordTimestamps {
@@ -149,13 +150,14 @@ export function subtitleText(data: WordTimestamps, format: SubtitleFormat): stri
   return `${format === 'vtt' ? 'WEBVTT\n\n' : ''}${blocks.join('\n')}`;
 }
 
-/** Downloads the words as subtitles. Players find those that are called as their sound is. */
-export function exportSubtitles(
+/** Saves the words as subtitles where the user wants them. Players find those that are called as their sound is. */
+export async function exportSubtitles(
   data: WordTimestamps | undefined,
   format: SubtitleFormat,
   title: string,
-): void {
+): Promise<void> {
   if (!data?.timestamps.length) return;
   const type = format === 'vtt' ? 'text/vtt' : 'text/plain';
-  downloadBlob(new Blob([subtitleText(data, format)], { type }), `${title}.${format}`);
+  const file = new Blob([subtitleText(data, format)], { type });
+  await saveFileAs(`${title}.${format}`, file).catch(error => toast.failure('字幕导出失败', error));
 }
