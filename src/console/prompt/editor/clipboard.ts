@@ -15,6 +15,7 @@ import {
 } from 'lexical';
 import { parseMentions, readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
+import { openDocument } from '@/canvas/model/openDocument';
 import { currentProject } from '@/projects/open/openProject';
 import { useConsole } from '../../store';
 import { chipAround } from './caret';
@@ -26,8 +27,12 @@ interface Taken {
   readable: string;
   text: string;
   marks?: ChipMarks;
-  /** What the console's words mentioned, in their project. */
-  mentioned?: { assets: readonly MentionedAsset[]; projectId: string | undefined };
+  /** What the console's words mentioned, in their project, beside these selected nodes. */
+  mentioned?: {
+    assets: readonly MentionedAsset[];
+    projectId: string | undefined;
+    selected: readonly string[];
+  };
 }
 
 /** Other programs get what the user reads; an editor of this page that knows the same marks finds the chips here. */
@@ -43,17 +48,22 @@ function taken(text: string, marks: ChipMarks | undefined): Taken {
   const assets = mentionedAssets.filter(
     ({ assetId, name }) => named.includes(assetId) || named.includes(name),
   );
-  const mentioned = { assets, projectId: currentProject()?.id };
+  const mentioned = { assets, projectId: currentProject()?.id, selected: openDocument.selectedNodeIds };
   return { readable: readablePromptText(text), text, marks, mentioned };
 }
 
-/** What the console's own words mention that this prompt has just got back. Those of another project mean nothing here. */
+/**
+ * What the console's own words mention that this prompt has just got back. Who has selected others meanwhile wants the words
+ * for those, and words of another project mention nothing here.
+ */
 export function mentionedByPasted(prompt: string): readonly MentionedAsset[] {
   const { text = '', mentioned } = pasted ?? {};
   pasted = undefined;
-  return mentioned?.projectId === currentProject()?.id && prompt.includes(text)
-    ? (mentioned?.assets ?? [])
-    : [];
+  const isBack =
+    mentioned?.projectId === currentProject()?.id &&
+    openDocument.selectedNodeIds.every(id => mentioned?.selected.includes(id)) &&
+    prompt.includes(text);
+  return (isBack && mentioned?.assets) || [];
 }
 
 /** Notes what is being copied, and answers it as the clipboard gets it. */
