@@ -20,8 +20,9 @@ export const workbenchesHoldUnsaved = (): boolean => [...guards].some(guard => g
 
 export const saveWorkbenches = () => Promise.allSettled([...guards].map(guard => guard.save()));
 
+/** What was opened last is left first: it may still change what the others keep. */
 export async function leaveWorkbenches(): Promise<boolean> {
-  for (const guard of [...guards]) {
+  for (const guard of [...guards].reverse()) {
     if (!(await guard.leave())) return false;
   }
   return true;

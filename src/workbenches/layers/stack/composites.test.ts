@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { neighbours } from '@/generation/neighbours';
-import { leaveWorkbenches } from '@/projects/leaving/leaveGuards';
+import { addLeaveGuard, leaveWorkbenches } from '@/projects/leaving/leaveGuards';
 import { changeWorkbench } from '@/projects/nodeWork';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -54,10 +54,13 @@ test('a run waits for its own nodes only, and gets the picture of its node, not 
   expect(now?.('asset://drawn 1', 'original')).toBe('asset://drawn 3');
 });
 
-test('a project that is left right after a change has the picture of its layers', async () => {
+test('a project that is left has the picture of its layers, also of those that a workbench applies on leaving', async () => {
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
-  installCanvas({ nodes: [layersNode('layers', 'asset://photo')] });
+  installCanvas({ nodes: [layersNode('layers', 'asset://photo', { layers: [] })] });
   onTestFinished(startComposites());
+  const { data } = layersNode('layers', 'asset://photo');
+  const leave = async () => changeWorkbench('layers', () => data);
+  onTestFinished(addLeaveGuard({ save: async () => {}, leave }));
   expect(await leaveWorkbenches()).toBe(true);
   expect(openDocument.node('layers')?.data.image).toContain('drawn');
 });
