@@ -105,12 +105,12 @@ export function LayerWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
   const selectedId = useSelectedLayer(nodeId);
   useWorkbenchKeys(draft, selectedId);
   const { apply, leave } = useLeaving(draft, onClose);
-  const hasChanges = state.changes.length > 0;
+  const hasChanges = isUnapplied(state);
   if (!stack || !data) return null;
 
   const actions = (
     <>
-      <IconButton label="撤销" title="撤销" disabled={!hasChanges} onClick={draft.undo}>
+      <IconButton label="撤销" title="撤销" disabled={!hasChanges} onClick={() => void draft.undo()}>
         <Undo2 />
       </IconButton>
       <IconButton label="重做" title="重做" disabled={state.undone.length === 0} onClick={draft.redo}>
@@ -131,7 +131,7 @@ export function LayerWorkbench({ request: { nodeId }, onClose }: OverlayProps<{ 
       </Button>
       <Button
         size="sm"
-        disabled={!isUnapplied(state)}
+        disabled={!hasChanges}
         onClick={async () => {
           await draft.whenWhole();
           // Nothing has come of it if the words couldn't be drawn, which the user was told.

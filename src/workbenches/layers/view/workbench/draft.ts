@@ -107,7 +107,9 @@ export function createLayerDraft(nodeId: string) {
       store.setState(({ changes }) => ({ changes: changes.map(({ apply }) => ({ apply })) }));
     },
 
-    undo() {
+    /** Takes back what was done last, also if it is still being drawn. */
+    async undo(): Promise<void> {
+      await whenWhole();
       const { changes, undone } = store.getState();
       const last = changes.at(-1);
       if (last) store.setState({ changes: changes.slice(0, -1), undone: [...undone, { apply: last.apply }] });

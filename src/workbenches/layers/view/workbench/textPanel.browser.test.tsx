@@ -51,7 +51,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await expect.element(words).toHaveValue('summer');
 });
 
-test('a word that was typed a moment ago is in the PSD, is asked about on closing, and reaches the node', async () => {
+test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
   const desktop = enterDesktop({
     saveAssetFile: async () => ({ success: true as const, path: '/root/text.png' }),
     getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
@@ -72,6 +72,10 @@ test('a word that was typed a moment ago is in the PSD, is asked about on closin
     </>,
   );
   const words = page.getByLabelText('文本内容');
+  await userEvent.type(words, '季');
+  await userEvent.click(page.getByRole('button', { name: '撤销' }));
+  await expect.element(words, { timeout: 10_000 }).toHaveValue('夏');
+
   await userEvent.type(words, '天');
   await userEvent.click(page.getByRole('button', { name: '导出 PSD' }));
   await vi.waitFor(() => expect(savePsd).toHaveBeenCalled(), 10_000);
