@@ -130,21 +130,37 @@ test.each([
   ['side by side', formats.wide, formats.upright, { width: 1080, height: 1920 }, 'transform.positionX'],
   ['above each other', formats.upright, formats.wide, { width: 1920, height: 1080 }, 'transform.positionY'],
 ] as const)(
-  'two films %s are so in another format, and come back as they were',
+  'films %s are so in another format, and come back as they were',
   (_, first, other, size, path) => {
-    // Touching in the middle, and each in the middle of its half.
-    for (const offset of [304, 480]) {
-      const side = (id: string, at: number) => videoClip(id, { params: { [path]: at } });
+    // Touching in the middle, each in the middle of its half, and three in a row.
+    for (const [offsets, expected] of [
+      [
+        [-304, 304],
+        [-270, 270],
+      ],
+      [
+        [-480, 480],
+        [-270, 270],
+      ],
+      [
+        [-608, 0, 608],
+        [-360, 0, 360],
+      ],
+    ] as const) {
+      const [lowest, ...others] = offsets.map((at, index) =>
+        videoClip(`film ${index}`, { params: { [path]: at } }),
+      );
       const editor = openCut({
         settings: { canvasSize: first },
         assets: [mediaAsset('film', size)],
-        main: [side('one', -offset)],
-        overlay: [track('upper', [side('two', offset)])],
+        main: lowest && [lowest],
+        overlay: others.map(film => track(film.id, [film])),
       });
       const before = tracksOf(editor);
+      const places = () => listElements(tracksOf(editor)).map(({ element }) => Number(element.params[path]));
       editor.project.updateSettings({ settings: { canvasSize: other } });
       expect(findOutside(editor)).toEqual([]);
-      expect(placesOf(editor, ['one', 'two']).filter(Boolean)).toEqual([270, -270]);
+      expect(places().sort((a, b) => a - b)).toEqual(expected);
       editor.project.updateSettings({ settings: { canvasSize: first } });
       expect(tracksOf(editor)).toMatchObject(before);
     }
