@@ -143,7 +143,9 @@ export function placeOf(element: TimelineElement, hold: Hold, takes: Takes): Pla
   if (isSpokenCaption(element) && hold.take !== undefined) return placeOfWords(hold, takes);
   const { duration } = element;
   const place =
-    hold.take === undefined ? { startTime: hold.from, duration } : placeOnShot(element, hold, takes);
+    hold.take === undefined
+      ? { startTime: hold.from - hold.lead, duration }
+      : placeOnShot(element, hold, takes);
   return place && { ...place, startTime: place.startTime + (hold.late ?? 0) };
 }
 

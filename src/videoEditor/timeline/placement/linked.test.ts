@@ -352,6 +352,54 @@ test('music that was split plays on when a shot is deleted', () => {
   expect(tracksOf(editor).audio.map(spans)).toEqual([['music 0-12', 'music 12-15']]);
 });
 
+const dragToStart = (elementId: string) => (editor: EditorCore) =>
+  editor.timeline.moveElements({
+    moves: [{ elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: 0 }],
+  });
+test.each<[string, string[], [at: number, from: number, to: number][], ...((editor: EditorCore) => void)[]]>([
+  [
+    'a pause was cut out of it, and a shot is fitted to its words',
+    ['1 0-3', '2 3-13.5'],
+    [
+      [0, 0, 3],
+      [3, 3.5, 14],
+    ],
+    trimTail('a', 3),
+    trimTail('a', 7),
+  ],
+  [
+    'a pause was cut out of it, and the shot on which it begins is moved away from the others',
+    ['1 5-7', '2 7-17.5'],
+    [
+      [5, 0, 2],
+      [7, 2.5, 13],
+    ],
+    dragToStart('b'),
+  ],
+  [
+    'its sentences were laid on different shots, and these are fitted to them',
+    ['1 0-4', '2 7-11', '3 11-15'],
+    [
+      [0, 0, 4],
+      [5, 4, 8],
+      [10, 8, 12],
+    ],
+    trimTail('a', 4),
+    trimTail('b', 4),
+    trimTail('a', 7),
+  ],
+])('where a narration is heard when %s', (_name, expected, pieces, ...edits) => {
+  const voice = pieces.map(([at, from, to], index) =>
+    audioClip(`${index + 1}`, { at, length: to - from, trimStart: seconds(from), take: 'narration' }),
+  );
+  const editor = openCut({
+    main: ['a', 'b', 'c', 'd'].map((id, index) => imageClip(id, { at: index * 5, length: 5 })),
+    audio: [track('voice', voice)],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 test('the captions of a film that lies over itself stay when the copy is deleted', () => {
   const editor = openCut({
     assets: [mediaAsset('film')],

@@ -1,8 +1,7 @@
 import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
-import type { SceneTracks } from '../../model/tracks';
-import { wholeOf } from './findHolds';
-import { groupTakes, isAt, isSamePlace, listRuns } from './holds';
+import type { TimelineTrack } from '../../model/tracks';
+import { isAt, isSamePlace, listRuns, type Place } from './holds';
 import { isSpeech } from './speakers';
 
 /** A shorter sound is an effect, and goes with its own shots. */
@@ -13,29 +12,28 @@ const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
 const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
 /** Whether an element lies on several shots, and not on one for most of its length. */
-export const isOverCuts = ({ duration }: TimelineElement, hold: Hold | undefined) =>
-  hold !== undefined && (hold.take === undefined || hold.tail * 2 >= duration);
+export const isOverCuts = (hold: Hold | undefined) =>
+  hold !== undefined && (hold.take === undefined || hold.tail * 2 >= hold.length);
 
 /** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
 export function findFirstSongs(
-  { main, audio }: SceneTracks,
+  main: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
   function isSong(sound: TimelineElement): boolean {
     if (sound.type !== 'audio' || isSpeech(sound) !== false) return false;
-    if (isOverCuts(sound, holds.get(sound.id))) return sound.duration >= SHORTEST_SONG;
+    if (isOverCuts(holds.get(sound.id))) return sound.duration >= SHORTEST_SONG;
     // What is as long as its shot is the sound of that.
     return sound.duration >= LONGEST_EFFECT && !shots.some(shot => isSamePlace(sound, shot));
   }
-  const songs = audio
-    .flatMap(track => track.elements.filter(isSong))
-    .sort((a, b) => a.startTime - b.startTime);
+  const songs = [...sounds].filter(isSong).sort((a, b) => a.startTime - b.startTime);
   const firsts = new Map<string, TimelineElement>();
   for (const song of songs) {
     const { id, startTime } = song;
     // What begins with its only shot goes with that.
-    if (!isOverCuts(song, holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
+    if (!isOverCuts(holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
     const earlier = songs.find(
       other => other.startTime < startTime && Math.abs(elementEnd(other) - startTime) <= LONGEST_TRANSITION,
     );
@@ -45,13 +43,11 @@ export function findFirstSongs(
 }
 
 /** Tells how far something over several shots moves with the one on which it begins: not where that leaves the others. */
-export function followOverCuts({ main, audio }: SceneTracks, shots: readonly TimelineElement[]) {
-  const sounds = groupTakes(...audio.map(track => track.elements));
+export function followOverCuts(main: TimelineTrack, shots: readonly TimelineElement[]) {
   const startNow = ({ id, startTime }: TimelineElement) =>
     shots.find(shot => shot.id === id)?.startTime ?? startTime;
 
-  return (element: TimelineElement, shot?: TimelineElement, shotNow?: TimelineElement): MediaTime => {
-    const { startTime, duration } = wholeOf(element, sounds);
+  return ({ startTime, duration }: Place, shot?: TimelineElement, shotNow?: TimelineElement): MediaTime => {
     const middle = main.elements.find(clip => isAt(clip, startTime + duration / 2));
     // Without the magnet, one that is trimmed begins elsewhere, and still plays at its time.
     const by = shot && shotNow?.duration === shot.duration ? shotNow.startTime - shot.startTime : 0;

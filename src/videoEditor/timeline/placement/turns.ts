@@ -1,3 +1,4 @@
+import { groupBy } from '@/common/groupBy';
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { isElementMuted } from '../../model/sound';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
@@ -11,7 +12,6 @@ import {
   overlap,
   type Place,
   placeOf,
-  takeOf,
   withoutWait,
 } from './holds';
 import { startAt } from './mainTrack';
@@ -20,9 +20,6 @@ import { isSpeech } from './speakers';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
-
-/** The pause between two pieces of a speech may be so long. */
-const LONGEST_BREATH = TICKS_PER_SECOND;
 
 /** One that was cut waits as a whole. */
 interface Speech extends Place {
@@ -56,12 +53,14 @@ export function takeTurns(
     before,
     edited,
     holds,
+    wholes,
     shots,
     gaps,
   }: {
     before: ReadonlyMap<string, TimelineElement>;
     edited: readonly TimelineTrack[];
     holds: Map<string, Hold | undefined>;
+    wholes: ReadonlyMap<string, TimelineElement>;
     shots: readonly TimelineElement[];
     gaps: readonly TimelineElement[];
   },
@@ -84,19 +83,13 @@ export function takeTurns(
     isSpeech(sound) !== false &&
     !shots.some(film => film.type === 'video' && isInSync(sound, film));
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
-  const holdOf = ({ id }: TimelineElement) =>
-    before.get(id)?.startTime === found.get(id) ? holds.get(id) : undefined;
+  const isDragged = (id: string) => before.get(id)?.startTime !== found.get(id);
+  const holdOf = ({ id }: TimelineElement) => (isDragged(id) ? undefined : holds.get(id));
   function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
-    const joined: TimelineElement[][] = [];
-    for (const piece of sortElements(sounds)) {
-      const pieces = joined.findLast(([first]) => first && takeOf(first) === takeOf(piece));
-      const last = pieces?.at(-1);
-      const isOnSameShot = last && holdOf(last)?.take === holdOf(piece)?.take;
-      const pause = last ? Math.abs(piece.startTime - elementEnd(last)) : Number.POSITIVE_INFINITY;
-      if (pause <= (isOnSameShot ? LONGEST_BREATH : 2)) pieces?.push(piece);
-      else joined.push([piece]);
-    }
-    return joined.flatMap(pieces => {
+    const speeches = groupBy(sortElements(sounds), ({ id }) =>
+      isDragged(id) ? id : (wholes.get(id)?.id ?? id),
+    );
+    return [...speeches.values()].flatMap(pieces => {
       const [first, last] = [pieces[0], pieces.at(-1)];
       if (!first || !last) return [];
       const { startTime } = first;
