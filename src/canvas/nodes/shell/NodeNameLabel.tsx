@@ -7,6 +7,7 @@ import { toast } from '@/kit/dialogs/toast';
 import { keepInside } from '@/kit/keepInside';
 import { isComposingKey, takeFocus } from '@/kit/keys';
 import { renameNode } from '@/projects/nodePatches';
+import { isGridOpen } from '../body/bodyRules';
 import styles from './label.module.css';
 import { endRenaming, nodeNames, startRenaming, useRenaming } from './nodeName';
 
@@ -33,7 +34,7 @@ export function NodeNameLabel({ nodeId, data, aspectRatio }: NodeNameLabelProps)
   const { Icon, label } = contentKinds[classifyNodeContent(data)];
   const { stored, shown } = nodeNames(data);
   return (
-    <header className={styles.label}>
+    <header className={styles.label} data-opened={isGridOpen(data) || undefined}>
       <div className={styles.head}>
         <Icon size={13} aria-hidden />
         {editing ? (
