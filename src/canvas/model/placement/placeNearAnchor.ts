@@ -4,7 +4,7 @@ import { standInFor } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
-import type { CanvasNode, Size } from '../records';
+import type { CanvasNode, Point, Size } from '../records';
 import { overlaps } from './boxSearch';
 import { defaultGap, findFreePlacement, nameHeight, type Placement } from './findFreePlacement';
 
@@ -51,8 +51,6 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
   const nodes = withCollapsedFoldHostSize(request.nodes ?? openDocument.nodes);
   const byId = nodesById(nodes);
   const anchor = byId.get(standInFor(request.anchorId ?? '', byId));
-  // The groups around the anchor are no obstacle: what belongs to it may stand beside it.
-  const around = new Set(anchor && parentsOf(anchor, nodes));
   const { block, gap = defaultGap, anchorGap } = request;
   const { clear, covered } = readShownCanvas();
   // A card hangs close under its node, and has no name. What stands beside that node needs no more room from it.
@@ -63,15 +61,25 @@ export function placeNearAnchor(request: PlacementRequest): Placement {
     height: height - 2 * gap - nameHeight,
   }));
   const anchorBox = anchor ? nodeAbsoluteBox(anchor, nodes) : null;
-  const shown = nodes.filter(node => !node.hidden && !around.has(node));
-  const { position } = findFreePlacement({
-    anchor: anchorBox,
-    block,
-    occupied: [...shown.map(node => nodeAbsoluteBox(node, nodes)), ...cards],
-    gap,
-    anchorGap,
-    viewport: anchorBox || !clear ? null : { ...clear, left: clear.x, top: clear.y },
-  });
+  const boxOf = (node: CanvasNode) => nodeAbsoluteBox(node, nodes);
+  const shown = nodes.filter(node => !node.hidden);
+
+  /** What belongs to the anchor may stand beside it in its groups, but not half in one. */
+  function placeWithin(groups: readonly CanvasNode[]): Point {
+    const { position } = findFreePlacement({
+      anchor: anchorBox,
+      block,
+      occupied: [...shown.filter(node => !groups.includes(node)).map(boxOf), ...cards],
+      gap,
+      anchorGap,
+      viewport: anchorBox || !clear ? null : { ...clear, left: clear.x, top: clear.y },
+    });
+    const place = { ...block, ...position };
+    const whole = groups.filter(group => !overlaps(boxOf(group), place) || encloses(boxOf(group), place));
+    return whole.length === groups.length ? position : placeWithin(whole);
+  }
+
+  const position = placeWithin(anchor ? parentsOf(anchor, nodes) : []);
   // Results also come unasked: who has gone elsewhere since stays there.
   return { position, reveal: !anchorBox || (clear !== null && overlaps(anchorBox, clear)) };
 }

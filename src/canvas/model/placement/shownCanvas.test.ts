@@ -18,6 +18,16 @@ test('a result goes to the right of a node at the edge of the view, and never un
   expect(position.y + block.height <= card.y || position.x >= 450 || position.y >= 552).toBe(true);
 });
 
+test.each([
+  ['in its group', 800, [324, 0]],
+  ['beside it, when only half of it has room there', 500, [524, 0]],
+])('a result lies next to its source %s', (_, width, place) => {
+  const scene = group('scene', { style: { width, height: 800 } });
+  const nodes = [scene, node('source', {}, { parentId: 'scene' })];
+  const { position } = placeNearAnchor({ nodes, anchorId: 'source', block });
+  expect(Object.values(position)).toEqual(place);
+});
+
 test('a film that comes wider than its room moves off its neighbour; older nodes lie as the user left them', () => {
   const made = `node-${Date.now() + 1}-abcdef`;
   const old = 'node-1000-abcdef';
