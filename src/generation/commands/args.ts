@@ -2,6 +2,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { canvasNodeIdPattern } from '@/common/canvasCommands';
 import { isRecord } from '@/common/isRecord';
+import { neighbours } from '../neighbours';
 import { CanvasCommandError, type CommandArgs } from './records';
 
 /** The agent's arguments are outside input: each is checked before it is used. */
@@ -39,6 +40,13 @@ export function findCommandNode(id: string): CommandNode {
 /** The node that the `id` argument names. */
 export function readNodeIdArg({ id }: CommandArgs): CommandNode {
   if (!isNodeId(id)) throw invalid('id 必须是合法节点 id');
+  return findCommandNode(id);
+}
+
+/** The same node with its picture as its user sees it: that of a poster is drawn only when the work on it rests. */
+export async function readShownNode(args: CommandArgs): Promise<CommandNode> {
+  const { id } = readNodeIdArg(args);
+  if (!(await neighbours.drawPictures([id]))) throw rejected('图层无法合成图片');
   return findCommandNode(id);
 }
 

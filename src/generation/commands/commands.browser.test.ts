@@ -17,6 +17,7 @@ import { setCurrentConfigs } from '@/platform/features/currentConfigs';
 import { defaultFeatureConfigs } from '@/platform/features/defaults';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
+import { connectGenerationNeighbours } from '../neighbours';
 import {
   isQelCanvasUserAllowed,
   setQelCanvasUserAllowed,
@@ -211,6 +212,15 @@ test('a layers node is done only when it and its stack are', async () => {
   });
   expect(await ask('status', { id: 'node-1' })).toEqual({ status: 'loading' });
   expect(await ask('status', { id: 'node-2' })).toEqual({ status: 'error', error: '坏' });
+});
+
+test('the agent sees a poster as its user does, also when it was changed a moment ago', async () => {
+  const drawPictures = async () => {
+    installCanvas({ nodes: [node(picture, { image: 'now.png' })] });
+    return (address: string) => address;
+  };
+  onTestFinished(connectGenerationNeighbours({ drawPictures }));
+  expect(await ask('readNode', { id: picture })).toMatchObject({ media: { url: 'now.png' } });
 });
 
 test('titles become names that fit and differ', async () => {

@@ -3,6 +3,7 @@ import { getNodeMedia } from '@/canvas/model/nodeMedia';
 import { openDocument } from '@/canvas/model/openDocument';
 import { createLog } from '@/common/log';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { neighbours } from '@/generation/neighbours';
 import { toast } from '@/kit/dialogs/toast';
 import { exitReferencePick, referencePickStore } from '../modes/referencePick';
 import { patchSliceGrid, readSliceGrid } from '../modes/sliceGridStore';
@@ -10,7 +11,8 @@ import type { PickCandidate } from './pickCandidates';
 
 const log = createLog('ReferencePickLayer');
 
-function replaceSlice(targetNodeId: string, sliceItemId: string, replaceNodeId: string) {
+async function replaceSlice(targetNodeId: string, sliceItemId: string, replaceNodeId: string) {
+  if (!(await neighbours.drawPictures([replaceNodeId]))) return;
   const replaceSrc = getNodeMedia(openDocument.node(replaceNodeId)?.data ?? {}).image;
   if (!replaceSrc) return toast.warning('该节点没有可用的图片');
   const { items } = readSliceGrid(targetNodeId);
@@ -31,7 +33,7 @@ export function pickNode({ nodeId: sourceNodeId, state }: PickCandidate): void {
   }
   log.info('热区点击', { sourceNodeId, targetNodeId, purpose });
   if (sliceItemId) {
-    replaceSlice(targetNodeId, sliceItemId, sourceNodeId);
+    void replaceSlice(targetNodeId, sliceItemId, sourceNodeId);
     exitReferencePick();
   } else if (state === 'connected') disconnectEdge(sourceNodeId, targetNodeId);
   else connectEdge(sourceNodeId, targetNodeId);

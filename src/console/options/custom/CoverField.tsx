@@ -1,6 +1,7 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ImagePlus } from 'lucide-react';
 import { useState } from 'react';
+import { pictureNow } from '@/generation/results/pictureNow';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { Spinner } from '@/kit/status/Loading';
@@ -14,9 +15,10 @@ import type { Cover } from './useCover';
 /** The cover of a custom preset, picked from the pictures of the canvas. */
 export function CoverField({ cover }: { cover: Cover }) {
   const [isPicking, setPicking] = useState(false);
-  function pick(url: string) {
+  async function pick({ url, nodeId }: { url: string; nodeId: string }) {
     setPicking(false);
-    void cover.onPick(url);
+    const shown = await pictureNow(url, nodeId);
+    if (shown) await cover.onPick(shown);
   }
   return (
     <Field label="封面（选填）" isGroup>
@@ -64,7 +66,7 @@ const tilesPerRow = 6;
 const rowHeight = 66;
 
 /** Draws the rows in view only: a canvas may hold thousands of pictures. */
-function CanvasPictures({ onPick }: { onPick(url: string): void }) {
+function CanvasPictures({ onPick }: { onPick(picture: { url: string; nodeId: string }): void }) {
   const [pictures] = useState(() => useCanvasMedia.getState().image);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const rows = useVirtualizer({
@@ -83,7 +85,7 @@ function CanvasPictures({ onPick }: { onPick(url: string): void }) {
                 key={picture.nodeId}
                 type="button"
                 aria-label={picture.displayName ? `选用「${picture.displayName}」` : '选用这张图'}
-                onClick={() => onPick(picture.url)}
+                onClick={() => onPick(picture)}
               >
                 <MediaFace item={picture} />
               </button>

@@ -10,7 +10,7 @@ import { isRecord } from '@/common/isRecord';
 import { usableText } from '@/common/texts';
 import { isStillWriting } from '@/kit/turns';
 import { getNodeMode } from '../../rules/nodeModels';
-import { invalid, isIntegerIn, readNodeIdArg } from '../args';
+import { invalid, isIntegerIn, readNodeIdArg, readShownNode } from '../args';
 import { neighbours } from '../neighbours';
 import type { CommandHandler } from '../records';
 import { makeVideoPoster } from './poster';
@@ -105,7 +105,7 @@ function mediaOf(data: CanvasNodeData) {
 }
 
 export const readNode: CommandHandler = async (args, { projectId }) => {
-  const { id, data } = readNodeIdArg(args);
+  const { id, data } = await readShownNode(args);
   const sources = openDocument.connections.filter(({ target }) => target === id);
   const summary = summarizeCanvasNode(openDocument.node(id) as CanvasNode, sources);
   const poster = data.video && (await makeVideoPoster(projectId, id, data.video, number(data.duration)));

@@ -3,7 +3,7 @@ import { LruMap } from '@/common/lruMap';
 import { drawJpeg, scaleToFit } from '@/storage/media/drawing';
 import { grabVideoFrame } from '@/storage/media/frameGrabber';
 import { canvasSafeImageSource } from '@/storage/media/images';
-import { invalid, readNodeIdArg } from '../args';
+import { invalid, readShownNode } from '../args';
 import { CanvasCommandError, type CommandHandler } from '../records';
 
 const quality = 0.7;
@@ -27,7 +27,7 @@ const rasterVideo = async (url: string, maxEdge: number) =>
   (await grabVideoFrame(url, 'first', { mime: 'image/jpeg', quality, maxEdge })).frameData;
 
 export const thumbnail: CommandHandler = async args => {
-  const { video, image } = getNodeMedia(readNodeIdArg(args).data);
+  const { video, image } = getNodeMedia((await readShownNode(args)).data);
   const { maxEdge = 96 } = args;
   if (typeof maxEdge !== 'number' || !Number.isFinite(maxEdge)) throw invalid('maxEdge 必须是数字');
   const source = video ?? image;

@@ -5,7 +5,7 @@ import { errorMessage } from '@/common/errors';
 import { createLog } from '@/common/log';
 import { containsQuery } from '@/common/texts';
 import { sendWindowEvent } from '@/common/windowEvents';
-import { neighbours } from '@/generation/neighbours';
+import { pictureNow } from '@/generation/results/pictureNow';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { SearchInput } from '@/kit/controls/SearchInput';
@@ -36,10 +36,8 @@ const fromCanvas = ({ id, nodeId, sourceUrl, displayName = '画布图片' }: Can
   // Made from the picture itself, for which the canvas has a small version: the node's own thumbnail may be lost.
   url: sourceUrl,
   async pick() {
-    const latest = await neighbours.drawPictures([nodeId]);
-    if (!latest) return;
-    const imageUrl = latest(sourceUrl, nodeId);
-    sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl, sourceName: displayName });
+    const imageUrl = await pictureNow(sourceUrl, nodeId);
+    if (imageUrl) sendWindowEvent('orvex_open_image_editor', { nodeId, imageUrl, sourceName: displayName });
   },
 });
 

@@ -19,7 +19,7 @@ export function GroupToolboxButton({ group }: { group: GroupNode }) {
       iconLeft={<Boxes />}
       hint={isBusy ? '组内有节点正在生成，完成后再保存' : undefined}
       disabled={isBusy || !ready || !available}
-      onClick={() => requestSave(group.id)}
+      onClick={() => void requestSave(group.id)}
     >
       {list.some(({ id }) => id === group.data.toolboxId) ? '更新工具箱' : '添加到工具箱'}
     </HintedButton>

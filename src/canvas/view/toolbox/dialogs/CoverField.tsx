@@ -2,6 +2,7 @@ import { ImageOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { CanvasNode } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
+import { pictureNow } from '@/generation/results/pictureNow';
 import { Button } from '@/kit/controls/Button';
 import { FileButton } from '@/kit/controls/FileButton';
 import { libraryManager } from '@/storage/services';
@@ -34,7 +35,10 @@ export function CoverField({ value, onChange, keptUrl, candidates, canvasNodes }
   }
 
   const picker = {
-    onPick: (item: PickableImage) => choose({ kind: 'url', url: item.url }),
+    async onPick(item: PickableImage) {
+      const url = await pictureNow(item.url, item.id);
+      if (url) choose({ kind: 'url', url });
+    },
     onClose: () => setShown('choices'),
   };
 
