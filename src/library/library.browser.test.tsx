@@ -117,7 +117,7 @@ test('the edit dialog leaves alone what was changed elsewhere while it was open'
   await page.getByRole('listitem', { name: '海边' }).getByRole('button', { name: /^编辑/ }).click();
   await page.getByLabelText('名称', { exact: true }).fill('海滩');
   const folderId = fileInNewFolder(picture);
-  await button('保存').click();
+  await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('dialog', { name: '编辑资产' })).not.toBeInTheDocument();
   expect(update.mock.calls).toEqual([[picture.id, { name: '海滩' }]]);
   expect(assetFolderStore.folderAssignment[picture.id]).toBe(folderId);

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
@@ -21,34 +21,52 @@ export interface DialogProps {
   onClose(): void;
 }
 
-/** After a failure the dialog stays, with what was typed. */
-function SaveButtons({ save, onClose }: { save(): Promise<void>; onClose(): void }) {
-  return (
+interface SaveDialogProps {
+  title: string;
+  save(): Promise<void>;
+  onClose(): void;
+  children: ReactNode;
+}
+
+/** Enter in a field saves, too. After a failure the dialog stays, with what was typed. */
+function SaveDialog({ title, save, onClose, children }: SaveDialogProps) {
+  const formId = useId();
+  const footer = (
     <>
       <Button variant="secondary" onClick={onClose}>
         取消
       </Button>
-      <Button variant="primary" onClick={() => save().then(onClose, () => toast.error('更新失败，请重试'))}>
+      <Button variant="primary" type="submit" form={formId}>
         保存
       </Button>
     </>
+  );
+  return (
+    <Modal open sub width={640} title={title} footer={footer} onClose={onClose}>
+      <form
+        id={formId}
+        className={form.form}
+        onSubmit={event => {
+          event.preventDefault();
+          save().then(onClose, () => toast.error('更新失败，请重试'));
+        }}
+      >
+        {children}
+      </form>
+    </Modal>
   );
 }
 
 export function TextAssetDialog({ asset, onClose }: DialogProps) {
   const [prompt, setPrompt] = useState(asset.prompt ?? '');
-  const footer = <SaveButtons save={() => handleUpdateAsset(asset.id, { prompt })} onClose={onClose} />;
   return (
-    <Modal
-      open
-      sub
-      width={640}
+    <SaveDialog
       title={`文本资产 · ${asset.name || '未命名'}`}
-      footer={footer}
+      save={() => handleUpdateAsset(asset.id, { prompt })}
       onClose={onClose}
     >
       <TextArea aria-label="文本内容" rows={10} value={prompt} onChange={setPrompt} />
-    </Modal>
+    </SaveDialog>
   );
 }
 
@@ -79,35 +97,32 @@ export function AssetEditDialog({ asset, onClose }: DialogProps) {
     if (changes.category || chosenFolderId !== undefined)
       assetFolderStore.assignAssetToFolder(asset.id, folderId || null);
   }
-  const footer = <SaveButtons save={save} onClose={onClose} />;
   return (
-    <Modal open sub width={640} title="编辑资产" footer={footer} onClose={onClose}>
-      <div className={form.form}>
-        <div className={styles.summary}>
-          <div>
-            <MediaTile {...asset} />
-          </div>
-          <strong>{asset.name || '未命名'}</strong>
-          <span className={form.note}>{asset.category}</span>
+    <SaveDialog title="编辑资产" save={save} onClose={onClose}>
+      <div className={styles.summary}>
+        <div>
+          <MediaTile {...asset} />
         </div>
-        <div className={form.pair}>
-          <Field label="名称">
-            <TextField {...bind('name')} />
-          </Field>
-          <Field label="分类">
-            <Select options={categories} {...bind('category')} />
-          </Field>
-          <Field label="所属文件夹">
-            <FolderSelect registry={registry} value={folderId} onChange={setFolderId} />
-          </Field>
-          <Field label="拼音前缀">
-            <TextField {...bind('pinyinPrefix')} />
-          </Field>
-        </div>
-        <Field label="提示词">
-          <TextArea rows={6} {...bind('prompt')} />
+        <strong>{asset.name || '未命名'}</strong>
+        <span className={form.note}>{asset.category}</span>
+      </div>
+      <div className={form.pair}>
+        <Field label="名称">
+          <TextField {...bind('name')} />
+        </Field>
+        <Field label="分类">
+          <Select options={categories} {...bind('category')} />
+        </Field>
+        <Field label="所属文件夹">
+          <FolderSelect registry={registry} value={folderId} onChange={setFolderId} />
+        </Field>
+        <Field label="拼音前缀">
+          <TextField {...bind('pinyinPrefix')} />
         </Field>
       </div>
-    </Modal>
+      <Field label="提示词">
+        <TextArea rows={6} {...bind('prompt')} />
+      </Field>
+    </SaveDialog>
   );
 }
