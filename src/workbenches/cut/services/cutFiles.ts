@@ -8,7 +8,7 @@ import { platformMedia } from '@/storage/media/platformMedia';
 import { libraryManager } from '@/storage/services';
 import type { DeliveryCollaborators } from './delivery';
 
-const libraryCategory = '其他';
+const categories = { video: '其他', audio: '音频' };
 
 /** The paths that the user has chosen in the save dialog. The editor's page may write nowhere else. */
 const chosenPaths = new Set<string>();
@@ -26,7 +26,7 @@ export const writeDeviceFile: DeliveryCollaborators['writeDeviceFile'] = async (
 /** A finished film lies below the storage root, which its user takes to another computer. */
 export const saveCutToLibrary: DeliveryCollaborators['persistAndSave'] = async ({ file, filename, kind }) => {
   const stored = await storeFile(file, mediaExtensionForType(file.type) ?? 'mp4');
-  await libraryManager.putLibraryRecord(stored.url, libraryCategory, kind, filename);
+  await libraryManager.putLibraryRecord(stored.url, categories[kind], kind, filename);
   return stored;
 };
 
