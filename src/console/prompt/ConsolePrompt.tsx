@@ -92,6 +92,7 @@ function ConsoleField() {
   const prompt = useConsole(state => state.prompt);
   const mentionedAssets = useConsole(state => state.mentionedAssets);
   const mode = useConsole(state => state.mode);
+  const modelId = useConsole(state => state.modelId);
   const quickFunctionId = useConsole(state => state.activeQuickFunctionId);
   const sources = useReferences(useShallow(mentionSourcesOf));
   const tokens = useMemo(
@@ -123,10 +124,10 @@ function ConsoleField() {
       tokens={tokens}
       inputRef={promptInputRef}
       marks="prompt"
-      placeholder={promptPlaceholder(mode, {
-        mentions: sources.assetMentionsEnabled,
-        commands: !!commands,
-      })}
+      placeholder={promptPlaceholder(
+        { mode, modelId },
+        { mentions: sources.assetMentionsEnabled, commands: !!commands },
+      )}
       mentions={sources.assetMentionsEnabled ? mentions : undefined}
       commands={commands}
       leadingChip={

@@ -148,7 +148,7 @@ export function CardPrompt({ card, inputRef, isUntouched, onSubmit, onOpenPicker
         onSubmit={onSubmit}
         label="节点提示词"
         contentClassName="wprompt-ed"
-        placeholder={promptPlaceholder(mode, { mentions: mentionsEnabled, commands: !!commands })}
+        placeholder={promptPlaceholder(state, { mentions: mentionsEnabled, commands: !!commands })}
         mentions={
           mentionsEnabled
             ? { ...offered, assets: shownAssets, pickerAssets: assets, onPick: admitTyped }
