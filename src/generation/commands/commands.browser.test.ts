@@ -268,6 +268,7 @@ test('actions that run at once each answer their own nodes, and leave the select
   const [first, refused, second] = await Promise.all(asked);
   expect([first, second]).toMatchObject(results.map(id => ({ nodeIds: [id] })));
   expect(refused).toMatchObject({ code: 'TIMEOUT' });
+  await ask('focus', { id: results[0] });
   expect(openDocument.selectedNodeIds).toEqual([picture]);
 });
 
