@@ -1,4 +1,5 @@
 import { groupDescendants } from '@/canvas/model/members';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { isSourceEditTask } from '@/canvas/model/newNodeData';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { getNodeCaption } from '@/canvas/model/nodeNames';
@@ -16,8 +17,12 @@ export interface GroupCanvas {
   busyNodeIds: ReadonlySet<string>;
 }
 
+/** A node without a name is known by the words that its card shows: those of its last run may be others. */
 export function entryName({ data }: ContentNode): string {
-  return getNodeCaption(data) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点';
+  const prompt = readablePromptText(readNodePromptText(data)) || data.prompt;
+  return (
+    getNodeCaption({ ...data, prompt }) || modeOptions.find(({ id }) => id === data.mode)?.name || '节点'
+  );
 }
 
 /** The reason why a node must be run by hand. */

@@ -39,7 +39,7 @@ test.each<[CanvasNodeData, object]>([
     { ...ready, status: 'loading' },
     { runnable: [], busyCount: 1 },
   ],
-  [{ ...ready, mode: 'AUDIO' }, { manual: [{ reason: '音频节点' }] }],
+  [{ ...ready, mode: 'AUDIO', draftPrompt: '狗' }, { manual: [{ name: '狗', reason: '音频节点' }] }],
   [{ ...ready, image: 'a.png', style: '插画卡通' }, { rerunnable: ['n'] }],
   [{ ...ready, references: [{ source: 'asset', imageUrl: 'library.png' }] }, { runnable: ['n'] }],
   [{ ...ready, imageToolRun: { tool: 'retouch' } }, { manual: [{ reason: '带附加设置' }] }],
