@@ -24,8 +24,11 @@ function isForOthers(target: EventTarget | null, { types }: DataTransfer): boole
   // A reference within a prompt carries nothing.
   if (!types.some(type => takenTypes.includes(type))) return true;
   if (isCanvasInputSuspended() || types.includes(dragTypes.referenceThumbnail)) return true;
-  if (isTypingTarget(target) && types.includes('text/plain') && !types.includes('text/uri-list')) return true;
-  return target instanceof Element && target.closest(ownTargets) !== null;
+  if (!(target instanceof Element)) return false;
+  // The chips of a field take no typing, but text that is dropped on them is the field's.
+  const isInField = isTypingTarget(target.closest('[contenteditable="true"]') ?? target);
+  if (isInField && types.includes('text/plain') && !types.includes('text/uri-list')) return true;
+  return target.closest(ownTargets) !== null;
 }
 
 /** Answers the drag's content when the canvas takes it. */

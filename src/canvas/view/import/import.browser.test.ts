@@ -272,9 +272,17 @@ test.each([
   expect([openDocument.nodes.map(({ data }) => data.prompt), said]).toEqual([texts, message]);
 });
 
-test('what is dragged within a prompt, and carries nothing, is left to it', () => {
-  const drop = new DragEvent('drop', { dataTransfer: new DataTransfer(), bubbles: true, cancelable: true });
-  expect(document.body.dispatchEvent(drop)).toBe(true);
+test.each([
+  ['carries nothing', ''],
+  ['lands on a chip', '雨夜的街'],
+])('what is dragged within a prompt, and %s, is left to it', (_, text) => {
+  const field = document.body.appendChild(document.createElement('div'));
+  onTestFinished(() => field.remove());
+  field.innerHTML = '<p contenteditable="true"><span contenteditable="false">@图1</span></p>';
+  const dataTransfer = new DataTransfer();
+  if (text) dataTransfer.setData('text/plain', text);
+  const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
+  expect(field.querySelector('span')?.dispatchEvent(drop)).toBe(true);
 });
 
 const prompt = document.createElement('textarea');
