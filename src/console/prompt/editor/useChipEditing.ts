@@ -117,9 +117,16 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
     );
   }, [editor]);
 
+  /** From before a chip that begins the text, the browser finds no end of the line. */
+  function stepOverFirstChip({ shiftKey }: KeyboardEvent): void {
+    if (readCaret() === 0 && editor.read(readChips)[0]?.token.start === 0)
+      getSelection()?.modify(shiftKey ? 'extend' : 'move', 'forward', 'character');
+  }
+
   /** Delete removes the mention at the caret; Backspace warns first, since it is often held down. */
   function handleKey(event: KeyboardEvent): void {
     setArmedKey(undefined);
+    if (event.key === 'End') stepOverFirstChip(event);
     if ((event.key !== 'Backspace' && event.key !== 'Delete') || !host.onMentionRemove) return;
     const caret = readCaret();
     const mentions = editor.read(readChips).filter(({ token }) => token.isMention);

@@ -135,6 +135,12 @@ test('Backspace warns before it removes a mention that typing has moved; Delete 
   await host.shows('abc，');
 });
 
+test('End leads to the end of the line also from before a mention that begins the text', async () => {
+  const host = await open(`${atCat}跑`);
+  await userEvent.keyboard('{Home}{End}!');
+  await host.shows(`${atCat}跑!`);
+});
+
 test('the mouse moves, exchanges and removes a mention', async () => {
   const host = await open(`${atCat}=甲 追 ${atDog} 跑`, [cat, dog, { ...cat, id: 'tiger', name: '猫王' }]);
   await userEvent.dragAndDrop(page.getByText('@猫=甲'), page.getByRole('button', { name: '移除 @狗' }));
