@@ -33,11 +33,11 @@ const drag =
     });
 /** Through whatever is heard there. */
 const cut =
-  (at: number): Edit =>
+  (at: number, retainSide?: 'right'): Edit =>
   editor => {
     const speech = tracksOf(editor).audio[0]?.elements.findLast(({ startTime }) => startTime < seconds(at));
     const elements = [{ trackId: 'voice', elementId: speech?.id ?? '' }];
-    editor.timeline.splitElements({ elements, splitTime: seconds(at) });
+    editor.timeline.splitElements({ elements, splitTime: seconds(at), retainSide });
   };
 const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice' });
 
@@ -120,6 +120,19 @@ test.each<[string, string[], ...Edit[]]>([
     drag('B', 'voice', 'by hand', 5),
     add('new', 5),
     remove('new'),
+  ],
+  [
+    'the first is dragged away after the shot was deleted',
+    ['A 30-38.7', 'B 5-9', 'C 10-13'],
+    remove('2'),
+    drag('A', 'voice', 'by hand', 30),
+  ],
+  [
+    'the second was cut, and its first words are cut off while it waits',
+    ['A 0-8.7', 'B 11-12.7', 'B 9.7-11', 'C 12.7-15.7'],
+    remove('2'),
+    cut(11),
+    cut(9.7, 'right'),
   ],
   ['the first is deleted after the shot', ['B 5-9', 'C 10-13'], remove('2'), remove('A')],
   ['the shots change after that', ['B 4-8', 'C 9-12'], remove('2'), remove('A'), setLength('1', 4)],

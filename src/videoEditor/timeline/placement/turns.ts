@@ -12,11 +12,13 @@ import {
   overlap,
   type Place,
   placeOf,
+  takeOf,
   withoutWait,
 } from './holds';
 import { startAt } from './mainTrack';
 import { isInSync } from './separatedSound';
 import { isSpeech } from './speakers';
+import { isInStep } from './wholeSounds';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
@@ -29,9 +31,6 @@ interface Speech extends Place {
   was: Place;
   isMuted: boolean;
 }
-
-const lengthOf = (pieces: readonly TimelineElement[] = []) =>
-  pieces.reduce((sum, { duration }) => sum + duration, 0);
 
 /** Music and ambience may sound like speech, too. They lie under others, and only wait for each other. */
 const isUnder = (speech: Speech, speeches: readonly Speech[]) =>
@@ -66,16 +65,25 @@ export function takeTurns(
   },
 ): Map<TimelineElement, TimelineElement> {
   const turns = new Map<TimelineElement, TimelineElement>();
-  const found = new Map(
-    edited.flatMap(({ elements }) => elements.map(({ id, startTime }) => [id, startTime])),
-  );
-  const isMoved = sounds.some(({ id, startTime }) => startTime !== found.get(id));
-  // Where one was deleted or cut shorter, those that wait for it find room.
-  const takesNow = groupTakes(...edited.map(({ elements }) => elements));
-  const isShorter = ([take, pieces]: [string | undefined, readonly TimelineElement[]]) =>
-    lengthOf(takesNow.get(take)) < lengthOf(pieces);
-  const earlier = [...before.values()].filter(({ type }) => type === 'audio');
-  if (!isMoved && ![...groupTakes(earlier)].some(isShorter)) return turns;
+  const found = new Map(edited.flatMap(({ elements }) => elements.map(sound => [sound.id, sound])));
+  const takesBefore = groupTakes([...before.values()]);
+  /** What the hand has moved stands alone, while a piece that it has only cut off still belongs to the rest. */
+  function findWhole(sound: TimelineElement): TimelineElement | undefined {
+    const isPart = (other: TimelineElement) =>
+      (other.id === sound.id && other.startTime === sound.startTime) ||
+      (isInStep(sound, other) && overlap(sound, other) > 0);
+    return wholes.get(takesBefore.get(takeOf(sound))?.find(isPart)?.id ?? '');
+  }
+  const wholesNow = new Map([...found].map(([id, sound]) => [id, findWhole(sound)]));
+  const holdOf = ({ id }: TimelineElement) => wholesNow.get(id) && (holds.get(id) ?? found.get(id)?.hold);
+
+  const isMoved = sounds.some(({ id, startTime }) => startTime !== found.get(id)?.startTime);
+  const parts = groupBy([...found.values()], ({ id }) => wholesNow.get(id));
+  const endsEarlier = (whole: TimelineElement) =>
+    !parts.get(whole)?.some(part => elementEnd(part) >= elementEnd(whole));
+  if (!isMoved && ![...wholes.values()].some(endsEarlier)) return turns;
+  /** Where no shot has moved any, only those that wait find room. The others stay where the hand has put them. */
+  const isArranged = (sound: TimelineElement) => isMoved || Boolean(holdOf(sound)?.late);
 
   const isSpoken = (sound: TimelineElement) =>
     sound.type === 'audio' &&
@@ -83,18 +91,14 @@ export function takeTurns(
     isSpeech(sound) !== false &&
     !shots.some(film => film.type === 'video' && isInSync(sound, film));
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
-  const isDragged = (id: string) => before.get(id)?.startTime !== found.get(id);
-  const holdOf = ({ id }: TimelineElement) => (isDragged(id) ? undefined : holds.get(id));
   function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
-    const speeches = groupBy(sortElements(sounds), ({ id }) =>
-      isDragged(id) ? id : (wholes.get(id)?.id ?? id),
-    );
+    const speeches = groupBy(sortElements(sounds), sound => (wholesNow.get(sound.id) ?? sound).id);
     return [...speeches.values()].flatMap(pieces => {
       const [first, last] = [pieces[0], pieces.at(-1)];
       if (!first || !last) return [];
       const { startTime } = first;
       const duration = elementEnd(last) - startTime;
-      const was = { startTime: (before.get(first.id) ?? first).startTime, duration };
+      const was = { startTime: ((isMoved ? before : found).get(first.id) ?? first).startTime, duration };
       const isMuted = pieces.every(piece => muted.has(piece.id) || isElementMuted(piece));
       return { startTime, duration, first, pieces, was, isMuted };
     });
@@ -111,16 +115,19 @@ export function takeTurns(
   const atHome = new Map(sounds.filter(isSpoken).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
   const speeches = joinPieces([...atHome.keys()]);
   speeches.sort((a, b) => turnOf(a) - turnOf(b) || a.was.startTime - b.was.startTime);
-  const heard = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(isSpoken) : [])));
-  const all = [...heard, ...speeches];
+  const locked = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(isSpoken) : [])));
+  const all = [...locked, ...speeches];
   const under = new Set(all.filter(speech => isUnder(speech, all)));
-  for (const speech of speeches) {
+  const heard = [...locked, ...speeches.filter(({ first }) => !isArranged(first))];
+  heard.sort((a, b) => elementEnd(a) - elementEnd(b));
+  for (const speech of speeches.filter(({ first }) => isArranged(first))) {
     const { first, was, startTime: home } = speech;
     const hold = holdOf(first);
     const over: Record<string, MediaTime> = {};
     for (const other of heard) {
-      const laid = hold?.late ? 0 : overlap(was, other.was);
-      const most = Math.max(0, laid, hold?.over?.[other.first.id] ?? 0);
+      // Whoever moves one of them by hand lays them anew.
+      const earlier = wholesNow.get(other.first.id) ? hold?.over?.[other.first.id] : undefined;
+      const most = Math.max(0, overlap(was, other.was), earlier ?? 0);
       if (most > 0) over[other.first.id] = most;
       const isAlike = speech.isMuted === other.isMuted && under.has(speech) === under.has(other);
       if (isAlike && overlap(speech, other) > most) speech.startTime = elementEnd(other) - most;

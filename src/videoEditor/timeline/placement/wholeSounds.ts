@@ -6,6 +6,10 @@ import { groupTakes, isSamePlace, listRuns, type Place, placeOf, SLIVER, shotsOf
 /** The pause between two pieces of a sound may be so long. */
 const LONGEST_BREATH = TICKS_PER_SECOND;
 
+/** Whether a piece of a sound is heard just when it was before it was cut off. */
+export const isInStep = (piece: TimelineElement, sound: TimelineElement) =>
+  Math.abs(piece.startTime - timeOf(sound, piece.trimStart)) < SLIVER;
+
 /** What holds a sound holds its pieces, too. */
 export const holdOfPiece = (hold: Hold | undefined, piece: Place, whole: Place): Hold | undefined =>
   hold && piece.startTime !== whole.startTime
@@ -27,7 +31,7 @@ export function findWholeSounds(tracks: SceneTracks): Map<string, TimelineElemen
     const pause = Math.abs(piece.startTime - elementEnd(last));
     if (pause > LONGEST_BREATH) return false;
     if (isHeld(piece) && isHeld(last)) return piece.hold?.take === last.hold?.take;
-    if (Math.abs(piece.startTime - timeOf(last, piece.trimStart)) < SLIVER) return true;
+    if (isInStep(piece, last)) return true;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of a shot.
     return !shots.some(shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER));
   }
