@@ -217,6 +217,27 @@ test('a sound that is let go some pixels inside of the one before begins behind 
   expect(tracks().audio.map(spans)).toEqual([['voice 0-3', 'next 3-5']]);
 });
 
+test('a press beside the playhead drags the handle of a selected clip that is seen there', async () => {
+  const { editor, tracks } = await show();
+  editor.playback.seek({ time: seconds(3) });
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'b' }] });
+  await expect.element(page.getByRole('button', { name: 'b', pressed: true })).toBeVisible();
+  const { left, top } = find('[data-element-id="b"]').getBoundingClientRect();
+  function pull(x: number) {
+    const at = { clientY: top + 30, bubbles: true };
+    document
+      .elementFromPoint(x, at.clientY)
+      ?.dispatchEvent(new MouseEvent('mousedown', { ...at, clientX: x }));
+    for (const type of ['mousemove', 'mouseup'])
+      window.dispatchEvent(new MouseEvent(type, { ...at, clientX: x + 50 }));
+  }
+  pull(left + 3);
+  expect([tracks().main].map(spans)).toEqual([['a 0-3', 'b 3-5']]);
+  pull(left);
+  expect(editor.playback.getCurrentTime()).toBe(seconds(4));
+  expect([tracks().main].map(spans)).toEqual([['a 0-3', 'b 3-5']]);
+});
+
 test('a song that is added where its row would lie out of view is scrolled to', async () => {
   const { editor } = await show();
   const viewport = find('[data-timeline-viewport]');

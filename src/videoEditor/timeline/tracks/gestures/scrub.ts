@@ -31,11 +31,15 @@ export function followPlayback(view: TimelineView): void {
   if (x < view.scrollLeft || x > view.scrollLeft + view.width) view.scrollTo(x - PLAYHEAD_FOLLOW_MARGIN_PX);
 }
 
-/** A click on a keyframe or a bookmark puts the playhead over it, and the next press is still meant for the mark. */
-function passToMarkBelow({ clientX, clientY, nativeEvent }: MouseEvent): boolean {
-  const mark = document
-    .elementsFromPoint(clientX, clientY)
-    .find(each => each.matches('[data-timeline-mark]'));
+/**
+ * A click on a keyframe or a bookmark puts the playhead over it, and the next press is still meant for the mark. Beside the
+ * line, the handles of a selected clip are seen, and meant.
+ */
+function passToMarkBelow({ currentTarget, clientX, clientY, nativeEvent }: MouseEvent): boolean {
+  const { left, width } = currentTarget.getBoundingClientRect();
+  const isOnLine = Math.abs(clientX - left - width / 2) <= 1;
+  const marks = `[data-timeline-mark]${isOnLine ? '' : ', [aria-pressed="true"] ~ [data-side]'}`;
+  const mark = document.elementsFromPoint(clientX, clientY).find(each => each.matches(marks));
   if (mark && !mark.dispatchEvent(new globalThis.MouseEvent('mousedown', nativeEvent)))
     nativeEvent.preventDefault();
   return mark !== undefined;
