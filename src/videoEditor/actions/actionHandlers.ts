@@ -8,6 +8,7 @@ import { getElementsAtTime, listElements } from '../model/tracks';
 import { canToggleSourceAudio } from '../timeline/edits/sourceAudio';
 import type { RetainSide } from '../timeline/edits/splitElements';
 import { isSoundOf } from '../timeline/placement/separatedSound';
+import { toast } from '../ui/toast';
 import { type ActionHandler, bindAction, invokeAction } from './actionRegistry';
 import {
   canEditSelection,
@@ -120,6 +121,8 @@ function cutSelected(editor: EditorCore): void {
 
 /** Keyframes are pasted into the first selected clip. */
 function pasteCopied(editor: EditorCore): void {
+  if (!editor.clipboard.hasEntry())
+    toast.info('还没有可粘贴的片段，请先在这个项目里复制', { id: 'nothing-to-paste' });
   const [target] = editor.selection.getSelectedElements();
   const isRefused =
     editor.clipboard.getEntry()?.type === 'keyframes' && target && isOnLockedTrack(editor, target);
