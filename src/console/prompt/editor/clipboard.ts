@@ -13,10 +13,9 @@ import {
   PASTE_COMMAND,
   PASTE_TAG,
 } from 'lexical';
-import { parseMentions, readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import type { MentionedAsset } from '@/canvas/model/mentions/records';
 import { openDocument } from '@/canvas/model/openDocument';
-import { currentProject } from '@/projects/open/openProject';
 import { useConsole } from '../../store';
 import { chipAround } from './caret';
 
@@ -27,16 +26,13 @@ interface Taken {
   readable: string;
   text: string;
   marks?: ChipMarks;
-  /** What the console's words mentioned, in their project, beside these selected nodes. */
-  mentioned?: {
-    assets: readonly MentionedAsset[];
-    projectId: string | undefined;
-    selected: readonly string[];
-  };
+  /** What the console's words mentioned, and who was selected then. */
+  mentioned: readonly MentionedAsset[];
+  selected: readonly string[];
 }
 
 /** Other programs get what the user reads; an editor of this page that knows the same marks finds the chips here. */
-let copied: Taken = { readable: '', text: '' };
+let copied: Taken = { readable: '', text: '', mentioned: [], selected: [] };
 let dragged = copied;
 
 /** What is being pasted, until its field has it. */
@@ -44,26 +40,21 @@ let pasted: Taken | undefined;
 
 function taken(text: string, marks: ChipMarks | undefined): Taken {
   const { prompt, mentionedAssets } = useConsole.getState();
-  const named = prompt.includes(text) ? parseMentions(text).map(({ assetId, name }) => assetId ?? name) : [];
-  const assets = mentionedAssets.filter(
-    ({ assetId, name }) => named.includes(assetId) || named.includes(name),
-  );
-  const mentioned = { assets, projectId: currentProject()?.id, selected: openDocument.selectedNodeIds };
-  return { readable: readablePromptText(text), text, marks, mentioned };
+  const mentioned = prompt.includes(text) ? mentionedAssets : [];
+  const { selectedNodeIds: selected } = openDocument;
+  return { readable: readablePromptText(text), text, marks, mentioned, selected };
 }
 
 /**
- * What the console's own words mention that this prompt has just got back. Who has selected others meanwhile wants the words
- * for those, and words of another project mention nothing here.
+ * What the console's own words mentioned that are being put back into it. Who has selected others meanwhile wants the words for
+ * those, and in another project there are no such nodes.
  */
-export function mentionedByPasted(prompt: string): readonly MentionedAsset[] {
-  const { text = '', mentioned } = pasted ?? {};
+export function mentionedByPasted(): readonly MentionedAsset[] {
+  const { mentioned = [], selected = [] } = pasted ?? {};
   pasted = undefined;
-  const isBack =
-    mentioned?.projectId === currentProject()?.id &&
-    openDocument.selectedNodeIds.every(id => mentioned?.selected.includes(id)) &&
-    prompt.includes(text);
-  return (isBack && mentioned?.assets) || [];
+  return openDocument.selectedNodeIds.every(id => selected.includes(id))
+    ? mentioned.filter(({ nodeId }) => !nodeId || openDocument.node(nodeId))
+    : [];
 }
 
 /** Notes what is being copied, and answers it as the clipboard gets it. */
