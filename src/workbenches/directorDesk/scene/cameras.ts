@@ -62,11 +62,9 @@ export function noteSentCaptures(desk: Desk, urls: readonly string[]): Desk {
   return withProject(desk, { ...desk.project, cameras });
 }
 
-/** The captures that were never sent to the canvas; all of them if none is new. */
-export function capturesToSend(captures: readonly DirectorCapture[]): readonly DirectorCapture[] {
-  const fresh = captures.filter(({ isSent }) => !isSent);
-  return fresh.length > 0 ? fresh : captures;
-}
+/** The captures that were never sent to the canvas. */
+export const newCaptures = (captures: readonly DirectorCapture[]): readonly DirectorCapture[] =>
+  captures.filter(({ isSent }) => !isSent);
 
 export const updateCameraCaptures = (desk: Desk, cameraId: string, captures: DirectorCapture[]): Desk =>
   changeCamera(desk, cameraId, camera => withCaptures(camera, captures));

@@ -9,7 +9,7 @@ import type { DirectorDeskProject, DirectorObject, DirectorTransform, Vec3 } fro
 import { addCameraShot, addCrowdCharacters, addGeometryPrimitive, addPresetCharacter } from './adding';
 import { objectAnchorPoint } from './anchors';
 import { addImportedAsset, addObjectFromAsset, removeImportedAsset, takeBackdrop } from './assets';
-import { addCameraCaptures, capturesToSend, noteSentCaptures, updateCameraCaptures } from './cameras';
+import { addCameraCaptures, newCaptures, noteSentCaptures, updateCameraCaptures } from './cameras';
 import { copySelection, pasteEntries } from './clipboard';
 import { updateCrowdTransform, updateCrowdUniformScale } from './crowds';
 import { deleteObjectsByIds, restoreRecycleEntry } from './deletion';
@@ -142,16 +142,16 @@ test('a turn past a right angle keeps its form', () => {
   expect(nearestAngles([0.1, 0.2, 0.3], [0, 0, 0])).toEqual([0.1, 0.2, 0.3]);
 });
 
-test('only new captures are sent, and all of them when nothing is new', () => {
+test('a capture that was sent is no longer new', () => {
   const taken = addCameraCaptures(
     noteSentCaptures(addCameraCaptures(deskWith(), 'cam_1', ['a']), ['a']),
     'cam_1',
     ['b'],
   );
-  const toSend = ({ project }: DirectorDeskProject) =>
-    capturesToSend(project.cameras.flatMap(({ captures }) => captures)).map(({ dataUrl }) => dataUrl);
-  expect(toSend(taken)).toEqual(['b']);
-  expect(toSend(noteSentCaptures(taken, ['b']))).toEqual(['a', 'b']);
+  const fresh = ({ project }: DirectorDeskProject) =>
+    newCaptures(project.cameras.flatMap(({ captures }) => captures)).map(({ dataUrl }) => dataUrl);
+  expect(fresh(taken)).toEqual(['b']);
+  expect(fresh(noteSentCaptures(taken, ['b']))).toEqual([]);
 });
 
 test('a backdrop that came by itself gives way to another picture, and one of the user stays', () => {

@@ -7,7 +7,7 @@ import { Select } from '@/kit/overlays/Select';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { type DirectorCamera, type DirectorDeskProject, isCameraObject } from '../../records';
 import { objectAnchorPoint } from '../../scene/anchors';
-import { capturesToSend } from '../../scene/cameras';
+import { newCaptures } from '../../scene/cameras';
 import { transformSliderRanges } from '../../scene/values';
 import { activeDirectorNode } from '../../store/deskNode';
 import { director, useDirectorStore } from '../../store/director';
@@ -103,7 +103,8 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
             <Button
               size="sm"
               onClick={() => {
-                const sent = capturesToSend(captures).map(captureFile);
+                const fresh = newCaptures(captures);
+                const sent = (fresh.length > 0 ? fresh : captures).map(captureFile);
                 sendCapturesToCanvas(sent, `已发送 ${sent.length} 张截图到画布`);
               }}
             >

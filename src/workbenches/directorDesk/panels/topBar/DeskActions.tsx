@@ -7,7 +7,7 @@ import { SegmentedControl } from '@/kit/controls/SegmentedControl';
 import { toast } from '@/kit/dialogs/toast';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { ViewMode } from '../../records';
-import { capturesToSend } from '../../scene/cameras';
+import { newCaptures } from '../../scene/cameras';
 import { director, useDirectorStore } from '../../store/director';
 import { capturesTaken, takeCaptures } from '../../store/takeCaptures';
 import { captureFile, sendCapturesToCanvas } from '../captures/sendCaptures';
@@ -34,8 +34,10 @@ export function ViewModeSwitch() {
 async function sendAll(onClose: () => void) {
   await capturesTaken();
   const { cameras } = useDirectorStore.getState().project;
-  const captures = capturesToSend(cameras.flatMap(camera => camera.captures)).map(captureFile);
-  if (captures.length === 0) toast.info('暂无可发送的截图');
+  const taken = cameras.flatMap(camera => camera.captures);
+  const captures = newCaptures(taken).map(captureFile);
+  if (captures.length === 0)
+    toast.info(taken.length > 0 ? '截图都已发送过，请先拍新的截图' : '暂无可发送的截图');
   else if (sendCapturesToCanvas(captures, `已发送 ${captures.length} 张截图到画布 → 工作台自动收起`))
     onClose();
 }
