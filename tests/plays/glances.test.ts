@@ -253,6 +253,12 @@ it('picked pictures are called as the run counts them, also once they are select
     },
     () => setPrompt(pick('灯塔', 3)),
     beside,
+    click('小猫', '老虎', '灯塔', '大海'),
+    () => setPrompt(`让@图1 看着${pick('灯塔', 3)}`),
+    beside,
+    click('小猫', '老虎', '灯塔', '大海'),
+    () => setPrompt(`让@图2 看着${pick('灯塔', 3)} ${pick('大海', 4)}`),
+    beside,
   ]) {
     act();
     settleReferences();
@@ -266,6 +272,12 @@ it('picked pictures are called as the run counts them, also once they are select
     '让@图1 看着@图2: 灯塔,老虎',
     '@图1: 灯塔',
     '@图1: 灯塔',
+    '@图3: 小猫,老虎,灯塔,大海',
+    '让@图1 看着@图3: 小猫,老虎,灯塔,大海',
+    '让@图1 看着@图2: 小猫,灯塔',
+    '让@图1 看着@图3: 小猫,老虎,灯塔,大海',
+    '让@图2 看着@图3 @图4: 小猫,老虎,灯塔,大海',
+    '让@图2 看着@图3 @图4: 老虎,灯塔,大海',
   ]);
 });
 
