@@ -3,7 +3,8 @@ import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { nameFromFileName, titleToNodeName, uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
-import { placeInView } from '@/canvas/model/placement/placeInView';
+import { revealUnasked } from '@/canvas/model/placement/placeInView';
+import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
 import { isUsableText } from '@/common/texts';
@@ -27,7 +28,8 @@ export function placeAgentNode(
   anchorId?: string,
   sourceIds: readonly string[] = [],
 ): string {
-  const position = placeInView({ anchorId, block: newNodeSize });
+  const { position, reveal } = placeNearAnchor({ anchorId, block: newNodeSize });
+  if (reveal) revealUnasked({ ...newNodeSize, ...position });
   const nodeId = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!nodeId) throw new Error('onNodeDrop 未返回节点 id');
   return nodeId;

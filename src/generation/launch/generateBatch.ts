@@ -55,8 +55,7 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
 function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ block, gap, ...beside });
-  // The connection should show too. In height there is often room for little more than a node and a card.
-  revealRect({ ...position, x: position.x - gap, width: block.width + 2 * gap, height: block.height });
+  revealRect({ ...block, ...position });
   return position;
 }
 

@@ -8,6 +8,7 @@ import { isInView } from '@/canvas/model/placement/placeNearAnchor';
 import type { Size } from '@/canvas/model/records';
 import { withSize } from '@/projects/nodePatches';
 import { useCanvasInteractionFlags } from '../flow/gestures/interactionFlags';
+import { isHandOnCanvas } from '../flow/viewport/canvasViewport';
 import { makeRoom } from '../groups/makeRoom';
 
 interface Arrival {
@@ -43,8 +44,8 @@ export function takeShape(id: string, size: Size, { isAwaited = false, isGrid = 
   const before = placeOf(id);
   if (!before) return;
   const hasGrown = size.width > before.width || size.height > before.height;
-  // A result comes unasked: the canvas must not move under a pressed button, nor to a node that the user has left.
-  const isWatched = isAwaited && isInView(before) && !document.body.matches(':active');
+  // A result comes unasked: the canvas must not move under the user's hand, nor to a node that he has left.
+  const isWatched = isAwaited && isInView(before) && !isHandOnCanvas();
 
   const { nodes } = openDocument;
   const sized = mapList(nodes, node => (node.id === id ? withSize(node, size) : node));

@@ -11,7 +11,7 @@ import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers
 import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';
 import { floatingGaps, headHeight, headRoom } from './aroundNode';
-import { canvasViewport } from './canvasViewport';
+import { canvasViewport, isHandOnCanvas } from './canvasViewport';
 import { pulseNode } from './pulse';
 import { onScreen, revealing, revealMargin, shiftInto, zoomedAt } from './viewMath';
 
@@ -53,6 +53,9 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   };
 }
 
+/** A smaller move shows little more, and makes the next click miss. */
+const leastMove = 2 * revealMargin;
+
 function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   // A move that brings the box into sight anyway, as a node's card does, goes on.
   const viewport = canvasViewport.destination();
@@ -61,7 +64,8 @@ function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   const next = revealing(withBars(box, view, room), view, room);
   // Only a finished node moves the view for the sake of its bars.
   const { x, y } = isFinished ? next : revealing(box, viewport, room);
-  if (Math.hypot(x - viewport.x, y - viewport.y) >= 1) canvasViewport.moveShrunk(next, durationMs);
+  if (Math.hypot(x - viewport.x, y - viewport.y) >= (isFinished ? 1 : leastMove))
+    canvasViewport.moveShrunk(next, durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */
@@ -131,7 +135,8 @@ export function startCanvasFocus(): () => void {
       return true;
     },
     orvex_fit_group: ({ groupId }) => fit([groupId], 0.2),
-    orvex_reveal_rect(box) {
+    orvex_reveal_rect({ isUnasked, ...box }) {
+      if (isUnasked && isHandOnCanvas()) return;
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       stopShowing();
       shown = box;

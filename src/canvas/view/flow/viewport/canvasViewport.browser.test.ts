@@ -8,7 +8,7 @@ import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/co
 import { projection } from '../projection/projection';
 import { leastHeadRoom } from './aroundNode';
 import { startCanvasFocus } from './canvasFocus';
-import { attachPane, canvasViewport } from './canvasViewport';
+import { attachPane, canvasPointer, canvasViewport } from './canvasViewport';
 import { startWheelZoom } from './wheelZoom';
 
 function place(cover: typeof canvasGround, top: number, height: number) {
@@ -76,6 +76,24 @@ test('a node that is asked for right after a film has come stays in sight', asyn
   coversMoved();
   await moved;
   expect(view()).toEqual(asked);
+});
+
+test('the view follows a new node unless that shows but for its rim, or comes unasked under the user’s hand', async () => {
+  const view = await openView();
+  onTestFinished(startCanvasFocus());
+  onTestFinished(() => {
+    canvasPointer.current = null;
+  });
+  const column = { x: 300, width: 300, height: 300 };
+  const before = view();
+  sendWindowEvent('orvex_reveal_rect', { ...column, y: 420 });
+  expect(view()).toEqual(before);
+  canvasPointer.current = { x: 500, y: 300 };
+  sendWindowEvent('orvex_reveal_rect', { ...column, y: 600, isUnasked: true });
+  expect(view()).toEqual(before);
+  canvasPointer.current = null;
+  sendWindowEvent('orvex_reveal_rect', { ...column, y: 600, isUnasked: true });
+  expect(view().y).toBeLessThan(-200);
 });
 
 test('the user’s own zoom comes back after a lack of room, until he zooms himself', async () => {

@@ -200,3 +200,6 @@ export const canvasViewport = {
 
 /** Where the pointer is in the window; nothing while it is not over the canvas. */
 export const canvasPointer: { current: Point | null } = { current: null };
+
+/** Whether the user works on the canvas, or is about to. */
+export const isHandOnCanvas = () => canvasPointer.current !== null || document.body.matches(':active');
