@@ -5,6 +5,7 @@ import { Badge } from '@/kit/status/Badge';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
 import { PlaceButton } from '../canvasExport/PlaceButton';
+import { isOutdated } from '../model/state';
 import { FinalVideoPlayer } from './FinalVideoPlayer';
 import { useKoubo, wholeKoubo } from './kouboState';
 import styles from './workbench.module.css';
@@ -57,7 +58,8 @@ function Cover({ image }: { image: string }) {
 
 /** Shows the products so far, and the way onto the canvas. */
 export function KouboResultPanel() {
-  const { stages, params } = useKoubo(wholeKoubo);
+  const koubo = useKoubo(wholeKoubo);
+  const { stages, params } = koubo;
   const { final, cover } = stages;
   const { outputWidth: width, outputHeight: height } = params.final;
   const videoUrl = final.output?.videoUrl;
@@ -67,7 +69,7 @@ export function KouboResultPanel() {
     <aside className={styles.results}>
       <h3>
         上次合成的成片
-        {final.status === 'stale' && (
+        {isOutdated(koubo, 'final') && (
           <Badge tone="status" status="warn">
             待重新生成
           </Badge>
@@ -76,7 +78,7 @@ export function KouboResultPanel() {
       <FinalVideoFrame key={videoUrl} videoUrl={videoUrl} fallbackRatio={{ width, height }} />
       {image && <Cover image={image} />}
       <footer>
-        <PlaceButton product="final" disabled={!videoUrl}>
+        <PlaceButton product="final" disabled={!videoUrl || final.status === 'running'}>
           把成片送回画布
         </PlaceButton>
         <PlaceButton product="cover" variant="secondary" disabled={!image}>
