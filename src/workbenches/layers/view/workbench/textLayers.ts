@@ -22,26 +22,23 @@ const startWorker = () => new Worker(new URL('./text.worker.ts', import.meta.url
 export const renderTextLayer = (style: TextLayerStyle, size: PixelSize): Promise<Blob> =>
   runWorkerJob<TextRequest, Blob>(startWorker, { style, size }, { timeoutMs: 60_000 });
 
-const pixelsOf = ({ w, h }: LayerFrame, { width, height }: PixelSize): PixelSize => ({
+type FrameSize = Pick<LayerFrame, 'w' | 'h'>;
+
+const pixelsOf = ({ w, h }: FrameSize, { width, height }: PixelSize): PixelSize => ({
   width: Math.max(1, Math.round(w * width)),
   height: Math.max(1, Math.round(h * height)),
 });
 
 /** Changes a frame's size and keeps the side at which its text is aligned. */
-function resizeFrame(
-  frame: LayerFrame,
-  { align }: TextLayerStyle,
-  { w, h }: Pick<LayerFrame, 'w' | 'h'>,
-): LayerFrame {
+function resizeFrame(frame: LayerFrame, { align }: TextLayerStyle, { w, h }: FrameSize): LayerFrame {
   const share = { left: 0, center: 0.5, right: 1 }[align];
   return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h) / 2, w, h };
 }
 
-/** Enlarges a frame whose text no longer fits. */
-function growFrame(frame: LayerFrame, style: TextLayerStyle, source: PixelSize): LayerFrame {
+/** The size of a frame, or a larger one where its text no longer fits. */
+function sizeWithRoom({ w, h }: FrameSize, style: TextLayerStyle, source: PixelSize): FrameSize {
   const { width, height } = measureText(style);
-  const size = { w: Math.max(frame.w, width / source.width), h: Math.max(frame.h, height / source.height) };
-  return resizeFrame(frame, style, size);
+  return { w: Math.max(w, width / source.width), h: Math.max(h, height / source.height) };
 }
 
 const settleMs = 150;
@@ -57,10 +54,14 @@ async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gest
   await wait(settleMs);
   if (latest.get(layer.id) !== style) return;
   await reporting('文字没有画出来', async () => {
-    const { x, y, w, h } = growFrame(layer, style, source);
-    const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf({ x, y, w, h }, source)));
+    const size = sizeWithRoom(layer, style, source);
+    const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf(size, source)));
     if (latest.get(layer.id) !== style) return;
-    draft.drag(gesture, stack => patchLayer(stack, layer.id, { image, text: style, x, y, w, h }));
+    draft.drag(gesture, stack => {
+      // The user may have moved it since he typed.
+      const frame = resizeFrame(findLayer(stack, layer.id) ?? layer, style, size);
+      return patchLayer(stack, layer.id, { image, text: style, ...frame });
+    });
   });
 }
 

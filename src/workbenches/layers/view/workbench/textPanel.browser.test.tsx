@@ -10,10 +10,13 @@ import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { layerStackOf } from '../../stack/changeLayers';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
+import { setLayerRect } from '../actions/arrange';
 import { savePsd } from '../psd/savePsd';
 import { selectLayer } from '../selection';
+import { createLayerDraft } from './draft';
 import { LayerTextPanel } from './LayerTextPanel';
 import { LayerWorkbench } from './LayerWorkbench';
+import { changeText } from './textLayers';
 
 vi.mock('../psd/savePsd');
 
@@ -51,7 +54,8 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await expect.element(words).toHaveValue('summer');
 });
 
-test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
+/** A node with one text layer. */
+function openPoster() {
   const desktop = enterDesktop({
     saveAssetFile: async () => ({ success: true as const, path: '/root/text.png' }),
     getStorageConfig: async () => ({ success: true, rootPath: '/root' }),
@@ -63,6 +67,20 @@ test('a word that was typed a moment ago can be undone, is in the PSD, is asked 
   const layerStack = { version: 1, status: 'ready', layers: [layer], source };
   installCanvas({ nodes: [node('poster', { nodeKind: 'layers', layerStack })] });
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  return layer;
+}
+
+test('a text that is moved while its new words are drawn stays where it was put', async () => {
+  const { id, text, w, h } = openPoster();
+  const draft = createLayerDraft('poster');
+  changeText(draft, id, { ...text, content: '秋' });
+  setLayerRect(draft, id, { x: 0.2, y: 0.3, w, h });
+  await draft.whenWhole();
+  expect(draft.read()?.layers[0]).toMatchObject({ x: 0.2, y: 0.3, text: { content: '秋' } });
+});
+
+test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
+  const layer = openPoster();
   selectLayer('poster', layer.id);
   const onClose = vi.fn();
   await render(
