@@ -77,9 +77,14 @@ export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fi
   };
 }
 
-/** A node's data as they were before its run in place; nothing for a node without such a run. */
-export const beforeRerun = (data: CanvasNodeData): Partial<CanvasNodeData> | undefined =>
-  data.previousResult && { ...settlePreviousResult(data, { status: 'error' }), ...clearedErrorFields };
+/**
+ * A node's data as if its run in place ended now: with the pictures that have arrived, or else as they were before; nothing
+ * for a node without such a run.
+ */
+export function withoutRerun(data: CanvasNodeData): Partial<CanvasNodeData> | undefined {
+  const end = { status: data.status === 'success' ? 'success' : 'error', slotsPending: undefined };
+  return data.previousResult && { ...settlePreviousResult(data, end), ...clearedErrorFields };
+}
 
 /** Why a node shows its previous result, and not the one that was asked for last. */
 export const rerunFailureOf = ({ status, errorMessage }: CanvasNodeData): string | undefined =>

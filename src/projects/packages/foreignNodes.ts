@@ -2,7 +2,7 @@ import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { withData, withoutUndefined } from '@/canvas/model/nodeData';
 import { fieldsOf } from '@/canvas/model/nodeFields';
-import { settlePreviousResult } from '@/canvas/model/previousResult';
+import { withoutRerun } from '@/canvas/model/previousResult';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { mapTexts } from '@/canvas/model/workbenchFields';
 import { isRecord } from '@/common/isRecord';
@@ -36,8 +36,7 @@ function withoutRuns(node: CanvasNode): CanvasNode {
   if (!isContent(node) || !node.data) return node;
   const { status, slotsPending } = node.data;
   const hasEnded = status !== 'loading' && status !== 'error' && !slotsPending;
-  const end = { status: status === 'success' ? status : 'error', slotsPending: undefined };
-  const before = hasEnded ? {} : settlePreviousResult(node.data, end);
+  const before = hasEnded ? {} : withoutRerun(node.data);
   const data = atRest(withoutUndefined({ ...node.data, ...before })) as CanvasNodeData;
   if (hasEnded) return { ...node, data };
   const { status: _status, progress: _progress, ...recipe } = data;

@@ -3,7 +3,7 @@ import { withData } from '../nodeData';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
 import { undoRouter } from '../openHistory';
-import { beforeRerun } from '../previousResult';
+import { withoutRerun } from '../previousResult';
 import { isCanvasReadonly } from '../readonlyState';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import { clearedErrorFields } from '../runFields';
@@ -36,7 +36,7 @@ export function changeNodes(
 }
 
 const restingData = (data: CanvasNodeData) =>
-  beforeRerun(data) ?? { ...clearedErrorFields, status: 'idle' as const, progress: undefined };
+  withoutRerun(data) ?? { ...clearedErrorFields, status: 'idle' as const, progress: undefined };
 
 /** Lets failed nodes rest again, unless what they have paid for can still be fetched. False when there are none. */
 export function clearAllNodeErrors(): boolean {

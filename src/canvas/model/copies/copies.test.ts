@@ -26,9 +26,12 @@ function openRun() {
 
 describe('duplicating a node', () => {
   it('whose pictures are still arriving takes those that are there, and waits for none', () => {
-    const canvas = openCanvas([node('run', { slotsPending: true, images: ['', 'asset://b'] })]);
+    const previousResult = { images: ['asset://c', 'asset://d'] };
+    const canvas = openCanvas([
+      node('run', { status: 'success', slotsPending: true, images: ['', 'asset://b'], previousResult }),
+    ]);
     const [copy] = canvas.duplicate('run') as [string];
-    expect(canvas.find(copy).data).toMatchObject({ images: ['asset://b'] });
+    expect(canvas.find(copy).data).toMatchObject({ images: ['asset://b', 'asset://c', 'asset://d'] });
     expect(canvas.find(copy).data).not.toHaveProperty('slotsPending');
   });
 
