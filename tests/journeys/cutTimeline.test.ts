@@ -117,6 +117,8 @@ test('the last of several shots takes them all to the start', async () => {
 });
 
 test('a marquee and a split leave the locked track alone', async () => {
+  // Rows that open over the one under the pointer would scroll out of view.
+  await mouse.move(0, 0);
   await fillCut(editor, cut);
   const before = await tracks();
   const fixed = await middleOf(block('fixed'));

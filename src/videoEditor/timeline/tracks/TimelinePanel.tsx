@@ -90,6 +90,7 @@ function TracksArea({ children }: { children: ReactNode }) {
       className={styles.tracks}
       onContextMenu={openAtPointer}
       onPointerEnter={view.notePointer}
+      onPointerMove={view.notePointer}
       onPointerLeave={view.settle}
       {...createDropHandlers(view)}
     >

@@ -10,7 +10,7 @@ import type { FrameRate } from '../../model/frames';
 import { clamp } from '../../model/numbers';
 import type { MediaTime } from '../../model/time';
 import { computeTracksDuration, type SceneTracks } from '../../model/tracks';
-import { HEADER_HEIGHT, layoutRows, type Row, TRACKS_TOP_OFFSET, tracksContentHeight } from './rows';
+import { HEADER_HEIGHT, layoutRows, type Row, rowAtY, TRACKS_TOP_OFFSET, tracksContentHeight } from './rows';
 import {
   clampZoom,
   PLAYHEAD_ANCHOR_THRESHOLD,
@@ -29,6 +29,7 @@ export const WINDOW_STEP_PX = 256;
 /** Room after the last clip. */
 const TAIL_SHARE_OF_VIEW = 0.75;
 
+type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
 type Wheel = Pick<WheelEvent, 'deltaX' | 'deltaY' | 'shiftKey'>;
 
 export interface PixelSpan {
@@ -76,10 +77,10 @@ export class TimelineView {
   /** The viewport's measures, kept so that reading them never forces a layout. */
   private readonly box = { width: 0, height: 0, scrollLeft: 0, scrollTop: 0 };
   private duration: MediaTime = 0;
-  /** Whether the pointer is on the tracks, also while it drags. */
-  private isPointed = false;
-  /** The rows before the edit that is under way, which may open and close some others on its way. */
-  private rowsBefore?: readonly Row[];
+  /** Where the pointer came to on the tracks. Kept while it drags. */
+  private pointer?: Point;
+  /** The row under the pointer before the edit that is under way, which may open and close others on its way. */
+  private pointedRow?: Row | null;
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
@@ -149,7 +150,7 @@ export class TimelineView {
   }
 
   /** Counted from time zero and from the top of the first row. */
-  contentPoint({ clientX, clientY }: { clientX: number; clientY: number }): { x: number; y: number } {
+  contentPoint({ clientX, clientY }: Point): { x: number; y: number } {
     const { left = 0, top = 0 } = this.viewport?.getBoundingClientRect() ?? {};
     return {
       x: clientX - left + this.box.scrollLeft,
@@ -224,10 +225,14 @@ export class TimelineView {
   /** An edit may open or close rows over the one at which the user points: he goes on clicking there. */
   private keepPointedRow(rows: readonly Row[]): void {
     if (!this.viewport || tracksContentHeight(rows) === tracksContentHeight(this.state.rows)) return;
-    if (!this.rowsBefore) queueMicrotask(() => (this.rowsBefore = undefined));
-    this.rowsBefore ??= this.state.rows;
-    const pointed = this.viewport.querySelector<HTMLElement>('[data-track-id]:hover')?.dataset.trackId;
-    const [before, now] = [this.rowsBefore, rows].map(all => all.find(({ track }) => track.id === pointed));
+    if (this.pointedRow === undefined) {
+      queueMicrotask(() => (this.pointedRow = undefined));
+      // Not under the cover of a drag.
+      const pointer = this.viewport.matches(':hover') && this.pointer;
+      this.pointedRow = (pointer && rowAtY(this.state.rows, this.contentPoint(pointer).y)?.row) || null;
+    }
+    const before = this.pointedRow;
+    const now = rows.find(({ track }) => track.id === before?.track.id);
     const by = before && now ? now.top - before.top : 0;
     this.scrollRowsTo(Math.max(0, this.viewport.scrollTop + by));
   }
@@ -243,20 +248,20 @@ export class TimelineView {
   /** A song that a panel adds opens a row under the others, where nobody would see it. */
   private showRowOf({ trackId }: ElementRef): void {
     const row = this.state.rows.find(({ track }) => track.id === trackId);
-    if (!row || this.isPointed) return;
+    if (!row || this.pointer) return;
     const top = TRACKS_TOP_OFFSET + row.top;
     const lowest = top + row.height + HEADER_HEIGHT - this.box.height;
     this.scrollRowsTo(clamp(this.box.scrollTop, Math.min(lowest, top), top));
   }
 
-  readonly notePointer = (): void => {
-    this.isPointed = true;
+  readonly notePointer = ({ clientX, clientY }: Point): void => {
+    this.pointer = { clientX, clientY };
   };
 
   /** Once the pointer has left, all may lie as it fits best. A drag covers the page, and goes on. */
   readonly settle = ({ buttons }: Pick<PointerEvent, 'buttons'>): void => {
     if (buttons !== 0) return;
-    this.isPointed = false;
+    this.pointer = undefined;
     this.store.setState({ reach: { bottom: 0 } });
     this.layOut();
   };
@@ -318,7 +323,7 @@ export class TimelineView {
     const { box, duration, state } = this;
     const limits = zoomLimits({ duration, viewportWidth: box.width });
     // A cut that has become shorter would grow under the pointer, and the next click would meet another clip.
-    if (this.isPointed) limits.minZoom = Math.min(limits.minZoom, state.minZoom);
+    if (this.pointer) limits.minZoom = Math.min(limits.minZoom, state.minZoom);
     const zoomLevel = clampZoom(wantedZoom, limits.minZoom, limits.maxZoom);
     const contentWidth = Math.max(
       box.width,
