@@ -192,8 +192,7 @@ test('an MP3 becomes a sound on the canvas; a film that reaches no destination i
   await exportNow();
   await cutToast(editor, '保存到本机失败').waitFor();
   expect((await download).suggestedFilename()).toBe('片头.mp4');
-  // With the cover of the WebM.
-  expect(await frameColors(await (await download).path())).toBe('brrrrrrrrrgggggggggg');
+  expect((await probe(await (await download).path())).seconds).toBeCloseTo(2, 0);
 });
 
 test('a draft agrees with the cut, and lists what it could not carry', async () => {

@@ -32,7 +32,7 @@ export function CoverSection({ cover, bridge }: { cover: ExportCover; bridge?: W
 
   return (
     <Section collapsible defaultOpen={false}>
-      <SectionHeader>{isEnabled ? '封面（已设置）' : '封面'}</SectionHeader>
+      <SectionHeader>封面</SectionHeader>
       <SectionContent className={shared.stack}>
         <Switch label="设置封面" checked={isEnabled} onChange={enable} />
         {isEnabled && (
@@ -48,7 +48,7 @@ export function CoverSection({ cover, bridge }: { cover: ExportCover; bridge?: W
             </div>
             {source === 'frame' ? (
               <CoverFramePicker
-                coverTime={Math.min(cover.coverTime, duration)}
+                coverTime={cover.coverTime}
                 duration={duration}
                 fps={cover.fps}
                 onChange={cover.setCoverTime}

@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { useState } from 'react';
 import { useEditor } from '../../core/hooks/useEditor';
 import { DEFAULT_FPS } from '../../model/defaults';
 import type { ExportOptions } from '../../model/exports';
@@ -29,29 +29,27 @@ export function resolveExportCover({ isEnabled, source, coverTime, image }: Cove
   return { exportCover: {}, isMissingImage: true };
 }
 
-/** Outlives the dialog: the same cut in another format has the same cover. */
-const useCoverStore = create<CoverState>(() => ({ isEnabled: false, source: 'frame', coverTime: 0 }));
-
 export type ExportCover = ReturnType<typeof useExportCover>;
 
 export function useExportCover() {
   const { timeline } = useEditor();
   const fps = useEditor(({ project }) => project.getActiveOrNull()?.settings.fps ?? DEFAULT_FPS);
-  const cover = useCoverStore();
-  const change = (part: Partial<CoverState>) => useCoverStore.setState(part);
-  const { isEnabled, source, coverTime, image } = cover;
+  const [isEnabled, setIsEnabled] = useState(false);
+  const [source, setSource] = useState<ExportCoverSource>('frame');
+  const [coverTime, setCoverTime] = useState(() => timeline.getShownFrameTime());
+  const [image, setImage] = useState<CoverImage>();
   return {
     isEnabled,
-    setIsEnabled: (isEnabled: boolean) => change({ isEnabled }),
+    setIsEnabled,
     source,
-    setSource: (source: ExportCoverSource) => change({ source }),
+    setSource,
     coverTime,
-    setCoverTime: (coverTime: MediaTime) => change({ coverTime }),
-    setCoverToPlayhead: () => change({ coverTime: timeline.getShownFrameTime() }),
+    setCoverTime,
+    setCoverToPlayhead: () => setCoverTime(timeline.getShownFrameTime()),
     /** A picture that was chosen for another source waits until the user returns to that source. */
     image: image?.from === source ? image : undefined,
-    setImage: (image: CoverImage) => change({ image }),
+    setImage,
     fps,
-    ...resolveExportCover(cover),
+    ...resolveExportCover({ isEnabled, source, coverTime, image }),
   };
 }
