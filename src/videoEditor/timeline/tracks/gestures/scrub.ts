@@ -35,9 +35,10 @@ export function followPlayback(view: TimelineView): void {
  * A click on a keyframe or a bookmark puts the playhead over it, and the next press is still meant for the mark. Beside the
  * line, the handles of a selected clip are seen, and meant.
  */
-function passToMarkBelow({ currentTarget, clientX, clientY, nativeEvent }: MouseEvent): boolean {
+function passToMarkBelow({ target, currentTarget, clientX, clientY, nativeEvent }: MouseEvent): boolean {
   const { left, width } = currentTarget.getBoundingClientRect();
-  const isOnLine = Math.abs(clientX - left - width / 2) <= 1;
+  // The knob lies on the ruler, under which rows scroll away.
+  const isOnLine = target !== currentTarget || Math.abs(clientX - left - width / 2) <= 1;
   const marks = `[data-timeline-mark]${isOnLine ? '' : ', [aria-pressed="true"] ~ [data-side]'}`;
   const mark = document.elementsFromPoint(clientX, clientY).find(each => each.matches(marks));
   if (mark && !mark.dispatchEvent(new globalThis.MouseEvent('mousedown', nativeEvent)))
