@@ -1,3 +1,4 @@
+import { centreOf } from '@/canvas/model/boxes';
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { buildConnection } from '@/canvas/model/connections';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
@@ -5,7 +6,7 @@ import { fitMediaNodeSize, sizeLikeMediumOf, sizeOrdered } from '@/canvas/model/
 import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
-import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import { isInView, placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { RunNodeData } from '../records';
@@ -51,11 +52,15 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
   return edges.sort((a, b) => b.edge - a.edge)[0]?.id;
 }
 
-/** Finds the place for a run's results, and shows it: users see at once where their result will appear. */
+/**
+ * Finds the place for a run's results, and shows it: users see at once where their result will appear. Where its middle
+ * shows already, the canvas stays, or the click on the next reference would miss.
+ */
 function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ block, gap, ...beside });
-  revealRect({ ...block, ...position });
+  const place = { ...block, ...position };
+  if (!isInView({ ...centreOf(place), width: 0, height: 0 })) revealRect(place);
   return position;
 }
 

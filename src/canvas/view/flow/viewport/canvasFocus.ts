@@ -53,9 +53,6 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   };
 }
 
-/** A smaller move shows little more, and makes the next click miss. */
-const leastMove = 2 * revealMargin;
-
 function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   // A move that brings the box into sight anyway, as a node's card does, goes on.
   const viewport = canvasViewport.destination();
@@ -64,8 +61,7 @@ function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   const next = revealing(withBars(box, view, room), view, room);
   // Only a finished node moves the view for the sake of its bars.
   const { x, y } = isFinished ? next : revealing(box, viewport, room);
-  if (Math.hypot(x - viewport.x, y - viewport.y) >= (isFinished ? 1 : leastMove))
-    canvasViewport.moveShrunk(next, durationMs);
+  if (Math.hypot(x - viewport.x, y - viewport.y) >= 1) canvasViewport.moveShrunk(next, durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */

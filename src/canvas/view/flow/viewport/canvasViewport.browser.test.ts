@@ -78,21 +78,19 @@ test('a node that is asked for right after a film has come stays in sight', asyn
   expect(view()).toEqual(asked);
 });
 
-test('the view follows a new node unless that shows but for its rim, or comes unasked under the user’s hand', async () => {
+test('the view follows what comes unasked, but not under the user’s hand', async () => {
   const view = await openView();
   onTestFinished(startCanvasFocus());
   onTestFinished(() => {
     canvasPointer.current = null;
   });
-  const column = { x: 300, width: 300, height: 300 };
+  const card = { x: 300, y: 600, width: 300, height: 300, isUnasked: true };
   const before = view();
-  sendWindowEvent('orvex_reveal_rect', { ...column, y: 420 });
-  expect(view()).toEqual(before);
   canvasPointer.current = { x: 500, y: 300 };
-  sendWindowEvent('orvex_reveal_rect', { ...column, y: 600, isUnasked: true });
+  sendWindowEvent('orvex_reveal_rect', card);
   expect(view()).toEqual(before);
   canvasPointer.current = null;
-  sendWindowEvent('orvex_reveal_rect', { ...column, y: 600, isUnasked: true });
+  sendWindowEvent('orvex_reveal_rect', card);
   expect(view().y).toBeLessThan(-200);
 });
 
