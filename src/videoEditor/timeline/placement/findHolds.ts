@@ -37,8 +37,9 @@ export function findHolds(
   let speakers: Speaker[] | undefined;
   function listHeard(caption: TimelineElement): Speaker[] {
     speakers ??= listSpeakers({ tracks, mediaAssets });
-    // What was left by a sound doesn't go along with one that is still being put in its place.
-    return speakers.filter(({ clip }) => isUnder(clip, caption) && !(caption.hold && isLeaving(clip)));
+    const heard = speakers.filter(({ clip }) => isUnder(clip, caption));
+    // What a deleted sound said belongs to no music that lay under it, and to a new speech once that has been put in its place.
+    return caption.hold ? heard.filter(({ clip, isFaint }) => !isFaint && !isLeaving(clip)) : heard;
   }
   const isVoiceKnown = ([first, ...others]: Speaker[]) =>
     first !== undefined && isVoice(first) && [first, ...others].every(({ isDecoded }) => isDecoded);

@@ -334,9 +334,9 @@ test('captions go with their own speech where two are heard at once', () => {
   };
   const editor = openCut({
     assets: ['first', 'second'].map(id => mediaAsset(id, { type: 'audio' })),
-    overlay: [track('captions', captionsAt([4, 2.5], [6.5, 2], [8.5, 2], [10.5, 1]))],
+    overlay: [track('captions', captionsAt([4, 2.5], [6.5, 1.8], [8.3, 1.7], [10, 1]))],
     main: ['a', 'b', 'c'].map((id, index) => imageClip(id, { at: index * 5, length: 5 })),
-    audio: [speak('first', 0, 9.3, 0.1), speak('second', 7, 5, 0.12)],
+    audio: [speak('first', 0, 9.3, 0.1), speak('second', 6, 6, 0.12)],
   });
   editor.timeline.moveElements({
     moves: [
@@ -345,9 +345,9 @@ test('captions go with their own speech where two are heard at once', () => {
   });
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([
     'Caption 1 4-6.5',
-    'Caption 2 6.5-8.5',
-    'Caption 3 18.5-20.5',
-    'Caption 4 20.5-21.5',
+    'Caption 2 6.5-8.3',
+    'Caption 3 19.3-21',
+    'Caption 4 21-22',
   ]);
 });
 
@@ -891,6 +891,8 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
   ],
 ])('what a deleted speech has said stays in the picture when %s', (_name, expected, ...edits) => {
   for (const id of ['first', 'old', 'new']) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+  // Sparse music may be taken for speech.
+  waveformSummaryCache.speech.set('media:music', 0.02);
   for (const linkage of expected === left ? [true, false] : [true]) {
     const editor = openCut({
       linkage,
@@ -904,7 +906,7 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
       ],
       audio: [
         track('speeches', [speech('first', 1, 4), speech('old', 7, 4)]),
-        track('music', [audioClip('music', { length: 18 })]),
+        track('music', [audioClip('music', { mediaId: 'music', length: 18 })]),
       ],
     });
     const stop = bindEditorActions(editor);
