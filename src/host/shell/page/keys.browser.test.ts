@@ -43,3 +43,17 @@ test('the browser’s menu opens in fields alone, also over a card that keeps it
     target.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   expect([opensMenu(card), opensMenu(field)]).toEqual([false, true]);
 });
+
+test('text is dropped into fields alone, and a card of the library nowhere', () => {
+  hideTheBrowser();
+  const field = document.body.appendChild(document.createElement('p'));
+  onTestFinished(() => field.remove());
+  field.contentEditable = 'true';
+  function takes(target: Element, ...more: string[]) {
+    const dataTransfer = new DataTransfer();
+    for (const type of ['text/plain', ...more]) dataTransfer.setData(type, '猫');
+    return target.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  }
+  const taken = [takes(field), takes(field, 'application/x-asset-id'), takes(document.body)];
+  expect(taken).toEqual([true, false, false]);
+});

@@ -72,12 +72,17 @@ export function hideTheBrowser(): void {
     },
     true,
   );
-  // A file that is dropped beside every target would replace the studio.
+  // A file that is dropped beside every target would replace the studio. A field takes text, but no card, which has an id as its
+  // text.
   for (const type of ['dragover', 'drop'] as const) {
     window.addEventListener(type, event => {
-      if (event.defaultPrevented) return;
+      const { target, dataTransfer } = event;
+      const isInField =
+        target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
+      const isText = dataTransfer?.types.every(type => /^text\/|lexical/.test(type));
+      if (event.defaultPrevented || (isInField && isText)) return;
       event.preventDefault();
-      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+      if (dataTransfer) dataTransfer.dropEffect = 'none';
     });
   }
 }
