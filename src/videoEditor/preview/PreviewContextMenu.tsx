@@ -11,9 +11,15 @@ interface PreviewContextMenuProps extends Pick<PointerMenuProps, 'at' | 'onClose
   overlays: PreviewOverlays;
 }
 
-async function toastFailure(message: string, work: Promise<{ success: boolean; error?: string }>) {
+/** The desktop's window has no place for the browser's own list of downloads. */
+async function toastOutcome(
+  done: string,
+  failure: string,
+  work: Promise<{ success: boolean; error?: string }>,
+) {
   const { success, error } = await work;
-  if (!success) toast.error(message, { description: error || '请重试' });
+  if (success) toast.success(done);
+  else toast.error(failure, { description: error || '请重试' });
 }
 
 export function PreviewContextMenu({ fullscreen, overlays, ...menu }: PreviewContextMenuProps) {
@@ -33,8 +39,16 @@ export function PreviewContextMenu({ fullscreen, overlays, ...menu }: PreviewCon
       label: fullscreen.isFullscreen ? '退出全屏' : '全屏',
       onSelect: fullscreen.toggleFullscreen,
     },
-    { key: 'save', label: '保存快照', onSelect: () => toastFailure('保存快照失败', renderer.saveSnapshot()) },
-    { key: 'copy', label: '复制快照', onSelect: () => toastFailure('复制快照失败', renderer.copySnapshot()) },
+    {
+      key: 'save',
+      label: '保存快照',
+      onSelect: () => toastOutcome('快照已下载', '保存快照失败', renderer.saveSnapshot()),
+    },
+    {
+      key: 'copy',
+      label: '复制快照',
+      onSelect: () => toastOutcome('快照已复制', '复制快照失败', renderer.copySnapshot()),
+    },
     ...(switches.length > 0 ? [{ key: 'before-overlays', separator: true }, ...switches] : []),
   ];
   return <PointerMenu {...menu} aria-label="预览" items={items} />;
