@@ -105,6 +105,8 @@ export function cancelExportRun({ project }: EditorCore): void {
 
 export function closeExportDialog(editor: EditorCore): void {
   if (getState().busy) return;
+  // Who only wants the panel out of the way would wait for the film.
+  if (getState().stage === 'exporting') toast.info('已取消导出');
   cancelExportRun(editor);
   editor.project.clearExportState();
   setState({ open: false });
