@@ -1,7 +1,9 @@
 import { useId, useState } from 'react';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
+import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
+import { currentProject } from '@/projects/open/openProject';
 import { useComicWorkbench } from '../../editor/comicState';
 import { type PageEditDraft, pageEditDraft } from '../../project/pageEdit';
 import type { ComicPage } from '../../records';
@@ -18,11 +20,17 @@ const fields: readonly { name: keyof PageEditDraft; label: string; rows: number 
   { name: 'prompt', label: '补充提示词', rows: 5 },
 ];
 
-/** What the user may change about a page before it is drawn again. */
+/** What the user may change about a page before it is drawn again. His words outlast a reload, and a logout elsewhere. */
 export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): void }) {
   const { nodeId } = useComicWorkbench();
-  const [draft, setDraft] = useState(() => pageEditDraft(page));
+  const place = `comic-page/${currentProject()?.id}/${page.id}`;
+  const [draft, setDraft, settle] = useDraft(place, pageEditDraft(page));
+  const [found] = useState(draft);
   const id = useId();
+  function end() {
+    settle();
+    onClose();
+  }
   return (
     <Modal
       open
@@ -30,13 +38,14 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
       width={640}
       title="编辑分镜"
       initialFocus="textarea"
-      onClose={onClose}
+      // Escape gives up what was typed since, and no words that were found here.
+      onClose={draft === found ? onClose : end}
       footer={
         <>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" onClick={end}>
             取消
           </Button>
-          <Button onClick={() => savePageEdit(nodeId, page, draft) && onClose()}>保存</Button>
+          <Button onClick={() => savePageEdit(nodeId, page, draft) && end()}>保存</Button>
         </>
       }
     >

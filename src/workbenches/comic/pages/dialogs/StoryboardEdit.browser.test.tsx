@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { ComicWorkbenchContext } from '../../editor/comicState';
+import type { ComicPage } from '../../records';
+import { StoryboardEdit } from './StoryboardEdit';
+
+test('words that weren’t saved are there after a reload, until the user gives them up', async () => {
+  const comicPage: ComicPage = {
+    id: 'page',
+    pageNo: 1,
+    status: 'draft',
+    history: [],
+    storyboard: { scene: '海边' },
+  };
+  const scene = page.getByLabelText('场景');
+  async function open() {
+    const onClose = vi.fn();
+    const { unmount } = await render(
+      <ComicWorkbenchContext value={{ nodeId: 'comic', step: 'pages', goTo: () => {} }}>
+        <StoryboardEdit page={comicPage} onClose={onClose} />
+      </ComicWorkbenchContext>,
+    );
+    return { unmount, onClose };
+  }
+  const first = await open();
+  await userEvent.fill(scene, '山上');
+  await first.unmount();
+
+  const second = await open();
+  await expect.element(scene).toHaveValue('山上');
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(second.onClose).toHaveBeenCalled());
+  await second.unmount();
+
+  const third = await open();
+  await expect.element(scene).toHaveValue('山上');
+  await userEvent.click(page.getByRole('button', { name: '取消' }));
+  await third.unmount();
+
+  await open();
+  await expect.element(scene).toHaveValue('海边');
+});
