@@ -39,7 +39,7 @@ export function MultiAngleTool({ nodeId, preview }: ToolProps) {
         if (isOrdered) toast.success('多角度任务已提交');
       }}
     >
-      <h4>机位 · {shotNameOf(params.zoom)}</h4>
+      <h4>机位 · 景别：{shotNameOf(params.zoom)}</h4>
       {sliders.map(({ name, label, format }) => (
         <Slider
           key={name}
