@@ -62,11 +62,8 @@ declare module '@/common/windowEvents' {
       /** Keep the order of the request. */
       exactOrder?: boolean;
     };
-    /**
-     * Pans the view until this part of the canvas is visible. A finished work is seen whole, if need be from further away.
-     * For what comes unasked, the view stays where it is while the user's hand is at work there.
-     */
-    orvex_reveal_rect: Box & { isFinished?: boolean; isUnasked?: boolean };
+    /** Pans the view until this part of the canvas is visible. A finished work is seen whole, if need be from further away. */
+    orvex_reveal_rect: Box & { isFinished?: boolean };
     /** Centres the view on a node and marks it for a moment. Taken on by a canvas that is on screen. */
     orvex_focus_node: { nodeId: string; minZoom?: number };
     orvex_fit_group: { groupId: string };

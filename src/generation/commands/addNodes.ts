@@ -1,10 +1,10 @@
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
+import { startUnasked } from '@/canvas/model/commands/selectNodes';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { nameFromFileName, titleToNodeName, uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';
 import { tagOriginalityChannel } from '@/canvas/model/originality/nodeOriginality';
-import { revealUnasked } from '@/canvas/model/placement/placeInView';
-import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import { placeInView } from '@/canvas/model/placement/placeInView';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toAssetUrl } from '@/common/assetUrl';
 import { isUsableText } from '@/common/texts';
@@ -28,8 +28,7 @@ export function placeAgentNode(
   anchorId?: string,
   sourceIds: readonly string[] = [],
 ): string {
-  const { position, reveal } = placeNearAnchor({ anchorId, block: newNodeSize });
-  if (reveal) revealUnasked({ ...newNodeSize, ...position });
+  const position = startUnasked(() => placeInView({ anchorId, block: newNodeSize }));
   const nodeId = onNodeDrop('UNIVERSAL', position, data, sourceIds);
   if (!nodeId) throw new Error('onNodeDrop 未返回节点 id');
   return nodeId;

@@ -16,21 +16,26 @@ function orderSelection(previous: readonly string[], ids: readonly string[]): st
   return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];
 }
 
-let isKept = false;
+let isStartedUnasked = false;
 
-/** Starts what the user hasn't asked for himself: nothing selects itself then, since his next run uses his selection. */
-export function keepSelection<Result>(start: () => Result): Result {
-  isKept = true;
+/**
+ * Starts what the user hasn't asked for himself: nothing selects itself then, since his next run uses his selection, and
+ * the canvas doesn't move under his hand.
+ */
+export function startUnasked<Result>(start: () => Result): Result {
+  isStartedUnasked = true;
   try {
     return start();
   } finally {
-    isKept = false;
+    isStartedUnasked = false;
   }
 }
 
+export const isUnasked = () => isStartedUnasked;
+
 /** Selects these nodes and nothing else. With `exactOrder` they count as selected in the given order. */
 export function selectNodes(ids: readonly string[], { exactOrder = false } = {}): void {
-  if (isKept) return;
+  if (isUnasked()) return;
   const present = ids.filter(id => openDocument.node(id));
   openDocument.change({
     nodes: nodes => selectExactly(nodes, present),

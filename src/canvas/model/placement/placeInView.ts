@@ -12,11 +12,6 @@ export function revealRect({ x, y, width, height }: Box): void {
   sendWindowEvent('orvex_reveal_rect', { x, y, width, height });
 }
 
-/** The same for what comes by itself: the canvas doesn't move under the user's hand. */
-export function revealUnasked({ x, y, width, height }: Box): void {
-  sendWindowEvent('orvex_reveal_rect', { x, y, width, height, isUnasked: true });
-}
-
 /** Brings a node that was finished in a workbench whole into view, if it is selected, for the user who comes back. */
 export function revealFinished(nodeId: string): void {
   const node = openDocument.node(nodeId);

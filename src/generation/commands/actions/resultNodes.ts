@@ -1,4 +1,4 @@
-import { keepSelection } from '@/canvas/model/commands/selectNodes';
+import { startUnasked } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { wait } from '@/common/async';
 import { CanvasCommandError } from '../records';
@@ -34,7 +34,7 @@ export async function waitForResultNodes(
     }
     return own.size > 0;
   }
-  const asked = keepSelection(request);
+  const asked = startUnasked(request);
   // What stands at once is this action's, also where others ask in the same moment.
   claimResults();
   await asked;

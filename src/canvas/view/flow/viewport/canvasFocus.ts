@@ -1,5 +1,6 @@
 import { centreOf } from '@/canvas/model/boxes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
+import { isUnasked } from '@/canvas/model/commands/selectNodes';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -131,8 +132,8 @@ export function startCanvasFocus(): () => void {
       return true;
     },
     orvex_fit_group: ({ groupId }) => fit([groupId], 0.2),
-    orvex_reveal_rect({ isUnasked, ...box }) {
-      if (isUnasked && isHandOnCanvas()) return;
+    orvex_reveal_rect(box) {
+      if (isUnasked() && isHandOnCanvas()) return;
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       stopShowing();
       shown = box;

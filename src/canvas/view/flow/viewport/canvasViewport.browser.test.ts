@@ -1,7 +1,9 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { startUnasked } from '@/canvas/model/commands/selectNodes';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { revealRect } from '@/canvas/model/placement/placeInView';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
@@ -84,13 +86,13 @@ test('the view follows what comes unasked, but not under the user’s hand', asy
   onTestFinished(() => {
     canvasPointer.current = null;
   });
-  const card = { x: 300, y: 600, width: 300, height: 300, isUnasked: true };
+  const add = () => startUnasked(() => revealRect({ x: 300, y: 600, width: 300, height: 300 }));
   const before = view();
   canvasPointer.current = { x: 500, y: 300 };
-  sendWindowEvent('orvex_reveal_rect', card);
+  add();
   expect(view()).toEqual(before);
   canvasPointer.current = null;
-  sendWindowEvent('orvex_reveal_rect', card);
+  add();
   expect(view().y).toBeLessThan(-200);
 });
 
