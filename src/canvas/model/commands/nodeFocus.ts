@@ -1,6 +1,6 @@
 import { offerWindowEvent } from '@/common/windowEvents';
 import { openDocument } from '../openDocument';
-import { selectNodes } from './selectNodes';
+import { isUnasked, selectNodes } from './selectNodes';
 
 let pendingIds: readonly string[] = [];
 
@@ -16,8 +16,9 @@ export const pendingFocusQueue = {
   },
 };
 
-/** Brings a new node into view, also one that its caller adds only after asking. */
+/** Goes to a new node that the user has asked for, also one that its caller adds only after asking. */
 export function requestNodeFocus(nodeId: string, { select = false } = {}): void {
+  if (isUnasked()) return;
   function focus() {
     if (!openDocument.node(nodeId)) return;
     if (select) selectNodes([nodeId]);
