@@ -132,7 +132,7 @@ test.each([
 ] as const)(
   'films %s are so in another format, and come back as they were',
   (_, first, other, size, path) => {
-    // Touching in the middle, each in the middle of its half, and three in a row.
+    // Touching in the middle, each in the middle of its half, and three in a row. Each comes after the one before.
     for (const [offsets, expected] of [
       [
         [-304, 304],
@@ -147,9 +147,10 @@ test.each([
         [-360, 0, 360],
       ],
     ] as const) {
-      const [lowest, ...others] = offsets.map((at, index) =>
-        videoClip(`film ${index}`, { params: { [path]: at } }),
-      );
+      const [lowest, ...others] = offsets.map((offset, index) => {
+        const at = [0, 3, 4][index] ?? 0;
+        return videoClip(`film ${index}`, { at, length: 5 - at, params: { [path]: offset } });
+      });
       const editor = openCut({
         settings: { canvasSize: first },
         assets: [mediaAsset('film', size)],
