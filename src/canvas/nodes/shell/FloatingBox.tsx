@@ -11,6 +11,8 @@ const positions = { above: Position.Top, below: Position.Bottom, left: Position.
 interface FloatingBoxProps {
   side: keyof typeof positions;
   gap?: number;
+  /** Whether the console gives way to it. */
+  isCard?: boolean;
   className?: string;
   style?: CSSProperties;
   children: ReactNode;
@@ -23,6 +25,7 @@ interface FloatingBoxProps {
 export function FloatingBox({
   side,
   gap = floatingGaps[side],
+  isCard = side !== 'above',
   className = '',
   style,
   children,
@@ -39,7 +42,7 @@ export function FloatingBox({
       onDoubleClick={keepInside}
       onContextMenu={keepInside}
     >
-      <div ref={side === 'above' ? undefined : coversCanvas('card')}>
+      <div ref={isCard ? coversCanvas('card') : undefined}>
         <PluggedPart>{children}</PluggedPart>
       </div>
     </NodeToolbar>

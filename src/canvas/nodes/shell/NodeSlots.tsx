@@ -78,6 +78,8 @@ function PanelBox({ kind, Panel, node }: { kind: NodePanelKind; Panel: NodePart;
     <SlidingBox
       nodeId={node.id}
       className={panelClasses[kind] ?? 'velmor-node-workbench'}
+      // The bar of slices keeps clear of the console by itself.
+      isCard={kind !== 'gridSplit'}
       style={{ minWidth }}
     >
       <Panel node={node} />
