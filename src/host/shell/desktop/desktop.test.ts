@@ -64,24 +64,29 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test.skipIf(process.platform !== 'linux')('saving begins in the folder of the last file', async () => {
-  const stick = mkdtempSync(join(folder, 'stick-'));
-  const answer = join(stick, 'b.png');
-  const script = `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/asked'\necho '${answer}'\n`;
-  writeFileSync(join(folder, 'zenity'), script, { mode: 0o755 });
-  const desktop = createDesktop(
-    () => ({}) as never,
-    undefined,
-    () => {},
-  );
-  async function placeOfNext() {
-    expect(await desktop.chooseSaveFile({} as never, { suggestedPath: '/downloads/a.png' })).toBe(answer);
-    return /--filename=(.*)/.exec(readFileSync(join(folder, 'asked'), 'utf8'))?.[1];
-  }
-  expect([await placeOfNext(), await placeOfNext()]).toEqual(['/downloads/a.png', join(stick, 'a.png')]);
-  rmSync(stick, { recursive: true });
-  expect(await placeOfNext()).toBe('/downloads/a.png');
-});
+test.skipIf(process.platform !== 'linux')(
+  'saving begins in the folder of the last file, with a name that is free',
+  async () => {
+    const stick = mkdtempSync(join(folder, 'stick-'));
+    const answer = join(stick, 'b.png');
+    const script = `#!/bin/sh\nprintf '%s\\n' "$@" > '${folder}/asked'\necho '${answer}'\n`;
+    writeFileSync(join(folder, 'zenity'), script, { mode: 0o755 });
+    const desktop = createDesktop(
+      () => ({}) as never,
+      undefined,
+      () => {},
+    );
+    async function placeOfNext() {
+      expect(await desktop.chooseSaveFile({} as never, { suggestedPath: '/downloads/a.png' })).toBe(answer);
+      return /--filename=(.*)/.exec(readFileSync(join(folder, 'asked'), 'utf8'))?.[1];
+    }
+    expect([await placeOfNext(), await placeOfNext()]).toEqual(['/downloads/a.png', join(stick, 'a.png')]);
+    writeFileSync(join(stick, 'a.png'), '');
+    expect(await placeOfNext()).toBe(join(stick, 'a (2).png'));
+    rmSync(stick, { recursive: true });
+    expect(await placeOfNext()).toBe('/downloads/a.png');
+  },
+);
 
 test('the explorer gets what it understands', async () => {
   expect(revealCommand('C:\\Tavrel 作品\\a.png', 'win32')).toEqual([
