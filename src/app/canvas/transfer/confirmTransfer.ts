@@ -2,6 +2,7 @@ import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { expandWithGroupMembers } from '@/canvas/model/copies/clipboard';
+import { describeLeftBehind } from '@/canvas/model/copies/leftBehind';
 import type { IdMap } from '@/canvas/model/copies/remapReferences';
 import { type NodeIndex, nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
@@ -24,7 +25,7 @@ export interface PickedNodes {
   nodeIds: readonly string[];
 }
 
-export const transferVerbs = { move: '移动', copy: '复制' };
+export const transferVerbs = { move: '移动', copy: '复制' } as const;
 
 async function jumpTo(projectId: string, nodeIds: string[]) {
   if (!(await leaveWorkbenches())) return;
@@ -90,6 +91,7 @@ export async function confirmTransfer(
 
   const isMove = mode === 'move';
   const { nodes, connections } = openDocument;
+  const leftBehind = describeLeftBehind(ids, transferVerbs[mode]);
   const selectedNodeIds = isMove ? withRetouchDrafts(ids, nodes) : ids;
   const result = await transferNodesToProject({
     sourceNodes: nodes,
@@ -108,7 +110,7 @@ export async function confirmTransfer(
   onTransferred();
 
   const verb = transferVerbs[mode];
-  const done = `已${verb} ${ids.length} 个节点到「${name}」`;
+  const done = `已${verb} ${ids.length} 个节点到「${name}」${leftBehind && `，${leftBehind}`}`;
   const wantsToSee = await confirmDialog({
     title: `${verb}成功`,
     message: `${done}，是否跳转过去查看?`,

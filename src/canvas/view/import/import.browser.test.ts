@@ -22,6 +22,7 @@ import { editCommands } from '../commands/editCommands';
 import { registerCommands } from '../commands/userCommands';
 import { canvasPointer } from '../flow/viewport/canvasViewport';
 import { pasteToolbox } from '../toolbox/pasteToolbox';
+import { createToolbox } from '../toolbox/saveToolbox';
 import { emptyToolboxMeta } from '../toolbox/toolboxMeta';
 import { importFiles, importIntoNode } from './importFiles';
 import { importLinks } from './importLinks';
@@ -378,7 +379,7 @@ test('the menu pastes what was copied last, also by a button', async () => {
   await expect.poll(hasCopiedNodes).toBe(false);
 });
 
-test('a paste says how many cards have lost their references, also those of a group, which runs as a whole', async () => {
+test('a paste and a toolbox say how many cards have lost their references, also those of a group, which runs as a whole', async () => {
   const shots = [
     node('made', { image: 'a.png' }, { parentId: 'shots' }),
     node('unmade', {}, { parentId: 'shots' }),
@@ -397,4 +398,6 @@ test('a paste says how many cards have lost their references, also those of a gr
     await pasteAnything();
     expect(said).toBe(words);
   }
+  await createToolbox('shots', { ...emptyToolboxMeta, name: '镜头' }, { kind: 'none' });
+  expect(said).toBe('已添加到工具箱。2 个节点引用的素材没有一起保存，移入组内再更新即可');
 });

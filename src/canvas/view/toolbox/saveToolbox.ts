@@ -1,3 +1,4 @@
+import { describeLeftBehind } from '@/canvas/model/copies/leftBehind';
 import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import { createLog } from '@/common/log';
@@ -59,6 +60,16 @@ function link(groupId: string, toolboxId: string) {
   if (!peekCanvasReadonly()) groupActions.linkToolbox(groupId, toolboxId);
 }
 
+/** A toolbox is for any project: what feeds its group from outside stays behind. */
+function tellSaved(done: string, { nodes }: ToolboxContent, say = toast.success) {
+  const leftBehind = describeLeftBehind(
+    nodes.map(({ id }) => id),
+    '保存',
+  );
+  if (leftBehind) toast.warning(`${done}。${leftBehind}，移入组内再更新即可`, { duration: 8000 });
+  else say(done);
+}
+
 /** Saves a group of the open project as a new toolbox. Fails with what the user is to read. */
 export async function createToolbox(groupId: string, given: ToolboxMeta, cover: CoverChoice): Promise<void> {
   const meta = checked(given);
@@ -72,8 +83,9 @@ export async function createToolbox(groupId: string, given: ToolboxMeta, cover: 
   const record = { ...meta, coverUrl: coverUrl ?? undefined, id, content, createdAt: now, updatedAt: now };
   await toolboxStore.put({ ...record, schemaVersion: 1 });
   link(groupId, id);
-  if (coverUrl !== null) toast.success('已添加到工具箱');
-  else toast.warning('已添加到工具箱，但封面保存失败，可在工具箱面板的「编辑信息」中重新设置');
+  if (coverUrl !== null) return tellSaved('已添加到工具箱', content);
+  const uncovered = '已添加到工具箱，但封面保存失败，可在工具箱面板的「编辑信息」中重新设置';
+  tellSaved(uncovered, content, toast.warning);
 }
 
 /** Changes what is said about a toolbox, and its content when that is given. */
@@ -99,7 +111,8 @@ export async function overwriteToolbox(
 ): Promise<void> {
   savedToolbox(toolboxId);
   const meta = checked(given);
-  await updateToolbox(toolboxId, meta, cover, await buildToolboxContent(onCanvas(groupId), '更新'));
+  const content = await buildToolboxContent(onCanvas(groupId), '更新');
+  await updateToolbox(toolboxId, meta, cover, content);
   link(groupId, toolboxId);
-  toast.success('工具箱更新成功');
+  tellSaved('工具箱更新成功', content);
 }

@@ -1,11 +1,10 @@
 import { addToCanvas } from '@/canvas/model/commands/addNodes';
 import { createNewConnectionId, createNewNodeId } from '@/canvas/model/commands/ids';
 import { boundsOfBlock, expandWithGroupMembers, placePastedNodes } from '@/canvas/model/copies/clipboard';
-import { copiedAlone } from '@/canvas/model/copies/copyNode';
+import { describeLeftBehind } from '@/canvas/model/copies/leftBehind';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
-import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
@@ -27,7 +26,7 @@ interface NodeClipboard {
   sourceProjectId: string | undefined;
   /** What the text nodes say, for other programs and for prompts. */
   words: string;
-  withoutReferences: number;
+  leftBehind: string;
 }
 
 /** Lives in the page only, through every project that is opened. */
@@ -62,24 +61,13 @@ const wordsOf = (nodes: readonly CanvasNode[]) =>
     .filter(Boolean)
     .join('\n\n');
 
-/**
- * How many copies will be run without the references that their originals have: cards that haven't run, and the members of
- * a group, which runs as a whole.
- */
-function countWithoutReferences(copied: ReadonlySet<string>): number {
-  const runsAgain = (node: CanvasNode | undefined) =>
-    node && isContent(node) && (copied.has(node.parentId ?? '') || !hasNodeContent(node.data));
-  const alone = [...copiedAlone(copied, openDocument.connections)];
-  return alone.filter(id => runsAgain(openDocument.node(id))).length;
-}
-
 export function handleCopy(): void {
   const { nodes: origin, connections, selectedNodeIds } = openDocument;
   const { nodes, ids } = expandWithGroupMembers(selectedNodeIds, origin);
   if (nodes.length === 0) return;
   const words = wordsOf(nodes);
-  const withoutReferences = countWithoutReferences(new Set(ids));
-  clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id, words, withoutReferences };
+  const leftBehind = describeLeftBehind(ids, '复制');
+  clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id, words, leftBehind };
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
   void outdateClipboards(words);
@@ -116,14 +104,14 @@ export async function handlePaste(point?: Point): Promise<void> {
     { isSameProject },
   );
   const { connections } = copies;
-  const { withoutReferences } = clipboard;
+  const { leftBehind } = clipboard;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
   const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
   const ready = isSameProject ? placed : await bringMedia(followFiles(placed, clipboard.origin));
   if (leftOriginProject(projectId)) return;
   if (!addToCanvas({ nodes: ready, connections, select: true })) return;
   revealRect(boundsOfBlock(ready));
-  if (withoutReferences === 0) return;
+  if (!leftBehind) return;
   const wayOut = isSameProject ? '，「创建副本」会保留引用' : '';
-  toast.info(`${withoutReferences} 个节点引用的素材没有一起复制${wayOut}`, { duration: 6000 });
+  toast.info(leftBehind + wayOut, { duration: 6000 });
 }
