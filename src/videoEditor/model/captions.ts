@@ -9,6 +9,8 @@ export const isCaption = ({ type, name }: TimelineElement) => type === 'text' &&
 export const isSpokenCaption = (element: TimelineElement) =>
   isCaption(element) && !(element.type === 'text' && element.isHandwritten);
 
-/** Whether an element of a deleted shot belongs to the one that takes its place. Words that were heard don't. */
+/** Whether an element of a deleted shot belongs to the one that takes its place. Words that are heard don't. */
 export const passesOn = (element: TimelineElement) =>
-  !isSpokenCaption(element) || (element.type === 'text' && element.isFromFile === true);
+  !isSpokenCaption(element) ||
+  (element.type === 'text' && element.isFromFile === true) ||
+  element.hold?.isLeft === true;

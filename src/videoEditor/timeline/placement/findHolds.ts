@@ -54,14 +54,15 @@ export function findHolds(
     const last = isAsked(caption) ? undefined : runOf(caption.hold?.take);
     if (last) return holdOn(caption, last);
     const heard = listHeard(caption);
-    // What was recognised was heard, while a file's captions, and those of a deleted sound, may belong to a silent film.
-    const isSilent = passesOn(caption) || caption.hold !== undefined;
     const speaker = findSpeaker(heard, caption, speaking);
-    const isHeard = speaker && (speaker.speech > 0 || !isSilent);
+    const hasLostVoice = caption.hold?.isHeard || caption.hold?.isLeft;
+    // What was recognised was heard, while a file's captions, and those of deleted music, may belong to a silent film.
+    const isSilent = passesOn(caption) || caption.hold !== undefined;
+    const isHeard = speaker && (hasLostVoice ? isVoice(speaker) : speaker.speech > 0 || !isSilent);
     const clip = isHeard ? speaker.clip : tracks.main.elements.find(shot => isUnder(shot, caption));
     const run = clip && runOf(takeOf(clip));
     const hold = run && holdOn(caption, run);
-    return hold && { ...hold, isHeard: isVoiceKnown(heard) };
+    return hold && { ...hold, isHeard: isVoiceKnown(heard), isLeft: hasLostVoice && !isHeard };
   }
 
   /** That of an element which was cut, and is still where it was: also on the place of a deleted shot. */

@@ -883,6 +883,36 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
       editor.timeline.deleteElements({ elements: [onMain('a'), ...sounds] });
     },
   ],
+  [
+    'its picture is shortened before a new one comes',
+    left,
+    removeSounds('old'),
+    trimTail('b', 2),
+    lay('new', 7, 4),
+  ],
+  [
+    'its picture is exchanged before a new one comes, which is moved then',
+    ['6.5-8.5', '8.5-10.5'],
+    removeSounds('old'),
+    remove('b'),
+    add('six', 6),
+    lay('new', 7, 4),
+    trimTail('c', 5),
+    dragSound('new', 6.5),
+  ],
+  [
+    'its picture goes after it, and one that has its own speech is dragged there',
+    [],
+    add('six', 18),
+    lay('new', 19, 4),
+    removeSounds('old'),
+    remove('b'),
+    editor => {
+      const elementId = tracksOf(editor).main.elements.find(({ name }) => name === 'six')?.id ?? '';
+      const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(6) };
+      editor.timeline.moveElements({ moves: [move] });
+    },
+  ],
   ['its picture has gone before', [], remove('b'), removeSounds('old')],
   [
     'its picture goes with it',
