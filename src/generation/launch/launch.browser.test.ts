@@ -4,6 +4,7 @@ import { boundMentionText } from '@/canvas/model/mentions/parseMentions';
 import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
+import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { credentialNames, removeSetting, writeSetting } from '@/common/settings';
 import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
@@ -423,4 +424,17 @@ test.each([
   ]);
   const [id = ''] = onGenerateBatch(sources, 1, record as RunNodeData);
   expect(openDocument.node(id)?.style).toMatchObject({ width, height });
+});
+
+test.each([
+  ['stays where the middle of the place shows', 600, 0],
+  ['moves to a place that hardly shows', 500, 1],
+])('the canvas %s', (_, width, times) => {
+  const clear = { x: 0, y: 0, width, height: 600 };
+  onTestFinished(provideShownCanvas(() => ({ clear, covered: [] })));
+  const reveal = vi.fn();
+  onTestFinished(onWindowEvent('orvex_reveal_rect', reveal));
+  openDocument.setNodes([node('source', { image: 'asset:///a.png' })]);
+  onGenerateBatch(['source'], 1, { mode: 'IMAGE', aspectRatio: '1:1' } as RunNodeData);
+  expect(reveal).toHaveBeenCalledTimes(times);
 });
