@@ -27,3 +27,15 @@ test('a panorama that outlives the next run says that this has failed, and what 
   });
   await expect.element(page.getByLabelText('提示词')).toHaveValue('雪山');
 });
+
+test('the card draws the thumbnail: the panorama itself would stop the page for seconds', async () => {
+  const data: CanvasNodeData = {
+    ...{
+      nodeKind: 'panorama',
+      panoramaSource: 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=',
+    },
+    thumbnail: 'data:image/gif;base64,R0lGODlhAgABAAAAACwAAAAAAgABAAACAkQKADs=',
+  };
+  const { container } = await render(<PanoramaNode node={{ id: 'p', data } as unknown as NodeView} />);
+  await expect.poll(() => container.querySelector('img')?.src).toBe(data.thumbnail);
+});

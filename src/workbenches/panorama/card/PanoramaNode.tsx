@@ -69,7 +69,9 @@ export function PanoramaNode({ node }: { node: NodeView }) {
   const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
   // A new picture is shown already while it is still being measured.
   const source = ownPanorama(data) || trimmedText(data.image);
-  const cover = useDisplayMediaUrl(trimmedText(data.panoramaCover) || source || undefined);
+  const cover = useDisplayMediaUrl(
+    trimmedText(data.thumbnail) || trimmedText(data.panoramaCover) || source || undefined,
+  );
   if (data.status === 'loading') return <LoadingFace node={node} />;
   const mode = panoramaModeOf(data.panoramaMode);
   if (!source && data.errorMessage) {
