@@ -37,7 +37,8 @@ function spillOverlaps(
 
 /**
  * Recognisers let a caption last over the pauses around its words. Where another one has come to speak there, the earlier
- * caption ends with its words, and then the later one begins with them, as far as needed. Answers what has changed.
+ * caption ends with its words, and then the later one begins with them, as far as needed. One whose speech was deleted may
+ * lose up to half its length. Answers what has changed.
  */
 export function sharePauses(
   elements: readonly TimelineElement[],
@@ -45,9 +46,10 @@ export function sharePauses(
   before: ReadonlyMap<string, TimelineElement>,
 ): Map<TimelineElement, TimelineElement> {
   const spans = sortElements(elements.filter(isSpokenCaption)).map(caption => {
-    const { lead = 0, tail = 0 } = holds.get(caption.id) ?? {};
+    const { lead = 0, tail = 0, isLeft } = holds.get(caption.id) ?? {};
     const [startTime, end] = [caption.startTime, elementEnd(caption)];
-    return { caption, startTime, end, wordsFrom: startTime + lead, wordsTo: end - tail };
+    const pause = isLeft ? caption.duration / 2 : tail;
+    return { caption, startTime, end, wordsFrom: startTime + lead, wordsTo: end - pause };
   });
   type Span = (typeof spans)[number];
   const stoodOver = (one: Span, other: Span) => {
