@@ -4,6 +4,7 @@ import { errorMessage } from '@/common/errors';
 import { Field } from '@/kit/controls/Field';
 import { TextArea } from '@/kit/controls/TextArea';
 import { TextField } from '@/kit/controls/TextField';
+import { isComposingKey } from '@/kit/keys';
 import { Banner } from '@/kit/status/Banner';
 import type { ToolboxMeta } from '@/storage/collections/toolboxStore';
 import type { CoverChoice } from '../records';
@@ -74,6 +75,7 @@ export function ToolboxMetaForm({ ref, initial, coverCandidates, isSaving, ...pr
           value={meta.name}
           maxLength={toolboxLimits.name}
           onChange={name => setMeta({ ...meta, name })}
+          onKeyDown={event => event.key === 'Enter' && !isComposingKey(event) && void submit()}
         />
       </Field>
       <Field label="封面" isGroup>
