@@ -38,6 +38,9 @@ function Dialogs() {
       </Modal>
       <Modal sub open={open === 'both'} onClose={() => setOpen('lower')} title="upper" initialFocus=".second">
         <Button>first</Button>
+        <Button className="second" style={{ display: 'none' }}>
+          of another tab
+        </Button>
         <Button className="second">second</Button>
       </Modal>
     </>

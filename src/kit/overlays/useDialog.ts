@@ -7,7 +7,7 @@ interface DialogOptions {
   open: boolean;
   onClose: () => void;
   exitMs: number;
-  /** Selects the element inside the panel that gets the focus first. */
+  /** Selects the elements inside the panel of which the first one that shows gets the focus. */
   initialFocus?: string;
 }
 
@@ -72,8 +72,8 @@ export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions
     if (phase !== 'open' || !panel) return;
     // Another dialog may have opened with it, and has the focus.
     if (isTopmost() && !panel.contains(document.activeElement)) {
-      const wanted = initialFocus ? panel.querySelector<HTMLElement>(initialFocus) : null;
-      const first = wanted ?? focusableIn(panel)[0] ?? panel;
+      const wanted = initialFocus ? [...panel.querySelectorAll<HTMLElement>(initialFocus)] : [];
+      const first = wanted.find(element => element.checkVisibility()) ?? focusableIn(panel)[0] ?? panel;
       // Who is writing, maybe in a frame, hasn't asked for a dialog, and his next blank or Enter would press its button.
       const focused = document.activeElement;
       const isSafe = !(takesText(focused) || focused?.matches('iframe')) || takesText(first);
