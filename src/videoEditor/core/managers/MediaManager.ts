@@ -48,6 +48,17 @@ export class MediaManager extends Notifier {
     this.notify();
   }
 
+  /**
+   * Another file of the same name gets a number. It comes first: cards and clips cut a long name at its end, and two takes
+   * of one speech begin alike.
+   */
+  nameApart(draft: MediaAssetDraft): MediaAssetDraft {
+    const taken = new Set(this.assets.flatMap(({ name, ephemeral }) => (ephemeral ? [] : name)));
+    let { name } = draft;
+    for (let number = 2; taken.has(name); number++) name = `(${number}) ${draft.name}`;
+    return { ...draft, name };
+  }
+
   isLoadingMedia(): boolean {
     return this.isLoading;
   }

@@ -24,7 +24,8 @@ export async function addMediaFiles({
   const stored: MediaAsset[] = [];
   const promise = async () => {
     const unstored: string[] = [];
-    for (const asset of await importMediaFiles({ files, onProgress })) {
+    for (const item of await importMediaFiles({ files, onProgress })) {
+      const asset = media.nameApart(item);
       const added = await media.addMediaAsset({ projectId, asset });
       if (added) stored.push(added);
       else unstored.push(asset.name);

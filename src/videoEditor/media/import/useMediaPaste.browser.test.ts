@@ -19,7 +19,7 @@ async function paste(names: string[] = [], text = '') {
   dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
 }
 
-test('pasted pictures keep their order, also when they are pasted one after the other', async () => {
+test('pasted pictures keep their order, also one after the other, and can be told apart', async () => {
   const editor = openCut();
   const shots = () => tracksOf(editor).main.elements.map(({ name }) => name);
   await renderHook(() => useMediaPaste());
@@ -27,9 +27,9 @@ test('pasted pictures keep their order, also when they are pasted one after the 
   await expect.poll(shots).toHaveLength(2);
   // The picture of some cells is none.
   await paste(['cells.png'], '79.9');
-  await paste(['3.png']);
-  await expect.poll(shots).toHaveLength(3);
-  expect(shots()).toEqual(['1.png', '2.png', '3.png']);
+  await paste(['3.png', '1.png']);
+  await expect.poll(shots).toHaveLength(4);
+  expect(shots()).toEqual(['1.png', '2.png', '3.png', '(2) 1.png']);
 });
 
 test('a paste brings the file of the system, and without one the clip, unless something was copied later', async () => {

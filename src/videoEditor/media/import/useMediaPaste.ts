@@ -21,7 +21,8 @@ async function pasteFiles(editor: EditorCore, files: File[]): Promise<MediaUploa
   const drafts = await importMediaFiles({ files });
   const startTime = playback.getCurrentTime();
   const additions = editor.selection.keepIf(takesText(document.activeElement), () =>
-    drafts.map(asset => {
+    drafts.map(draft => {
+      const asset = media.nameApart(draft);
       const addAsset = new AddMediaAssetCommand({ projectId, asset });
       addMedia(editor, { ...asset, id: addAsset.getAssetId() }, startTime, addAsset);
       return addAsset;
