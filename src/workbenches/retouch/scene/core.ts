@@ -55,8 +55,8 @@ export interface SceneCore {
   isBoard: boolean;
   state: StoreApi<SceneState>;
   base(): FabricImage | undefined;
-  /** Records the canvas as a step to go back to. */
-  record(): void;
+  /** Records the canvas as a step to go back to, or as the latest step's end. */
+  record(isSameStep?: boolean): void;
 }
 
 const newSceneState = (): SceneState => ({

@@ -20,7 +20,7 @@ const drags = (tool: RetouchTool) => tool === 'arrow' || tool === 'annotate' || 
 
 /** Handles the pointer on the canvas for each tool. */
 export function startDrawing(core: SceneCore, viewport: SceneViewport) {
-  const { fabric, canvas, isBoard, state, record } = core;
+  const { fabric, canvas, isBoard, state } = core;
   let start: Point | undefined;
   let end: Point | undefined;
   let preview: FabricObject | undefined;
@@ -28,6 +28,9 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
   let hasLeftPhoto = false;
   /** A new text in which nothing was written yet. */
   let begun: IText | undefined;
+  /** The text of an arrow that was just drawn. They are one step. */
+  let note: IText | undefined;
+  const record = () => core.record(note !== undefined);
   /** Whether the present press has only ended a text, and does nothing else. */
   let isSpent = false;
   let carried: { target: FabricObject; left: number; top: number; followers: FabricObject[] } | undefined;
@@ -128,7 +131,8 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     canvas.add(drawn);
     record();
     if (tool === 'annotate') {
-      beginWriting(createNote(fabric, drawn as Group, from, to, style()));
+      note = createNote(fabric, drawn as Group, from, to, style());
+      beginWriting(note);
     } else {
       setTool('select');
       canvas.setActiveObject(drawn);
@@ -157,6 +161,7 @@ export function startDrawing(core: SceneCore, viewport: SceneViewport) {
     else begun = undefined;
     fitPhoto();
     record();
+    note = undefined;
   }
 
   function remove(objects: FabricObject[]) {

@@ -92,12 +92,12 @@ export function createSceneHistory(core: Omit<SceneCore, 'record'>, { onRestored
   }
 
   return {
-    record(): void {
+    record(isSameStep = false): void {
       // While a step is loading, the canvas' changes aren't new steps.
       if (current !== shown) return;
       const step = currentStep();
       if (isSame(steps[current], step)) return;
-      steps = [...steps.slice(0, current + 1), step].slice(-mostSteps);
+      steps = [...steps.slice(0, isSameStep ? current : current + 1), step].slice(-mostSteps);
       current = steps.length - 1;
       shown = current;
       onChange(step.objects);

@@ -130,6 +130,12 @@ test('a text whose letters were all deleted goes, and the canvas works on', asyn
   await poll(() => scene.state.getState().hasMarkup).toBe(true);
   scene.undo();
   await poll(() => scene.state.getState()).toMatchObject({ hasMarkup: false, canRedo: true });
+  // An arrow and its words were made in one, and go in one.
+  drag([400, 300], [500, 350]);
+  await userEvent.keyboard('red');
+  scene.endWriting();
+  scene.undo();
+  await poll(() => scene.state.getState()).toMatchObject({ hasMarkup: false, canUndo: false });
   // A text that was only begun is all that an undo takes back.
   scene.redo();
   await poll(() => scene.state.getState().hasMarkup).toBe(true);
