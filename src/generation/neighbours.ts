@@ -39,10 +39,12 @@ export interface GenerationNeighbours {
   finishLateResult(data: CanvasNodeData, result: RunResult): Promise<RunResult>;
   /**
    * Brings the pictures up to date that these nodes draw themselves. Answers what has become of an address that one of them
-   * had, or nothing when one can't be drawn, which the user has read: the older picture isn't what he means.
+   * had, or nothing when one can't be drawn, which the user has read: the older picture isn't what he means. Who only looks
+   * asks quietly.
    */
   drawPictures(
     nodeIds: readonly string[],
+    options?: { isQuiet?: boolean },
   ): Promise<((address: string, nodeId?: string) => string) | undefined>;
   readRunOptions(): RunOptions;
 }

@@ -43,10 +43,13 @@ export function readNodeIdArg({ id }: CommandArgs): CommandNode {
   return findCommandNode(id);
 }
 
-/** The same node with its picture as its user sees it: that of a poster is drawn only when the work on it rests. */
+/**
+ * The same node with its picture as its user sees it: that of a poster is drawn only when the work on it rests. Where a
+ * layer is unreadable, the node still has its words and its last picture.
+ */
 export async function readShownNode(args: CommandArgs): Promise<CommandNode> {
   const { id } = readNodeIdArg(args);
-  if (!(await neighbours.drawPictures([id]))) throw rejected('图层无法合成图片');
+  await neighbours.drawPictures([id], { isQuiet: true });
   return findCommandNode(id);
 }
 

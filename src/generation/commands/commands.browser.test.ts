@@ -221,6 +221,9 @@ test('the agent sees a poster as its user does, also when it was changed a momen
   };
   onTestFinished(connectGenerationNeighbours({ drawPictures }));
   expect(await ask('readNode', { id: picture })).toMatchObject({ media: { url: 'now.png' } });
+  // One with an unreadable layer has at least its last picture.
+  onTestFinished(connectGenerationNeighbours({ drawPictures: async () => undefined }));
+  expect(await ask('readNode', { id: picture })).toMatchObject({ media: { url: 'now.png' } });
 });
 
 test('titles become names that fit and differ', async () => {

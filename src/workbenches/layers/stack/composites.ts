@@ -138,7 +138,7 @@ export function startComposites(): () => void {
       leave: () => Promise.race([drawAll(), wait(leavingWaitsMs)]).then(() => true),
     }),
     connectGenerationNeighbours({
-      async drawPictures(nodeIds) {
+      async drawPictures(nodeIds, { isQuiet = false } = {}) {
         const pictureOf = (nodeId: string) => contentNode(nodeId)?.data.image;
         const before = new Map(nodeIds.filter(id => seen.has(id)).map(id => [id, pictureOf(id)]));
         try {
@@ -146,7 +146,8 @@ export function startComposites(): () => void {
           await withTimeout(drawing, runWaitsMs, '图层图片读取超时');
         } catch (error) {
           log.error('合成图重算失败:', error);
-          toast.error('图层无法合成图片，所以没有继续。请检查网络和磁盘空间，或隐藏无法打开的图层后重试');
+          if (!isQuiet)
+            toast.error('图层无法合成图片，所以没有继续。请检查网络和磁盘空间，或隐藏无法打开的图层后重试');
           return undefined;
         }
         // A list that has been open for a while may have an even older one.
