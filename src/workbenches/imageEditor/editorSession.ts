@@ -42,6 +42,7 @@ export async function openEditorSession({ picture, stage, sheet, ...draft }: Ses
       scene.layOut();
     },
     async dispose() {
+      await scene.drawn;
       memory.captureDraft();
       await scene.close();
     },

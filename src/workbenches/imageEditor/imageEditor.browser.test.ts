@@ -297,6 +297,15 @@ test('a text is kept while it is still written', async () => {
   expect(kept()).toContain('"seaside!"');
 });
 
+test('a mosaic that is still being drawn when the editor closes is kept', async () => {
+  const { session, drag, onDraftChange } = await openEditor();
+  session.setActiveTool('mosaic');
+  const drawn = drag([0.1, 0.1], [0.6, 0.6]);
+  await session.dispose();
+  expect(onDraftChange.mock.lastCall?.[0]).toContain('"isImageEditorMosaic":true');
+  await drawn;
+});
+
 test('undo takes back what is still written as a step of its own', async () => {
   const { session, drag, onDraftChange } = await openEditor();
   const kept = () => {

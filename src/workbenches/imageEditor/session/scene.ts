@@ -70,6 +70,7 @@ export function openScene(
     get base() {
       return base;
     },
+    drawn: undefined as EditorScene['drawn'],
     layOut,
     show(next: BaseSource, objects: FabricObject[]) {
       base = next;
