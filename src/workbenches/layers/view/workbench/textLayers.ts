@@ -11,10 +11,11 @@ import {
   type TextLayerStyle,
 } from '../../stack/records';
 import { findLayer, patchLayer } from '../../stack/stack';
+import { scaleText } from '../actions/arrange';
 import { reporting, writeLayerAsset } from '../actions/bitmaps';
 import type { LayerDraft } from './draft';
 import type { TextRequest } from './text.worker';
-import { fittingFontSize, measureText } from './textLayout';
+import { fittingFontSize, heightBelowFirstLine, measureText } from './textLayout';
 
 const startWorker = () => new Worker(new URL('./text.worker.ts', import.meta.url), { type: 'module' });
 
@@ -29,10 +30,19 @@ const pixelsOf = ({ w, h }: FrameSize, { width, height }: PixelSize): PixelSize 
   height: Math.max(1, Math.round(h * height)),
 });
 
-/** Changes a frame's size and keeps the side at which its text is aligned. */
-function resizeFrame(frame: LayerFrame, { align }: TextLayerStyle, { w, h }: FrameSize): LayerFrame {
-  const share = { left: 0, center: 0.5, right: 1 }[align];
-  return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h) / 2, w, h };
+/**
+ * The frame of a text after a change. The first line keeps its place, and the side at which the text is aligned: a text
+ * grows downwards, although it is drawn in the middle of its frame.
+ */
+function reframe(
+  frame: LayerFrame,
+  [before, after]: [TextLayerStyle, TextLayerStyle],
+  { w, h }: FrameSize,
+  source: PixelSize,
+): LayerFrame {
+  const share = { left: 0, center: 0.5, right: 1 }[after.align];
+  const further = (heightBelowFirstLine(after) - heightBelowFirstLine(before)) / source.height;
+  return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h - further) / 2, w, h };
 }
 
 /** The size of a frame, or a larger one where its text no longer fits. */
@@ -54,13 +64,17 @@ async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gest
   await wait(settleMs);
   if (latest.get(layer.id) !== style) return;
   await reporting('文字没有画出来', async () => {
-    const size = sizeWithRoom(layer, style, source);
-    const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf(size, source)));
+    const drawn = sizeWithRoom(layer, style, source);
+    const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf(drawn, source)));
     if (latest.get(layer.id) !== style) return;
+    // The user may have moved it since he typed, or pulled it larger.
+    const { w, h } = layerIn(draft, layer.id) ?? layer;
+    const size = { w: (drawn.w * w) / layer.w, h: (drawn.h * h) / layer.h };
+    const text = scaleText(style, h / layer.h);
     draft.drag(gesture, stack => {
-      // The user may have moved it since he typed.
-      const frame = resizeFrame(findLayer(stack, layer.id) ?? layer, style, size);
-      return patchLayer(stack, layer.id, { image, text: style, ...frame });
+      const before = findLayer(stack, layer.id) ?? layer;
+      const frame = reframe(before, [before.text ?? text, text], size, source);
+      return patchLayer(stack, layer.id, { image, text, ...frame });
     });
   });
 }
@@ -107,7 +121,8 @@ export function revertText(draft: LayerDraft, layerId: string): void {
     const layer = findLayer(stack, layerId);
     const { originalImage: image, originalSize = layer } = layer?.text ?? {};
     if (!layer?.text || !image || !originalSize) return stack;
-    const { x, y, w, h } = resizeFrame(layer, layer.text, originalSize);
+    const recognised = { ...layer.text, content: layer.sourceText ?? layer.text.content };
+    const { x, y, w, h } = reframe(layer, [layer.text, recognised], originalSize, stack.source);
     return patchLayer(stack, layerId, { image, text: undefined, x, y, w, h });
   });
 }

@@ -21,6 +21,9 @@ export function measureText(style: TextLayerStyle): PixelSize {
   };
 }
 
+export const heightBelowFirstLine = (style: TextLayerStyle): number =>
+  (linesOf(style).length - 1) * style.fontSize * style.lineHeight;
+
 /** The font size at which a text fills this room. */
 export function fittingFontSize(style: TextLayerStyle, { width, height }: PixelSize): number {
   const measured = measureText({ ...style, fontSize: 100, strokeWidth: 0 });

@@ -70,13 +70,35 @@ function openPoster() {
   return layer;
 }
 
-test('a text that is moved while its new words are drawn stays where it was put', async () => {
+test('a text that is moved or resized while its new words are drawn stays as it was put', async () => {
   const { id, text, w, h } = openPoster();
   const draft = createLayerDraft('poster');
   changeText(draft, id, { ...text, content: '秋' });
-  setLayerRect(draft, id, { x: 0.2, y: 0.3, w, h });
+  const put = { x: 0.2, y: 0.3, w: w / 2, h: h / 2 };
+  setLayerRect(draft, id, put);
   await draft.whenWhole();
-  expect(draft.read()?.layers[0]).toMatchObject({ x: 0.2, y: 0.3, text: { content: '秋' } });
+  const fontSize = text.fontSize / 2;
+  expect(draft.read()?.layers[0]).toMatchObject({ ...put, text: { content: '秋', fontSize } });
+});
+
+test('a text grows downwards, and shrinks back', async () => {
+  const { id, text } = openPoster();
+  const draft = createLayerDraft('poster');
+  const line = (text.fontSize * text.lineHeight) / 300;
+  setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line });
+  const textNow = () => draft.read()?.layers[0]?.text ?? text;
+  draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text })) }));
+  const middleOfFirstLine = () => {
+    const { y = 0, h = 0, text: { content } = text } = draft.read()?.layers[0] ?? {};
+    return y + h / 2 - ((content.split('\n').length - 1) * line) / 2;
+  };
+  const before = middleOfFirstLine();
+  for (const content of ['夏\n天', '夏\n天\n到', '夏']) {
+    changeText(draft, id, { ...textNow(), content });
+    await draft.whenWhole();
+    expect(textNow().content).toBe(content);
+    expect(middleOfFirstLine()).toBeCloseTo(before, 5);
+  }
 });
 
 test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
