@@ -122,6 +122,13 @@ test.each<[string, string[], ...Edit[]]>([
     remove('new'),
   ],
   [
+    'the second is made anew, so long that it lies over the next one',
+    ['A 0-8.7', 'B 8.7-15.7', 'C 13.7-16.7'],
+    remove('B'),
+    editor => void addMedia(editor, mediaAsset('B', { type: 'audio', duration: 7 }), seconds(10)),
+    remove('2'),
+  ],
+  [
     'the first is dragged away after the shot was deleted',
     ['A 30-38.7', 'B 5-9', 'C 10-13'],
     remove('2'),

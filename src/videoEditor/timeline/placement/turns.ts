@@ -32,14 +32,14 @@ interface Speech extends Place {
   isMuted: boolean;
 }
 
-/** Music and ambience may sound like speech, too. They lie under others, and only wait for each other. */
+/** Music and ambience may sound like speech, too. They lie under whole others, and only wait for each other. */
 const isUnder = (speech: Speech, speeches: readonly Speech[]) =>
   speeches.some(
     other =>
       other !== speech &&
       other.isMuted === speech.isMuted &&
       other.was.duration <= speech.was.duration &&
-      overlap(speech.was, other.was) * 2 > other.was.duration,
+      overlap(speech.was, other.was) > other.was.duration * 0.9,
   );
 
 /**
