@@ -890,7 +890,7 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     trimTail('b', 2),
     lay('new', 7, 4),
   ],
-  ['the beginning of its picture is cut off', ['6-7', '7-9'], removeSounds('old'), split('b', 8, 'right')],
+  ['the beginning of its picture is cut off', ['6-8', '8-10'], removeSounds('old'), split('b', 9.5, 'right')],
   [
     'its picture is exchanged before a new one comes, which is moved then',
     ['6.5-8.5', '8.5-10.5'],

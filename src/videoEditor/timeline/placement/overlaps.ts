@@ -37,8 +37,9 @@ function spillOverlaps(
 
 /**
  * Recognisers let a caption last over the pauses around its words. Where another one has come to speak there, the earlier
- * caption ends with its words, and then the later one begins with them, as far as needed. One whose speech was deleted may
- * lose up to half its length. Answers what has changed.
+ * caption ends with its words, and then the later one begins with them, as far as needed. Where the speech
+ * was deleted, its captions follow on each other in their shot, and may lose half their length to those of another one.
+ * Answers what has changed.
  */
 export function sharePauses(
   elements: readonly TimelineElement[],
@@ -46,10 +47,11 @@ export function sharePauses(
   before: ReadonlyMap<string, TimelineElement>,
 ): Map<TimelineElement, TimelineElement> {
   const spans = sortElements(elements.filter(isSpokenCaption)).map(caption => {
-    const { lead = 0, tail = 0, isLeft } = holds.get(caption.id) ?? {};
+    const { lead = 0, tail = 0, take, isLeft } = holds.get(caption.id) ?? {};
     const [startTime, end] = [caption.startTime, elementEnd(caption)];
     const pause = isLeft ? caption.duration / 2 : tail;
-    return { caption, startTime, end, wordsFrom: startTime + lead, wordsTo: end - pause };
+    const leftIn = isLeft ? take : undefined;
+    return { caption, startTime, end, wordsFrom: startTime + lead, wordsTo: end - pause, leftIn };
   });
   type Span = (typeof spans)[number];
   const stoodOver = (one: Span, other: Span) => {
@@ -60,8 +62,14 @@ export function sharePauses(
   for (const span of spans) {
     lasting = lasting.filter(({ end }) => end > span.startTime);
     for (const earlier of lasting) {
+      if (stoodOver(earlier, span)) continue;
+      if (span.leftIn && span.leftIn === earlier.leftIn) {
+        const by = Math.max(0, earlier.end - span.startTime);
+        for (const time of ['startTime', 'end', 'wordsFrom', 'wordsTo'] as const) span[time] += by;
+        continue;
+      }
       const border = Math.max(span.startTime, earlier.wordsTo);
-      if (border > span.wordsFrom || stoodOver(earlier, span)) continue;
+      if (border > span.wordsFrom) continue;
       earlier.end = Math.min(earlier.end, border);
       span.startTime = border;
     }
