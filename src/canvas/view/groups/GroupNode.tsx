@@ -1,7 +1,7 @@
 import { Handle, type NodeProps, NodeResizer, Position } from '@xyflow/react';
 import { type CSSProperties, memo, useEffect, useState, useSyncExternalStore } from 'react';
-import { useOpenNode } from '@/canvas/model/hooks';
-import { isCanvasReadonly, peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { useIsReadonly, useOpenNode } from '@/canvas/model/hooks';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { isGroup } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvent } from '@/common/windowEvents';
@@ -15,7 +15,7 @@ import styles from './groupNode.module.css';
 /** The frame around other nodes. */
 export const GroupNode = memo(function GroupNode({ id, selected }: NodeProps) {
   const group = useOpenNode(id);
-  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  const isReadonly = useIsReadonly();
   if (!group || !isGroup(group)) return null;
   const { solid, border, fill, ring } = groupColorAt(group.data.colorIndex);
   const colors = { '--solid': solid, '--line': selected ? solid : border, '--fill': fill, '--ring': ring };

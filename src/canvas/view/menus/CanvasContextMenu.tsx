@@ -1,7 +1,6 @@
-import { useState, useSyncExternalStore } from 'react';
+import { useState } from 'react';
 import { createPortal } from 'react-dom';
-import { useOpenNode } from '@/canvas/model/hooks';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { useIsReadonly, useOpenNode } from '@/canvas/model/hooks';
 import { DropdownMenu } from '@/kit/overlays/DropdownMenu';
 import { zLayers } from '@/kit/zLayers';
 import { canvasViewport } from '../flow/viewport/canvasViewport';
@@ -26,7 +25,7 @@ export function CanvasContextMenu() {
 function MenuAtPoint({ menu }: { menu: CanvasMenuState }) {
   const [anchor, setAnchor] = useState<Element | null>(null);
   const node = useOpenNode(menu.kind === 'node' ? menu.targetNodeId : '');
-  useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  useIsReadonly();
   // An SVG element takes no focus: the keys go back to the canvas, not to the anchor.
   const point = (
     <svg

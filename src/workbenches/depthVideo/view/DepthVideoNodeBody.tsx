@@ -1,8 +1,7 @@
 import { Film, RotateCw, Trash2, X } from 'lucide-react';
-import { useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
 import { onDeleteNodes } from '@/canvas/model/commands/deleteNodes';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
+import { useIsReadonly } from '@/canvas/model/hooks';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { Button } from '@/kit/controls/Button';
 import { ProgressBar } from '@/kit/status/ProgressBar';
@@ -21,7 +20,7 @@ export function DepthVideoNodeBody({ node: { id, data } }: { node: NodeView }) {
   const job = useStore(depthVideoJob, ({ job }) =>
     job?.nodeId === id && job.projectId === currentProject()?.id ? job : undefined,
   );
-  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  const isReadonly = useIsReadonly();
   const error = readDepthVideo(data.depthVideo)?.error;
   const remove = () => void onDeleteNodes([id]);
   const progress = job && shownProgress(job);

@@ -1,8 +1,7 @@
 import { Box, Camera, Download, Info } from 'lucide-react';
-import { type CSSProperties, useMemo, useState, useSyncExternalStore } from 'react';
-import { useOpenGraphValue } from '@/canvas/model/hooks';
+import { type CSSProperties, useMemo, useState } from 'react';
+import { useIsReadonly, useOpenGraphValue } from '@/canvas/model/hooks';
 import { openDocument } from '@/canvas/model/openDocument';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
@@ -56,7 +55,7 @@ export function DirectorDeskNodeCard({ node }: { node: NodeView }) {
   const hasTools = !lodActive && (node.isHovered || node.selected);
   const backdrop = useOpenGraphValue(() => offeredBackdrop(id, openDocument)?.url);
   const shown = useSmallPicture(backdrop);
-  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  const isReadonly = useIsReadonly();
   const open = () => !isReadonly && sendWindowEvent('orvex_open_director_desk', { nodeId: id });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same

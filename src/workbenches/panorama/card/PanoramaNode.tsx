@@ -1,10 +1,8 @@
 import { Eye, Globe, RefreshCw, WandSparkles } from 'lucide-react';
-import { useSyncExternalStore } from 'react';
-import { useOpenGraphValue } from '@/canvas/model/hooks';
+import { useIsReadonly, useOpenGraphValue } from '@/canvas/model/hooks';
 import { panoramaRequest } from '@/canvas/model/hub/panoramaRequest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { rerunFailureOf } from '@/canvas/model/previousResult';
-import { peekCanvasReadonly, subscribeToReadonly } from '@/canvas/model/readonlyState';
 import { LoadingFace } from '@/canvas/nodes/body/loading/LoadingFace';
 import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Notice, RerunFailure } from '@/canvas/nodes/body/placeholders';
@@ -66,7 +64,7 @@ function EmptyPanorama({ id, isReadonly }: { id: string; isReadonly: boolean }) 
 /** The body of a panorama node. */
 export function PanoramaNode({ node }: { node: NodeView }) {
   const { id, data, lodActive } = node;
-  const isReadonly = useSyncExternalStore(subscribeToReadonly, peekCanvasReadonly);
+  const isReadonly = useIsReadonly();
   // A new picture is shown already while it is still being measured.
   const source = ownPanorama(data) || trimmedText(data.image);
   const cover = useDisplayMediaUrl(
