@@ -49,7 +49,7 @@ function taken(text: string, marks: ChipMarks | undefined): Taken {
  * What the console's own words mentioned that are being put back into it. Who has selected others meanwhile wants the words for
  * those, and in another project there are no such nodes.
  */
-export function mentionedByPasted(): readonly MentionedAsset[] {
+export function takePastedMentions(): readonly MentionedAsset[] {
   const { mentioned = [], selected = [] } = pasted ?? {};
   pasted = undefined;
   return openDocument.selectedNodeIds.every(id => selected.includes(id))
