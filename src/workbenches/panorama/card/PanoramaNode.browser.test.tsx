@@ -30,10 +30,8 @@ test('a panorama that outlives the next run says that this has failed, and what 
 
 test('the card draws the thumbnail: the panorama itself would stop the page for seconds', async () => {
   const data: CanvasNodeData = {
-    ...{
-      nodeKind: 'panorama',
-      panoramaSource: 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=',
-    },
+    nodeKind: 'panorama',
+    panoramaSource: 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=',
     thumbnail: 'data:image/gif;base64,R0lGODlhAgABAAAAACwAAAAAAgABAAACAkQKADs=',
   };
   const { container } = await render(<PanoramaNode node={{ id: 'p', data } as unknown as NodeView} />);
