@@ -69,12 +69,16 @@ export function fitLines(params: ElementParams, canvasSize: CanvasSize): string 
     .join('\n');
 }
 
+/** The text as it was typed; nothing where an earlier version has changed the text alone. */
+export function knownWords(params: ElementParams): string | undefined {
+  const words = readTextParam(params, 'words', '');
+  return signsOf(words) === signsOf(readTextParams({ element: { params } }).content) ? words : undefined;
+}
+
 function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): Flow {
   const shown = readTextParams({ element: { params } }).content.trimEnd();
-  // An earlier version changes the text alone, and has no words beside it.
-  const known = readTextParam(params, 'words', '');
-  const isKnown = signsOf(known) === signsOf(shown);
-  const readings = isKnown ? [known] : [unwrap(shown), shown];
+  const known = knownWords(params);
+  const readings = known === undefined ? [unwrap(shown), shown] : [known];
   const step = lineStep(params, canvasSize);
   const placed = isCaption({ ...element, params })
     ? readings.flatMap(words =>
@@ -91,7 +95,7 @@ function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): 
     : [];
   const [nearest] = placed.sort((a, b) => Math.abs(a.place.lines) - Math.abs(b.place.lines));
   const isShown = (words: string) => fitLines({ ...params, content: words }, canvasSize) === shown;
-  return nearest ?? { words: isKnown ? known : (readings.find(isShown) ?? shown) };
+  return nearest ?? { words: known ?? readings.find(isShown) ?? shown };
 }
 
 export const readWords = (element: TextElement, canvasSize: CanvasSize): string =>

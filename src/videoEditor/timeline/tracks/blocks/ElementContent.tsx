@@ -10,6 +10,7 @@ import {
 import type { MediaAsset } from '../../../model/media';
 import { retimeRate } from '../../../model/retime';
 import { isElementMuted } from '../../../model/sound';
+import { knownWords } from '../../../panels/captions/flowText';
 import { usePropertiesTabStore } from '../../../panels/properties/propertiesTabStore';
 import { formatNumber } from '../../../params/formatNumber';
 import { isSourceAudioExtracted } from '../../edits/sourceAudio';
@@ -140,6 +141,8 @@ export const ElementContent = memo(function ElementContent(props: ElementContent
     );
 
   const Icon = ICONS[element.type];
-  const name = element.type === 'text' ? String(element.params.content || element.name) : element.name;
+  // The line feeds that the picture's width needs would show as blanks.
+  const text = element.type === 'text' && (knownWords(element.params) || element.params.content);
+  const name = String(text || element.name);
   return <ElementLabel {...placed} leading={<Icon size={12} />} name={name} />;
 }, staysAsDrawn);
