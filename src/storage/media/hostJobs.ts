@@ -9,11 +9,15 @@ import { resolveStorageRoot } from '../storageRoot';
 import { readAddressBlob } from './assetBytes';
 
 /** The host's members that make a medium from others. */
-type MediaJob = {
+export type MediaJob = {
   [Member in keyof ProcessFacet]: ProcessFacet[Member] extends (request: never) => Promise<HostResult>
     ? Member
     : never;
 }[keyof ProcessFacet];
+
+/** Whether this edition can cut, join and part media itself. */
+export const canEditMedia = (member: MediaJob): boolean =>
+  platformHost.capabilities.ffmpeg && member in platformHost.process;
 
 type RequestOf<Member extends MediaJob> = Parameters<ProcessFacet[Member]>[0];
 type Success<Member extends MediaJob> = Extract<Awaited<ReturnType<ProcessFacet[Member]>>, { success: true }>;

@@ -1,7 +1,6 @@
 import { toAssetUrl } from '@/common/assetUrl';
 import type { TimeRange } from '@/common/bridge/mediaOpsApi';
-import { platformHost } from '@/platform/platformHost';
-import { askMediaJob } from '@/storage/media/hostJobs';
+import { askMediaJob, canEditMedia } from '@/storage/media/hostJobs';
 import { requireStorageRoot } from './storageRoot';
 
 export interface CutRequest extends TimeRange {
@@ -10,7 +9,7 @@ export interface CutRequest extends TimeRange {
   name: string;
 }
 
-export const canCut = (): boolean => platformHost.capabilities.ffmpeg && 'trimVideo' in platformHost.process;
+export const canCut = (): boolean => canEditMedia('trimVideo');
 
 /** Cuts a piece of a film into a file of its own. Fails with a text for the user. */
 export async function cutToFile({ videoUrl, start, end, name }: CutRequest) {

@@ -14,20 +14,16 @@ import { addExtendLauncher } from '@/canvas/view/results/nodeRequests';
 import { isRecord } from '@/common/isRecord';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
-import { platformHost } from '@/platform/platformHost';
 import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
+import { canEditMedia, type MediaJob } from '@/storage/media/hostJobs';
 import { platformMedia } from '@/storage/media/platformMedia';
 import { loadVideoMetadata } from '@/storage/media/videos';
 import type { ToolbarNode } from '../registry/records';
 import { promptReverseAction, standsAlone } from './imageTools';
 import type { DesktopFeature, NodeToolbarAction } from './records';
 
-type HostTool = 'extractAudio' | 'transcodeVideo' | 'trimVideo' | 'editAudio' | 'concatAudio';
-
-const hostCan = (method: HostTool) => platformHost.capabilities.ffmpeg && method in platformHost.process;
-
-const desktopFeature = (method: HostTool, name: string, shortName = name): DesktopFeature => ({
-  isPresent: () => hostCan(method),
+const desktopFeature = (job: MediaJob, name: string, shortName = name): DesktopFeature => ({
+  isPresent: () => canEditMedia(job),
   name,
   tip: `网页版不支持${shortName}，点击了解桌面版`,
 });
@@ -51,7 +47,7 @@ async function probeSeconds(url: string): Promise<number> {
 
 async function extendVideo(node: ToolbarNode) {
   const film = filmOf(node);
-  if (!hostCan('trimVideo') || !platformMedia().saveVideo) return addExtendLauncher(film);
+  if (!canEditMedia('trimVideo') || !platformMedia().saveVideo) return addExtendLauncher(film);
   const seconds = await probeSeconds(film.videoUrl);
   if (seconds > 0 && seconds < shortestExtendableSeconds) toast.warning('视频需大于 4 秒');
   else sendWindowEvent('orvex_open_video_extend_picker', film);

@@ -1,7 +1,6 @@
 import type { Size } from '@/canvas/model/records';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
-import { platformHost } from '@/platform/platformHost';
-import { askMediaJob } from '@/storage/media/hostJobs';
+import { askMediaJob, canEditMedia } from '@/storage/media/hostJobs';
 import type { ModelRequest } from '../../contract/generationParams';
 import { referencesOf } from '../../contract/requestFields';
 import { isGatewayAsset, needsHosting, storedSize } from '../../media/hosting';
@@ -62,10 +61,7 @@ const pixelsOf = ({ width, height }: Size) => width * height;
 
 /** A large film of this machine is made smaller on its way to the review, as pictures are. */
 const isFitted = (url: string, size: Size): boolean =>
-  pixelsOf(size) > maxPixels &&
-  needsHosting(url) &&
-  platformHost.capabilities.ffmpeg &&
-  'trimVideo' in platformHost.process;
+  pixelsOf(size) > maxPixels && needsHosting(url) && canEditMedia('trimVideo');
 
 /** The film as the review takes it; nothing where it is so already. */
 export async function fitReviewedFilm(url: string): Promise<Blob | undefined> {

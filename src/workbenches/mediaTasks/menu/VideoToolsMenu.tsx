@@ -2,8 +2,8 @@ import { useState } from 'react';
 import type { ToolbarMenuProps } from '@/canvas/nodes/registry/records';
 import { MenuList } from '@/kit/overlays/MenuList';
 import { Popover } from '@/kit/overlays/Popover';
+import { canEditMedia } from '@/storage/media/hostJobs';
 import { openDepthVideo } from '../../depthVideo/depthVideoJobs';
-import { canEditMedia } from '../tasks/hostTools';
 import { FrameRateCard, SeparationCard, UpscaleCard } from './cards';
 import styles from './menu.module.css';
 

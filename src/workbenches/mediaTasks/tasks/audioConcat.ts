@@ -9,13 +9,12 @@ import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
 import { largestWhole, storeFile } from '@/storage/assets/storeFile';
-import { askMediaJob, MediaJobError } from '@/storage/media/hostJobs';
+import { askMediaJob, canEditMedia, MediaJobError } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { forgetClips } from '../../clips/chosenClips';
 import { makeFromNode } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import type { AudioConcatClip, AudioConcatTaskRequest } from '../records';
-import { canEditMedia } from './hostTools';
 
 const sources: readonly unknown[] = ['local', 'canvas', 'library'];
 

@@ -3,14 +3,13 @@ import type { TimeRange } from '@/common/bridge/mediaOpsApi';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
 import { recordOpSettle } from '@/platform/telemetry/taskTelemetry';
-import { askMediaJob } from '@/storage/media/hostJobs';
+import { askMediaJob, canEditMedia } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { isLongEnough } from '../../clips/clipWindow';
 import { makeFromNode } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
 import { formatClipTime, formatSpeed, normalizeSpeed } from '../../clips/times';
 import type { AudioEditTaskRequest } from '../records';
-import { canEditMedia } from './hostTools';
 
 const modes = {
   trim: { verb: '截取', op: 'audio_trim', errorCode: 'AUDIO_TRIM_FAILED' },

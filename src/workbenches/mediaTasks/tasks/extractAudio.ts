@@ -4,11 +4,10 @@ import { errorMessage } from '@/common/errors';
 import { sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { toast } from '@/kit/dialogs/toast';
-import { askMediaJob } from '@/storage/media/hostJobs';
+import { askMediaJob, canEditMedia } from '@/storage/media/hostJobs';
 import { addMadeMedia } from '../../clips/addMadeMedia';
 import { makeFromNode, type WhenBack } from '../../clips/makeFromNode';
 import { requireStorageRoot } from '../../clips/storageRoot';
-import { canEditMedia } from './hostTools';
 
 type Request = WindowEvents['orvex_extract_audio_task'];
 

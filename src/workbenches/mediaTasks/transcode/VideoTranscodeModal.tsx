@@ -15,8 +15,8 @@ import { promptDesktopOnly } from '@/kit/dialogs/promptDesktopOnly';
 import { Modal } from '@/kit/overlays/Modal';
 import { Select } from '@/kit/overlays/Select';
 import { measureVideoSize, probeMediaSeconds } from '@/models/media/probes';
+import { canEditMedia } from '@/storage/media/hostJobs';
 import type { OverlayProps } from '../../frame/records';
-import { canEditMedia } from '../tasks/hostTools';
 import { formats, frameRates, planTranscode, qualities, resolutions, useTranscodeChoices } from './choices';
 import styles from './transcode.module.css';
 
