@@ -1,6 +1,9 @@
 const signsOfUser = ['pointerdown', 'keydown', 'wheel'];
 
-/** A press inside a frame, as in the film editor, is heard there alone. The browser tells of it for five seconds. */
+/**
+ * A press inside a frame, as in the film editor, is heard there alone. The browser tells of it for five seconds, so that
+ * after six none from before the news counts.
+ */
 const pressMs = 6000;
 
 /** Good news of long work has been seen when its user has gone on in the window for a while. Answers how to stop. */

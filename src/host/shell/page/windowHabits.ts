@@ -79,7 +79,7 @@ export function hideTheBrowser(): void {
       const { target, dataTransfer } = event;
       const isInField =
         target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
-      const isText = dataTransfer?.types.every(type => /^text\/|lexical/.test(type));
+      const isText = dataTransfer?.types.every(format => /^text\/|lexical/.test(format));
       if (event.defaultPrevented || (isInField && isText)) return;
       event.preventDefault();
       if (dataTransfer) dataTransfer.dropEffect = 'none';
