@@ -14,7 +14,7 @@ import { isCanvasInputSuspended } from '../commands/inputGuard';
 import { importFiles } from './importFiles';
 import { pastePoint } from './importPlaces';
 import { importText } from './importText';
-import { notePaste } from './pastedPast';
+import { notePaste } from './pasteUndo';
 
 function withName(file: File): File {
   const extension = !extensionOf(file.name) && mediaExtensionForType(file.type);

@@ -9,8 +9,8 @@ import { discardNode } from '../results/pendingNodes';
 import { handleDragEnter, handleDragOver, handleDrop } from './drops';
 import { importIntoNode } from './importFiles';
 import { inspectFile } from './inspectFile';
-import { listenForPasteUndo } from './pastedPast';
 import { handleClipboardPaste, handlePasteInPrompt } from './pastes';
+import { listenForPasteUndo } from './pasteUndo';
 
 /** A node that is made for a file is one undo step with it, and goes when the file can't be stored. */
 function startReferenceUploads(): () => void {
