@@ -1,5 +1,5 @@
 import { newNodeSize, onNodeDrop } from '@/canvas/model/commands/addNodes';
-import { startUnasked } from '@/canvas/model/commands/selectNodes';
+import { startUnasked } from '@/canvas/model/commands/unasked';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { nameFromFileName, titleToNodeName, uniqueNodeName } from '@/canvas/model/nodeNames';
 import { openDocument } from '@/canvas/model/openDocument';

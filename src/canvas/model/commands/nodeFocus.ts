@@ -1,6 +1,7 @@
 import { offerWindowEvent } from '@/common/windowEvents';
 import { openDocument } from '../openDocument';
-import { isUnasked, selectNodes } from './selectNodes';
+import { selectNodes } from './selectNodes';
+import { isUnasked } from './unasked';
 
 let pendingIds: readonly string[] = [];
 

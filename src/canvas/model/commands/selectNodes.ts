@@ -5,6 +5,7 @@ import { keepList, mapList } from '../lists';
 import { withData } from '../nodeData';
 import { openDocument } from '../openDocument';
 import { selectExactly } from '../selection';
+import { isUnasked } from './unasked';
 
 const log = createLog('canvas');
 
@@ -15,23 +16,6 @@ function orderSelection(previous: readonly string[], ids: readonly string[]): st
   const wanted = new Set(ids);
   return [...new Set([...previous.filter(id => wanted.has(id)), ...wanted])];
 }
-
-let isStartedUnasked = false;
-
-/**
- * Starts what the user hasn't asked for himself: nothing selects itself then, since his next run uses his selection, and
- * the canvas doesn't move under his hand.
- */
-export function startUnasked<Result>(start: () => Result): Result {
-  isStartedUnasked = true;
-  try {
-    return start();
-  } finally {
-    isStartedUnasked = false;
-  }
-}
-
-export const isUnasked = () => isStartedUnasked;
 
 /** Selects these nodes and nothing else. With `exactOrder` they count as selected in the given order. */
 export function selectNodes(ids: readonly string[], { exactOrder = false } = {}): void {

@@ -1,4 +1,4 @@
-import { startUnasked } from '@/canvas/model/commands/selectNodes';
+import { startUnasked } from '@/canvas/model/commands/unasked';
 import { openDocument } from '@/canvas/model/openDocument';
 import { wait } from '@/common/async';
 import { CanvasCommandError } from '../records';

@@ -1,6 +1,6 @@
 import { centreOf } from '@/canvas/model/boxes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
-import { isUnasked } from '@/canvas/model/commands/selectNodes';
+import { isUnasked } from '@/canvas/model/commands/unasked';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';

@@ -1,7 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startUnasked } from '@/canvas/model/commands/selectNodes';
+import { startUnasked } from '@/canvas/model/commands/unasked';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import type { CanvasViewport } from '@/canvas/model/records';

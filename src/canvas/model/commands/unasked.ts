@@ -1,0 +1,16 @@
+let isStartedUnasked = false;
+
+/**
+ * Starts what the user hasn't asked for himself: nothing selects itself then, since his next run uses his selection, and
+ * the canvas doesn't move under his hand.
+ */
+export function startUnasked<Result>(start: () => Result): Result {
+  isStartedUnasked = true;
+  try {
+    return start();
+  } finally {
+    isStartedUnasked = false;
+  }
+}
+
+export const isUnasked = () => isStartedUnasked;
