@@ -24,6 +24,8 @@ const mostShown = 30;
 
 interface LayerTextPanelProps {
   layer: Layer;
+  /** Whether the layer is still to get what was changed last. */
+  isWorking: boolean;
   onConvert(): void;
   onChange(style: TextLayerStyle): void;
   /** Ends a step of undo: later changes are another step. */
@@ -47,11 +49,19 @@ export function LayerTextPanel(props: LayerTextPanelProps) {
   );
 }
 
-function TextEditor({ text, onChange, onCommit, onRevert }: LayerTextPanelProps & { text: TextLayerStyle }) {
+function TextEditor({
+  text,
+  isWorking,
+  onChange,
+  onCommit,
+  onRevert,
+}: LayerTextPanelProps & { text: TextLayerStyle }) {
   const stored = normalizeTextLayerStyle(text);
   /** The user's latest settings, until the layer has them: an older state may still arrive in between. */
   const [edited, setEdited] = useState<TextLayerStyle>();
-  if (edited && canonicalJson(edited) === canonicalJson(stored)) setEdited(undefined);
+  // One that was resized meanwhile has the words in another size.
+  const hasCome = edited && !isWorking && edited.content === stored.content;
+  if (edited && (hasCome || canonicalJson(edited) === canonicalJson(stored))) setEdited(undefined);
   const style = edited ?? stored;
   function patch(fields: Partial<TextLayerStyle>) {
     const next = normalizeTextLayerStyle({ ...style, ...fields });

@@ -210,6 +210,7 @@ const degreesOf = (value: number) => `${value}°`;
 
 function Properties({ draft, layer }: { draft: LayerDraft; layer: Layer }) {
   const { id, locked, opacity = 1, rotation = 0 } = layer;
+  const isWorking = useStore(draft.store, state => state.isWorking);
   const drag = (fields: Partial<Layer>) =>
     draft.drag(`${Object.keys(fields)} ${id}`, stack => patchLayer(stack, id, fields));
   return (
@@ -243,6 +244,7 @@ function Properties({ draft, layer }: { draft: LayerDraft; layer: Layer }) {
       </section>
       <LayerTextPanel
         layer={layer}
+        isWorking={isWorking}
         onConvert={() => convertToText(draft, id)}
         onChange={style => changeText(draft, id, style)}
         onCommit={draft.endGesture}

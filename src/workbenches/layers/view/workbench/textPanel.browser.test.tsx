@@ -11,6 +11,7 @@ import type { ProjectListEntry } from '@/storage/projects/records';
 import { layerStackOf } from '../../stack/changeLayers';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
 import { setLayerRect } from '../actions/arrange';
+import { layersOfNode } from '../holder';
 import { savePsd } from '../psd/savePsd';
 import { selectLayer } from '../selection';
 import { createLayerDraft } from './draft';
@@ -28,7 +29,7 @@ function Workbench() {
   land = setText;
   const layer = { ...createLayerRecord({ name: '字', image: 'a', origin: 'ai-split' }), text };
   const others = { onConvert() {}, onCommit() {}, onRevert() {} };
-  return <LayerTextPanel layer={layer} onChange={style => drawn.push(style)} {...others} />;
+  return <LayerTextPanel isWorking layer={layer} onChange={style => drawn.push(style)} {...others} />;
 }
 
 test('what is typed stays while the layer still gets what was typed before', async () => {
@@ -79,6 +80,19 @@ test('a text that is moved or resized while its new words are drawn stays as it 
   await draft.whenWhole();
   const fontSize = text.fontSize / 2;
   expect(draft.read()?.layers[0]).toMatchObject({ ...put, text: { content: '秋', fontSize } });
+});
+
+test('who writes on in a text that was resized meanwhile writes in its new size', async () => {
+  const { id, w, h } = openPoster();
+  selectLayer('poster', id);
+  await render(<LayerWorkbench request={{ nodeId: 'poster' }} onClose={() => {}} />);
+  const [words, size] = [page.getByLabelText('文本内容'), page.getByLabelText('字号')];
+  const before = Number((size.element() as HTMLInputElement).value);
+  await userEvent.type(words, '天');
+  setLayerRect(layersOfNode('poster'), id, { x: 0.2, y: 0.3, w: w / 2, h: h / 2 });
+  await expect.element(size, { timeout: 10_000 }).toHaveValue(before / 2);
+  await userEvent.type(words, '到');
+  await expect.element(size).toHaveValue(before / 2);
 });
 
 test('a text grows downwards, and shrinks back', async () => {
