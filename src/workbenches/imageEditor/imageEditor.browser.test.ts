@@ -50,19 +50,23 @@ async function openEditor(wish: Wish = {}) {
     box.remove();
   });
 
-  /** From and to a point of the picture, as shares of its sides. */
-  async function drag(...points: [x: number, y: number][]) {
+  /** Sends the mouse to a point of the picture, as shares of its sides. */
+  function mouse(type: 'mousedown' | 'mousemove' | 'mouseup', [x, y]: [x: number, y: number]) {
     const { left, top, width, height } = sheet.getBoundingClientRect();
-    const target = stage.querySelector('.upper-canvas') as HTMLElement;
-    for (const [index, [x, y]] of points.entries()) {
-      const at = { clientX: left + x * width, clientY: top + y * height, bubbles: true };
-      if (index === 0) target.dispatchEvent(new MouseEvent('mousedown', at));
-      document.dispatchEvent(new MouseEvent('mousemove', at));
-      if (index === points.length - 1) document.dispatchEvent(new MouseEvent('mouseup', at));
-    }
-    await expect.poll(() => session.state.getState().tool).toBe('move');
+    const target = type === 'mousedown' ? stage.querySelector('.upper-canvas') : document;
+    const at = { clientX: left + x * width, clientY: top + y * height, bubbles: true };
+    target?.dispatchEvent(new MouseEvent(type, at));
   }
-  return { session, drag, onDraftChange };
+  const isPutDown = () => expect.poll(() => session.state.getState().tool).toBe('move');
+  async function drag(...points: [x: number, y: number][]) {
+    for (const [index, point] of points.entries()) {
+      if (index === 0) mouse('mousedown', point);
+      mouse('mousemove', point);
+      if (index === points.length - 1) mouse('mouseup', point);
+    }
+    await isPutDown();
+  }
+  return { session, mouse, isPutDown, drag, onDraftChange };
 }
 
 async function exportedPixels(session: EditorSession) {
@@ -105,7 +109,22 @@ test('what was pixelated a moment ago can not be read in an export', async () =>
   const { session, drag } = await openEditor({ width: 4000, height: 2000 });
   session.setMosaicBlockSize(300);
   session.setActiveTool('mosaic');
-  const [, { at }] = await Promise.all([drag([0.4, 0.2], [0.6, 0.6]), exportedPixels(session)]);
+  // With a click on the picture while that goes on.
+  const drawn = [drag([0.4, 0.2], [0.6, 0.6]), drag([0.8, 0.8])];
+  const [{ at }] = await Promise.all([exportedPixels(session), ...drawn]);
+  expect(at(1950, 800)).not.toEqual(red);
+});
+
+test('a mosaic that is begun while another is being made hides its part too', async () => {
+  const { session, mouse, isPutDown, drag } = await openEditor({ width: 4000, height: 2000 });
+  session.setMosaicBlockSize(300);
+  session.setActiveTool('mosaic');
+  void drag([0.1, 0.1], [0.2, 0.2]);
+  mouse('mousedown', [0.4, 0.2]);
+  await isPutDown();
+  mouse('mousemove', [0.6, 0.6]);
+  mouse('mouseup', [0.6, 0.6]);
+  const { at } = await exportedPixels(session);
   expect(at(1950, 800)).not.toEqual(red);
 });
 

@@ -72,13 +72,13 @@ export function startShape(
       to = point;
       frame ||= requestAnimationFrame(redraw);
     },
-    /** Ends the drawing, and answers the shape and its box. */
-    end(): { object: FabricObject | undefined; box: PixelRect } {
+    /** Ends the drawing, and answers the shape and its box. Its tool may have been put down meanwhile. */
+    end(): { tool: EditorTool; object: FabricObject | undefined; box: PixelRect } {
       if (frame) {
         cancelAnimationFrame(frame);
         redraw();
       }
-      return { object: shown, box: rectBetween(from, to) };
+      return { tool, object: shown, box: rectBetween(from, to) };
     },
   };
 }

@@ -50,7 +50,10 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
   }
 
   function release() {
-    if (drawing) scene.drawn = finishShape(drawing.end());
+    if (drawing) {
+      const earlier = scene.drawn;
+      scene.drawn = finishShape(drawing.end()).then(() => earlier);
+    }
     // Editing begins at the release, since the press takes the focus away.
     newText?.enterEditing();
     newText?.selectAll();
@@ -74,9 +77,9 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
     }
   }
 
-  async function finishShape({ object, box }: ReturnType<NonNullable<typeof drawing>['end']>) {
+  async function finishShape({ tool, object, box }: ReturnType<NonNullable<typeof drawing>['end']>) {
     drawing = undefined;
-    if (state.getState().tool === 'mosaic') {
+    if (tool === 'mosaic') {
       if (object) canvas.remove(object);
       await addMosaic(box);
     }

@@ -13,7 +13,7 @@ export interface EditorScene {
   /** The state for the panels around the canvas. */
   state: StoreApi<EditorState>;
   readonly base: BaseSource;
-  /** Ends once the shape that was drawn last is on the canvas: a mosaic takes a while. */
+  /** Ends once all shapes that were drawn are on the canvas: a mosaic takes a while. */
   drawn?: Promise<void>;
   /** Shows another picture with its objects. */
   show(base: BaseSource, objects: FabricObject[]): void;
