@@ -5,7 +5,7 @@ import { ComicWorkbenchContext } from '../../editor/comicState';
 import type { ComicPage } from '../../records';
 import { StoryboardEdit } from './StoryboardEdit';
 
-test('words that weren’t saved are there after a reload, until the user gives them up', async () => {
+test('words that weren’t saved are there after a reload, until the user gives them up, and in no copy', async () => {
   const comicPage: ComicPage = {
     id: 'page',
     pageNo: 1,
@@ -14,10 +14,10 @@ test('words that weren’t saved are there after a reload, until the user gives 
     storyboard: { scene: '海边' },
   };
   const scene = page.getByLabelText('场景');
-  async function open() {
+  async function open(nodeId = 'comic') {
     const onClose = vi.fn();
     const { unmount } = await render(
-      <ComicWorkbenchContext value={{ nodeId: 'comic', step: 'pages', goTo: () => {} }}>
+      <ComicWorkbenchContext value={{ nodeId, step: 'pages', goTo: () => {} }}>
         <StoryboardEdit page={comicPage} onClose={onClose} />
       </ComicWorkbenchContext>,
     );
@@ -26,6 +26,10 @@ test('words that weren’t saved are there after a reload, until the user gives 
   const first = await open();
   await userEvent.fill(scene, '山上');
   await first.unmount();
+
+  const copy = await open('copy');
+  await expect.element(scene).toHaveValue('海边');
+  await copy.unmount();
 
   const second = await open();
   await expect.element(scene).toHaveValue('山上');

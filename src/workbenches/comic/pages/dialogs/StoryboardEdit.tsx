@@ -23,7 +23,8 @@ const fields: readonly { name: keyof PageEditDraft; label: string; rows: number 
 /** What the user may change about a page before it is drawn again. His words outlast a reload, and a logout elsewhere. */
 export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): void }) {
   const { nodeId } = useComicWorkbench();
-  const place = `comic-page/${currentProject()?.id}/${page.id}`;
+  // The pages of a copied comic have the same ids.
+  const place = `comic-page/${currentProject()?.id}/${nodeId}/${page.id}`;
   const [draft, setDraft, settle] = useDraft(place, pageEditDraft(page));
   const [found] = useState(draft);
   const id = useId();
