@@ -31,8 +31,10 @@ test('words that weren’t saved are there after a reload, until the user gives 
   await expect.element(scene).toHaveValue('海边');
   await copy.unmount();
 
+  comicPage.storyboard = { scene: '海边', narration: '小满改了名' };
   const second = await open();
   await expect.element(scene).toHaveValue('山上');
+  await expect.element(page.getByLabelText('旁白')).toHaveValue('小满改了名');
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(second.onClose).toHaveBeenCalled());
   await second.unmount();

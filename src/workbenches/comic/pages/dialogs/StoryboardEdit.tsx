@@ -25,8 +25,10 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
   const { nodeId } = useComicWorkbench();
   // The pages of a copied comic have the same ids.
   const place = `comic-page/${currentProject()?.id}/${nodeId}/${page.id}`;
-  const [draft, setDraft, settle] = useDraft(place, pageEditDraft(page));
-  const [found] = useState(draft);
+  // Texts that he hasn't touched follow the page, as when somebody in it is renamed.
+  const [typed, setTyped, settle] = useDraft<Partial<PageEditDraft>>(place, {});
+  const [found] = useState(typed);
+  const draft = { ...pageEditDraft(page), ...typed };
   const id = useId();
   function end() {
     settle();
@@ -40,7 +42,7 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
       title="编辑分镜"
       initialFocus="textarea"
       // Escape gives up what was typed since, and no words that were found here.
-      onClose={draft === found ? onClose : end}
+      onClose={typed === found ? onClose : end}
       footer={
         <>
           <Button variant="secondary" onClick={end}>
@@ -64,7 +66,7 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
               id={`${id}-${name}`}
               rows={rows}
               value={draft[name]}
-              onChange={text => setDraft(now => ({ ...now, [name]: text }))}
+              onChange={text => setTyped(now => ({ ...now, [name]: text }))}
             />
           </label>
         ))}
