@@ -14,6 +14,7 @@ test('words that weren’t saved are there after a reload, until the user gives 
     storyboard: { scene: '海边' },
   };
   const scene = page.getByLabelText('场景');
+  const narration = page.getByLabelText('旁白');
   async function open(nodeId = 'comic') {
     const onClose = vi.fn();
     const { unmount } = await render(
@@ -25,6 +26,8 @@ test('words that weren’t saved are there after a reload, until the user gives 
   }
   const first = await open();
   await userEvent.fill(scene, '山上');
+  await userEvent.fill(narration, '风');
+  await userEvent.clear(narration);
   await first.unmount();
 
   const copy = await open('copy');
@@ -34,7 +37,7 @@ test('words that weren’t saved are there after a reload, until the user gives 
   comicPage.storyboard = { scene: '海边', narration: '小满改了名' };
   const second = await open();
   await expect.element(scene).toHaveValue('山上');
-  await expect.element(page.getByLabelText('旁白')).toHaveValue('小满改了名');
+  await expect.element(narration).toHaveValue('小满改了名');
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(second.onClose).toHaveBeenCalled());
   await second.unmount();

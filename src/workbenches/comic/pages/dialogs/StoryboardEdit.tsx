@@ -1,4 +1,5 @@
 import { useId, useState } from 'react';
+import { withoutUndefined } from '@/canvas/model/nodeData';
 import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { useDraft } from '@/kit/drafts';
@@ -28,7 +29,8 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
   // Texts that he hasn't touched follow the page, as when somebody in it is renamed.
   const [typed, setTyped, settle] = useDraft<Partial<PageEditDraft>>(place, {});
   const [found] = useState(typed);
-  const draft = { ...pageEditDraft(page), ...typed };
+  const texts = pageEditDraft(page);
+  const draft = { ...texts, ...typed };
   const id = useId();
   function end() {
     settle();
@@ -66,7 +68,9 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
               id={`${id}-${name}`}
               rows={rows}
               value={draft[name]}
-              onChange={text => setTyped(now => ({ ...now, [name]: text }))}
+              onChange={text =>
+                setTyped(now => withoutUndefined({ ...now, [name]: text === texts[name] ? undefined : text }))
+              }
             />
           </label>
         ))}
