@@ -6,11 +6,10 @@ import { originalityElsewhere } from '../originality/nodeOriginality';
 import type { NodeOriginality } from '../originality/records';
 import type { CanvasConnection, CanvasNode, CanvasNodeData } from '../records';
 import {
-  bringsMedia,
-  copiedAlone,
   copyConnections,
   copyFoldMarks,
   copyNodeData,
+  markCopiedAlone,
   placeCopy,
   withDeleted,
 } from './copyNode';
@@ -39,16 +38,14 @@ export function remapPastedNodes(
 ): CopiedNodes {
   const idMap = new Map(pasted.map(({ id }) => [id, makeNodeId(id)]));
   const byId = nodesById(pasted);
-  const alone = copiedAlone(idMap, connections, bringsMedia(origin));
   // A toolbox doesn't know what lay outside its group, and has marked who lost all of it.
   const isWhole = origin !== pasted;
 
-  const nodes = pasted.map(node => {
+  const nodes = markCopiedAlone(pasted, origin, connections).map(node => {
     const originality = node.data.originality as NodeOriginality | undefined;
     const changes = {
       ...copyFoldMarks(node.data as CanvasNodeData, { x: 0, y: 0 }, idMap),
       ...(!isSameProject && { originality: originality && originalityElsewhere(originality) }),
-      ...(alone.has(node.id) && { isCopiedAlone: true }),
     };
     const lookup = (id: string) => byId.get(id)?.data as CanvasNodeData | undefined;
     const ids = isWhole ? withDeleted(idMap, node, origin) : idMap;

@@ -20,6 +20,7 @@ const removedFields = new Set([
   // Those of the run's references count from now on.
   'places',
   'isCopiedAlone',
+  'copiedWith',
 ]);
 
 /** A node's data as its next run in place finds them. */
