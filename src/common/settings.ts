@@ -77,6 +77,7 @@ export const settings = {
   /** How much each sound of the cuts is like speech, once it has been decoded. */
   cutSpeech: { key: 'lumaro.speech', belongsTo: 'device' },
   cutStickers: { key: 'stickers-settings', belongsTo: 'device' },
+  cutTimelineSwitches: { key: 'lumaro.timelineSwitches', belongsTo: 'device' },
   customOptions: { key: 'orvex_custom_options', belongsTo: 'work' },
   customThemes: { key: 'orvex_custom_themes', belongsTo: 'everyone' },
   deletedProjects: { key: 'orvex_projects_deleted', belongsTo: 'projects' },
