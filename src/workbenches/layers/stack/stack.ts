@@ -83,22 +83,22 @@ const lookOf = ({ rotation, adjustments, opacity }: LayerLook): LayerLook => ({
   opacity,
 });
 
+/** Does to a frame what was done to another one that lay with it. */
+export const followFrame = (frame: LayerFrame, from: LayerFrame, to: LayerFrame): LayerFrame => ({
+  x: to.x + (frame.x - from.x) * (to.w / from.w),
+  y: to.y + (frame.y - from.y) * (to.h / from.h),
+  w: frame.w * (to.w / from.w),
+  h: frame.h * (to.h / from.h),
+});
+
 /** The versions of a layer, each with its frame adjusted to the moves and resizes since. */
 export function versionsOf(layer: Layer): RepaintVersion[] {
   const { repaintHistory = [], image } = layer;
   const known = repaintHistory.find(version => version.image === image)?.frame;
   if (!known) return repaintHistory;
-  const [across, down] = [layer.w / known.w, layer.h / known.h];
   return repaintHistory.map(({ frame, ...version }) => ({
     ...version,
-    ...(frame && {
-      frame: {
-        x: layer.x + (frame.x - known.x) * across,
-        y: layer.y + (frame.y - known.y) * down,
-        w: frame.w * across,
-        h: frame.h * down,
-      },
-    }),
+    ...(frame && { frame: followFrame(frame, known, layer) }),
   }));
 }
 

@@ -120,7 +120,7 @@ function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onRea
       isSmall={edgeOnScreen <= smallPictureSide}
       pixel={1 / zoom}
       onSelect={layerId => (layerId ? selectLayer(id, layerId) : clearLayerSelection())}
-      onFrame={(layerId, frame) => setLayerRect(holder, layerId, frame)}
+      onFrame={(layerId, to, from) => setLayerRect(holder, layerId, to, from)}
       onMoving={setLayerMoving}
       onBox={setPendingBox}
       onText={layerId => {

@@ -57,16 +57,15 @@ function TextEditor({
   onRevert,
 }: LayerTextPanelProps & { text: TextLayerStyle }) {
   const stored = normalizeTextLayerStyle(text);
-  /** The user's latest settings, until the layer has them: an older state may still arrive in between. */
-  const [edited, setEdited] = useState<TextLayerStyle>();
-  // One that was resized meanwhile has the words in another size.
-  const hasCome = edited && !isWorking && edited.content === stored.content;
-  if (edited && (hasCome || canonicalJson(edited) === canonicalJson(stored))) setEdited(undefined);
-  const style = edited ?? stored;
+  /** What the user has changed, until the layer has it: an older state may still arrive in between. */
+  const [edited, setEdited] = useState<Partial<TextLayerStyle>>();
+  const style = { ...stored, ...edited };
+  // Words that couldn't be drawn stay.
+  if (edited && !isWorking && style.content === stored.content) setEdited(undefined);
   function patch(fields: Partial<TextLayerStyle>) {
     const next = normalizeTextLayerStyle({ ...style, ...fields });
     if (canonicalJson(next) === canonicalJson(style)) return;
-    setEdited(next);
+    setEdited({ ...edited, ...fields });
     onChange(next);
   }
   /** The size as it is typed. Somebody who types 120 has typed 1 on the way. */

@@ -196,7 +196,7 @@ function Stage({ draft, stack, selectedId }: StageProps) {
           isInteractive
           maxEdge={shownEdge}
           onSelect={layerId => (layerId ? selectLayer(nodeId, layerId) : clearLayerSelection())}
-          onFrame={(layerId, frame) => setLayerRect(draft, layerId, frame)}
+          onFrame={(layerId, to, from) => setLayerRect(draft, layerId, to, from)}
           onPictureError={onPictureError}
         />
       </div>

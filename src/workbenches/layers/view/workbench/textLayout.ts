@@ -8,6 +8,9 @@ const fontOf = ({ bold, fontSize, fontFamily }: TextLayerStyle) =>
 
 const linesOf = ({ content }: TextLayerStyle) => content.split(/\r?\n/);
 
+export const heightOf = (style: TextLayerStyle): number =>
+  linesOf(style).length * style.fontSize * style.lineHeight;
+
 /** The room that a text takes, in pixels of the source picture. */
 export function measureText(style: TextLayerStyle): PixelSize {
   const context = new OffscreenCanvas(1, 1).getContext('2d');
@@ -17,12 +20,9 @@ export function measureText(style: TextLayerStyle): PixelSize {
   const widest = Math.max(...lines.map(line => context.measureText(line).width));
   return {
     width: Math.ceil(widest + 2 * style.strokeWidth),
-    height: Math.ceil(lines.length * style.fontSize * style.lineHeight),
+    height: Math.ceil(heightOf(style)),
   };
 }
-
-export const heightBelowFirstLine = (style: TextLayerStyle): number =>
-  (linesOf(style).length - 1) * style.fontSize * style.lineHeight;
 
 /** The font size at which a text fills this room. */
 export function fittingFontSize(style: TextLayerStyle, { width, height }: PixelSize): number {

@@ -22,14 +22,17 @@ import { changeText } from './textLayers';
 vi.mock('../psd/savePsd');
 
 const drawn: TextLayerStyle[] = [];
-let land = (_: TextLayerStyle) => {};
+let land = (_: TextLayerStyle, _isWorking = false) => {};
 
 function Workbench() {
-  const [text, setText] = useState(normalizeTextLayerStyle({ content: '' }));
-  land = setText;
+  const [{ text, isWorking }, setState] = useState({
+    text: normalizeTextLayerStyle({ content: '' }),
+    isWorking: true,
+  });
+  land = (text, isWorking = false) => setState({ text, isWorking });
   const layer = { ...createLayerRecord({ name: '字', image: 'a', origin: 'ai-split' }), text };
   const others = { onConvert() {}, onCommit() {}, onRevert() {} };
-  return <LayerTextPanel isWorking layer={layer} onChange={style => drawn.push(style)} {...others} />;
+  return <LayerTextPanel {...{ layer, isWorking }} onChange={style => drawn.push(style)} {...others} />;
 }
 
 test('what is typed stays while the layer still gets what was typed before', async () => {
@@ -38,7 +41,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await userEvent.type(words, 'summer');
   await vi.waitFor(() => expect(drawn.at(-1)?.content).toBe('summer'), 10_000);
   await userEvent.type(words, ' sa');
-  await act(() => land({ ...(drawn.at(-1) as TextLayerStyle), content: 'summer' }));
+  await act(() => land({ ...(drawn.at(-1) as TextLayerStyle), content: 'summer' }, true));
   await userEvent.type(words, 'le');
   await expect.element(words).toHaveValue('summer sale');
 
@@ -82,6 +85,27 @@ test('a text that is moved or resized while its new words are drawn stays as it 
   expect(draft.read()?.layers[0]).toMatchObject({ ...put, text: { content: '秋', fontSize } });
 });
 
+test('a text that grows while it is dragged keeps its shape', async () => {
+  const { id, text, ...from } = openPoster();
+  const draft = createLayerDraft('poster');
+  const layerNow = () => draft.read()?.layers[0] ?? from;
+  setLayerRect(draft, id, { x: 0.2, y: 0.3, w: 0.2, h: 0.2 });
+  const start = layerNow();
+  changeText(draft, id, { ...text, content: '秋天来了，海边见\n秋' });
+  await draft.whenWhole();
+  const grown = layerNow();
+  expect(grown.w).toBeGreaterThan(start.w);
+
+  setLayerRect(draft, id, { ...start, x: 0.4 }, start);
+  expect(layerNow()).toMatchObject({ w: grown.w, h: grown.h });
+  expect(layerNow().x).toBeCloseTo(grown.x + 0.2, 5);
+
+  const moved = layerNow();
+  setLayerRect(draft, id, { x: 0.4, y: 0.3, w: 0.1, h: 0.1 }, { ...start, x: 0.4 });
+  expect(layerNow().w).toBeCloseTo(moved.w / 2, 5);
+  expect(layerNow().h).toBeCloseTo(moved.h / 2, 5);
+});
+
 test('who writes on in a text that was resized meanwhile writes in its new size', async () => {
   const { id, w, h } = openPoster();
   selectLayer('poster', id);
@@ -102,16 +126,17 @@ test('a text grows downwards, and shrinks back', async () => {
   setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line });
   const textNow = () => draft.read()?.layers[0]?.text ?? text;
   draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text })) }));
-  const middleOfFirstLine = () => {
-    const { y = 0, h = 0, text: { content } = text } = draft.read()?.layers[0] ?? {};
-    return y + h / 2 - ((content.split('\n').length - 1) * line) / 2;
+  const topOfWords = () => {
+    const { y = 0, h = 0, text: { content, fontSize } = text } = draft.read()?.layers[0] ?? {};
+    return y + h / 2 - (content.split('\n').length * line * (fontSize / text.fontSize)) / 2;
   };
-  const before = middleOfFirstLine();
-  for (const content of ['夏\n天', '夏\n天\n到', '夏']) {
-    changeText(draft, id, { ...textNow(), content });
+  const before = topOfWords();
+  const changes = [{ content: '夏\n天' }, { fontSize: 96 }, { content: '夏\n天\n到' }, { content: '夏' }];
+  for (const change of changes) {
+    changeText(draft, id, { ...textNow(), ...change });
     await draft.whenWhole();
-    expect(textNow().content).toBe(content);
-    expect(middleOfFirstLine()).toBeCloseTo(before, 5);
+    expect(textNow()).toMatchObject(change);
+    expect(topOfWords()).toBeCloseTo(before, 5);
   }
 });
 
