@@ -144,8 +144,10 @@ function recognise(sound: Sound, spoken: readonly SpeechWish[]): Heard[] {
   const readings = speeds.flatMap(speed => spoken.flatMap(wish => readingsOf(wish, voices, speed)));
   for (const { phrases, count } of readings.sort((one, other) => other.count - one.count)) {
     for (const phrase of phrases) {
+      // A letter or a number that stands alone would be heard once more in its own end.
+      const overlap = phrase.end - phrase.start < 3 * syllableSeconds ? 0 : touch;
       const isFree = heard.every(
-        ({ start, end }) => phrase.start > end - touch || phrase.end < start + touch,
+        ({ start, end }) => phrase.start > end - overlap || phrase.end < start + overlap,
       );
       if (isFree && (count >= enough || isAlone(phrase))) heard.push(phrase);
     }

@@ -11,7 +11,7 @@ import { frameOf } from './frame';
 import { listenTo } from './listening';
 import { makePicture } from './picture';
 import { makeSong } from './song';
-import { makeSpeech } from './speech';
+import { makeSpeech, speechRate, speechSamples } from './speech';
 
 async function probe(bytes: Uint8Array) {
   const folder = await mkdtemp(join(tmpdir(), 'tavrel-probe-'));
@@ -98,4 +98,10 @@ it('every voice is heard, also over music and in a clip that was sped up; music 
   expect(await hear(voices)).toEqual(said);
   expect(await hear(`${voices}[voices];[voices][2]amix=normalize=0`)).toEqual(said);
   expect((await hear('[2]anull')).every(text => text.startsWith('这里是练习服务'))).toBe(true);
+});
+
+it('a letter or a number that stands alone is heard once', () => {
+  const text = 'F 等于 m a，a 等于 5，a 乘时间。';
+  const heard = listenTo({ samples: speechSamples(text), rate: speechRate }, [{ text }]);
+  expect(heard.map(({ text }) => text)).toEqual(['F 等于 m a，', 'a 等于 5，', 'a 乘时间。']);
 });
