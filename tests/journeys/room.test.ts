@@ -1,5 +1,5 @@
 import { node } from '@tests/builders/canvas';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
 import { newFilm, newPicture } from './mediaFiles';
 import {
   button,
@@ -41,6 +41,22 @@ async function roomUnderToolbar(nodeId: string): Promise<number> {
     nodeOnCanvas(studio, nodeId).boundingBox(),
   ]);
   return bar && shown ? shown.y - bar.y - bar.height : 0;
+}
+
+/** A hand that never rests. The page stirs it by its own clock: on a busy machine, steps of the mouse come too late. */
+async function keepHandMoving() {
+  const stirring = await page.evaluate(() => {
+    let last = new PointerEvent('pointermove');
+    window.addEventListener('pointermove', event => {
+      last = event;
+    });
+    const stir = () =>
+      document
+        .elementFromPoint(last.clientX, last.clientY)
+        ?.dispatchEvent(new PointerEvent('pointermove', last));
+    return window.setInterval(stir, 50);
+  });
+  onTestFinished(() => page.evaluate(id => clearInterval(id), stirring));
 }
 
 const made = { status: 'success', apiModel: 'gemini-2.5-flash-image', modelName: '香蕉' } as const;
@@ -91,6 +107,7 @@ test('who goes on with Ctrl from one picture to the next selects what he saw the
     nodes.map(({ id }) => placeOn(nodeOnCanvas(studio, id), 0.5, 0.6)),
   );
   if (!first || !right || !below) throw new Error('Not all are on the canvas.');
+  await keepHandMoving();
   await page.mouse.click(...first);
   await card.waitFor();
   await page.mouse.move(...right, { steps: 60 });
