@@ -46,6 +46,18 @@ test.each([
   expect(lastFrameTime(cut, frameRateFromNumber(30))).toBe(frame * 4000);
 });
 
+test.each([
+  ['no black one where a logo is longer by a part of it', 1, 1.02, 29],
+  ['a title that goes on', 1, 1.05, 31],
+  ['titles without pictures', 0, 0.5, 14],
+])('the last frame under what lies above: %s', (_, filled, seen, frame) => {
+  const cut = sceneTracks({
+    overlay: [track('logos', [imageClip('logo', { length: seen })])],
+    main: filled ? [imageClip('a', { length: filled })] : [],
+  });
+  expect(lastFrameTime(cut, frameRateFromNumber(30))).toBe(frame * 4000);
+});
+
 test('a new track has only the switches of its type', () => {
   expect(createTrack({ id: 't', type: 'audio' })).not.toHaveProperty('hidden');
   expect(createTrack({ id: 't', type: 'text' })).not.toHaveProperty('muted');

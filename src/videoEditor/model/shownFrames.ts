@@ -5,12 +5,17 @@ import { computeTracksDuration, type SceneTracks } from './tracks';
 /** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
 const SOUND_TAIL = 0.1 * TICKS_PER_SECOND;
 
-/** The start of the last frame of a cut, which the end may cut short. */
+/**
+ * The start of the last frame of a cut, which the end may cut short. What lies above the main pictures adds none where it
+ * is longer by a part of a frame: clips that snapped to a caption begin and end between two.
+ */
 export function lastFrameTime(tracks: SceneTracks, fps: FrameRate): MediaTime {
   const length = frameDuration(fps);
   const heard = computeTracksDuration(tracks);
   const seen = computeTracksDuration({ ...tracks, audio: [] });
-  return Math.max(0, Math.ceil((heard - seen < SOUND_TAIL ? seen : heard) / length) - 1) * length;
+  const filled = computeTracksDuration({ ...tracks, overlay: [], audio: [] });
+  const pictures = seen - filled < length ? filled : seen;
+  return Math.max(0, Math.ceil((heard - seen < SOUND_TAIL ? pictures : heard) / length) - 1) * length;
 }
 
 /**
