@@ -118,3 +118,17 @@ test.each([
   editor.timeline.updateElements(computeTrimResult({ members, side, deltaTime: seconds(by), fps }));
   expect(changedRows().filter(row => !mainTrackMagnet || row.startsWith('a'))).toEqual(expected);
 });
+
+test('a logo that began between two frames is trimmed to time zero, and to the clip after it', () => {
+  const logo = textClip('logo', { at: 0.11, length: 1 });
+  const editor = openCut({ overlay: [track('logos', [logo, textClip('next', { at: 2 })])] });
+  for (const [side, by] of [
+    ['left', -0.11],
+    ['right', 0.89],
+  ] as const) {
+    const elements = [{ trackId: 'logos', elementId: 'logo' }];
+    const members = collectTrimMembers({ tracks: tracksOf(editor), elements, mainTrackMagnet: true });
+    editor.timeline.updateElements(computeTrimResult({ members, side, deltaTime: seconds(by), fps }));
+  }
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([['logo 0-2', expect.stringMatching(/^next 2-/)]]);
+});

@@ -76,7 +76,10 @@ function buildTrimPatch({ element }: TrimMember, side: TrimSide, delta: MediaTim
   return { ...span, ...followTrim(element, span) };
 }
 
-/** All members move their edge by one delta: whole frames, as far as the tightest of them allows. */
+/**
+ * All members move their edge by one delta: whole frames, or exactly as far as the tightest of them allows. An edge that
+ * began between two frames thereby reaches time zero and its neighbours.
+ */
 export function computeTrimResult({
   members,
   side,
@@ -91,7 +94,8 @@ export function computeTrimResult({
   const ranges = members.map(member => deltaRange(member, side, frameDuration(fps)));
   const min = Math.max(...ranges.map(range => range.min));
   const max = Math.min(...ranges.map(range => range.max));
-  const deltaTime = clamp(snapTimeToFrame({ time: wanted, fps }), min, max) + 0;
+  const isWithin = min < wanted && wanted < max;
+  const deltaTime = clamp(isWithin ? snapTimeToFrame({ time: wanted, fps }) : wanted, min, max) + 0;
   const updates = members.map(member => ({
     trackId: member.trackId,
     elementId: member.elementId,
