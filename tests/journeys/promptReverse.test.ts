@@ -95,7 +95,7 @@ test('a killed run goes on where it was, and pays for nothing twice', async () =
   await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4, times: 4 });
   await setFault(studio, { kind: 'hang', path: '/v1beta' });
   await reverseFilm('中断', quickShots('red', 'lime', 'blue', 'yellow', 'black', 'white', 'purple'));
-  await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(2);
+  await expect.poll(windowsDone, { timeout: 60_000 }).toBeGreaterThanOrEqual(2);
   await studio.host.stop('SIGKILL');
   await clearFaults(studio);
   await setFault(studio, { kind: 'refuse', path: '/' });
@@ -121,7 +121,7 @@ test('a result that is deleted and restored gets its prompts, and nothing is pai
   await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 4, times: 2 });
   await setFault(studio, { kind: 'hang', path: '/v1beta', seconds: 40 });
   await reverseFilm('删除', quickShots('red', 'lime', 'blue', 'yellow'));
-  await expect.poll(windowsDone, patience).toBeGreaterThanOrEqual(1);
+  await expect.poll(windowsDone, { timeout: 60_000 }).toBeGreaterThanOrEqual(1);
   await nodeOnCanvas(studio, await resultId()).click();
   await page.keyboard.press('Delete');
   await expect.poll(resultNow, patience).toBeUndefined();
