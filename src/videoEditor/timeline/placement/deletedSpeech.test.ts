@@ -1,0 +1,144 @@
+import { audioClip, imageClip, mediaAsset, seconds, spans, textClip, track } from '@tests/builders/cut';
+import { add, onMain, remove, split, trimTail } from '@tests/builders/mainEdits';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { bindEditorActions } from '../../actions/actionHandlers';
+import { invokeAction } from '../../actions/actionRegistry';
+import type { EditorCore } from '../../core/EditorCore';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { sortElements } from '../../model/elements';
+
+const speech = (id: string, at: number, length: number) =>
+  audioClip(id, { at, length, mediaId: id, sourceType: 'upload' });
+const lay = (id: string, at: number, length: number) => (editor: EditorCore) =>
+  editor.timeline.insertElement({ element: speech(id, at, length), placement: { mode: 'auto' } });
+const soundOf = (editor: EditorCore, name: string) => {
+  for (const { id: trackId, elements } of tracksOf(editor).audio)
+    for (const { id: elementId, name: other } of elements) if (other === name) return { trackId, elementId };
+  throw new Error(`no ${name}`);
+};
+const removeSounds =
+  (...names: string[]) =>
+  (editor: EditorCore) =>
+    editor.timeline.deleteElements({ elements: names.map(name => soundOf(editor, name)) });
+const dragSound = (name: string, at: number) => (editor: EditorCore) => {
+  const { trackId, elementId } = soundOf(editor, name);
+  const move = { elementId, sourceTrackId: trackId, targetTrackId: trackId, newStartTime: seconds(at) };
+  editor.timeline.moveElements({ moves: [move] });
+};
+const perform =
+  (name: string, ...actions: ('cut-selected' | 'paste-copied' | 'split')[]) =>
+  (editor: EditorCore) => {
+    editor.selection.setSelectedElements({ elements: [soundOf(editor, name)] });
+    for (const action of actions) invokeAction(action);
+  };
+const seek = (at: number) => (editor: EditorCore) => editor.playback.seek({ time: seconds(at) });
+
+/** Of a second speech over the second of three pictures. */
+const left = ['7-9', '9-11'];
+test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
+  ['nothing comes there', left, removeSounds('old')],
+  ['a new one comes there', left, removeSounds('old'), lay('new', 7, 4)],
+  ['a new one lies there already', left, lay('new', 7, 4), removeSounds('old')],
+  [
+    'a new one is put there and moved',
+    ['6.5-8.5', '8.5-10.5'],
+    removeSounds('old'),
+    lay('new', 7.5, 4),
+    dragSound('new', 7),
+    trimTail('c', 5),
+    dragSound('new', 6.5),
+  ],
+  ['a picture is put before it then', ['13-15', '15-17'], removeSounds('old'), add('six', 0)],
+  ['it was cut in two', left, seek(9), perform('old', 'split'), removeSounds('old'), removeSounds('old')],
+  [
+    'it is put elsewhere',
+    ['14-16', '16-18'],
+    perform('old', 'cut-selected'),
+    seek(14),
+    ({ selection }) => selection.clearSelection(),
+    () => invokeAction('paste-copied'),
+  ],
+  [
+    'its rest takes its place',
+    ['7-9'],
+    seek(9),
+    perform('old', 'split'),
+    removeSounds('old'),
+    dragSound('old', 7),
+  ],
+  [
+    'the picture before it goes, too',
+    ['1-3', '3-5'],
+    editor => {
+      const sounds = ['first', 'old'].map(name => soundOf(editor, name));
+      editor.timeline.deleteElements({ elements: [onMain('a'), ...sounds] });
+    },
+  ],
+  [
+    'its picture is shortened before a new one comes',
+    left,
+    removeSounds('old'),
+    trimTail('b', 2),
+    lay('new', 7, 4),
+  ],
+  ['the beginning of its picture is cut off', ['6-8', '8-10'], removeSounds('old'), split('b', 9.5, 'right')],
+  [
+    'its picture is exchanged before a new one comes, which is moved then',
+    ['6.5-8.5', '8.5-10.5'],
+    removeSounds('old'),
+    remove('b'),
+    add('six', 6),
+    lay('new', 7, 4),
+    trimTail('c', 5),
+    dragSound('new', 6.5),
+  ],
+  [
+    'its picture goes after it, and one that has its own speech is dragged there',
+    [],
+    add('six', 18),
+    lay('new', 19, 4),
+    removeSounds('old'),
+    remove('b'),
+    editor => {
+      const elementId = tracksOf(editor).main.elements.find(({ name }) => name === 'six')?.id ?? '';
+      const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(6) };
+      editor.timeline.moveElements({ moves: [move] });
+    },
+  ],
+  ['its picture has gone before', [], remove('b'), removeSounds('old')],
+  [
+    'its picture goes with it',
+    [],
+    editor => editor.timeline.deleteElements({ elements: [onMain('b'), soundOf(editor, 'old')] }),
+  ],
+])('what a deleted speech has said stays in the picture when %s', (_name, expected, ...edits) => {
+  for (const id of ['first', 'old', 'new']) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+  // Sparse music may be taken for speech.
+  waveformSummaryCache.speech.set('media:music', 0.02);
+  for (const linkage of expected === left ? [true, false] : [true]) {
+    const editor = openCut({
+      linkage,
+      assets: ['first', 'old', 'new', 'music'].map(id => mediaAsset(id, { type: 'audio' })),
+      main: ['a', 'b', 'c'].map((id, index) => imageClip(id, { at: index * 6, length: 6 })),
+      overlay: [
+        track('captions', [
+          textClip('first', { name: 'Caption 1', at: 1, length: 4 }),
+          ...[7, 9].map(at => textClip(`${at}`, { name: 'Caption 2', at, length: 2 })),
+        ]),
+      ],
+      audio: [
+        track('speeches', [speech('first', 1, 4), speech('old', 7, 4)]),
+        track('music', [audioClip('music', { mediaId: 'music', length: 18 })]),
+      ],
+    });
+    const stop = bindEditorActions(editor);
+    for (const edit of edits) edit(editor);
+    stop();
+    const captions = tracksOf(editor).overlay.flatMap(({ elements }) => elements);
+    const named = captions
+      .filter(({ name }) => name === 'Caption 2')
+      .map(caption => ({ ...caption, name: '' }));
+    expect(spans(track('all', sortElements(named))).map(span => span.trim())).toEqual(expected);
+  }
+});
