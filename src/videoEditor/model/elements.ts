@@ -1,6 +1,7 @@
 import type { ElementAnimations } from './keyframes';
 import type { ElementMask } from './masks';
 import type { ElementParams } from './params';
+import type { CanvasSize } from './project';
 import type { Retime } from './retime';
 import type { MediaTime } from './time';
 
@@ -50,6 +51,13 @@ export interface Hold {
   isLeft?: boolean;
 }
 
+/** What another format changes of an element: where a picture lies, and all of a text. */
+export interface Layout {
+  params: ElementParams;
+  animations?: ElementAnimations;
+  masks?: ElementMask[];
+}
+
 interface BaseElement {
   id: string;
   name: string;
@@ -69,6 +77,8 @@ interface BaseElement {
 interface Drawn {
   hidden?: boolean;
   effects?: ElementEffect[];
+  /** How it first lay, and in which format. That counts as long as it still lies as another format has left it. */
+  origin?: { canvasSize: CanvasSize; first: Layout; now: Layout };
 }
 
 interface Played {

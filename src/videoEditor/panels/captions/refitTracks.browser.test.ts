@@ -11,7 +11,7 @@ import type { SplitMask } from '../../model/masks';
 import type { ElementParams } from '../../model/params';
 import type { CanvasSize } from '../../model/project';
 import { ZERO_TIME } from '../../model/time';
-import { listElements } from '../../model/tracks';
+import { listElements, mapTrackElements, mapTracks } from '../../model/tracks';
 import { resolveTextPreset, TEXT_PRESETS } from '../assets/text/textPresets';
 import { buildCaptionElements } from './captionElements';
 import { flowText, readWords, retype } from './flowText';
@@ -162,6 +162,12 @@ test.each([
       editor.project.updateSettings({ settings: { canvasSize: other } });
       expect(findOutside(editor)).toEqual([]);
       expect(places().sort((a, b) => a - b)).toEqual(expected);
+      // The cut is opened again, and its films are made quieter.
+      editor.timeline.changeTracks(({ tracks }) =>
+        mapTracks(structuredClone(tracks), track =>
+          mapTrackElements(track, film => ({ ...film, params: { ...film.params, volume: -6 } })),
+        ),
+      );
       editor.project.updateSettings({ settings: { canvasSize: first } });
       expect(tracksOf(editor)).toMatchObject(before);
     }
