@@ -79,12 +79,13 @@ export function startDrawingTools(scene: EditorScene, saveHistory: () => void) {
 
   async function finishShape({ tool, object, box }: ReturnType<NonNullable<typeof drawing>['end']>) {
     drawing = undefined;
+    // At once: while a mosaic is being made, the user may choose a tool for what he does next.
+    setActiveTool(scene, 'move');
     if (tool === 'mosaic') {
       if (object) canvas.remove(object);
       await addMosaic(box);
     }
     object?.setCoords();
-    setActiveTool(scene, 'move');
     applyToolMode(scene);
     saveHistory();
   }
