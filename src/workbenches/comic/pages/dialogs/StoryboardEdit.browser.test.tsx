@@ -15,6 +15,7 @@ test('words that weren’t saved are there after a reload, until the user gives 
   };
   const scene = page.getByLabelText('场景');
   const narration = page.getByLabelText('旁白');
+  const warning = page.getByText('上次的改动未保存');
   async function open(nodeId = 'comic') {
     const onClose = vi.fn();
     const { unmount } = await render(
@@ -28,6 +29,7 @@ test('words that weren’t saved are there after a reload, until the user gives 
   await userEvent.fill(scene, '山上');
   await userEvent.fill(narration, '风');
   await userEvent.clear(narration);
+  await expect.element(warning).not.toBeInTheDocument();
   await first.unmount();
 
   const copy = await open('copy');
@@ -38,6 +40,7 @@ test('words that weren’t saved are there after a reload, until the user gives 
   const second = await open();
   await expect.element(scene).toHaveValue('山上');
   await expect.element(narration).toHaveValue('小满改了名');
+  await expect.element(warning).toBeVisible();
   await userEvent.keyboard('{Escape}');
   await vi.waitFor(() => expect(second.onClose).toHaveBeenCalled());
   await second.unmount();

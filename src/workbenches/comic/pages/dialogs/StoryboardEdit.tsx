@@ -4,6 +4,7 @@ import { Button } from '@/kit/controls/Button';
 import { TextArea } from '@/kit/controls/TextArea';
 import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
+import { Banner } from '@/kit/status/Banner';
 import { currentProject } from '@/projects/open/openProject';
 import { useComicWorkbench } from '../../editor/comicState';
 import { type PageEditDraft, pageEditDraft } from '../../project/pageEdit';
@@ -55,25 +56,32 @@ export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): 
       }
     >
       <p className={styles.note}>改动后该页标「待重新生成」（成图缩略保留）</p>
-      <div className={styles.fields}>
-        {fields.map(({ name, label, rows }) => (
-          <label
-            className="cx-stack cx-near cx-second"
-            key={name}
-            htmlFor={`${id}-${name}`}
-            data-wide={rows > 2 || undefined}
-          >
-            {label}
-            <TextArea
-              id={`${id}-${name}`}
-              rows={rows}
-              value={draft[name]}
-              onChange={text =>
-                setTyped(now => withoutUndefined({ ...now, [name]: text === texts[name] ? undefined : text }))
-              }
-            />
-          </label>
-        ))}
+      <div className="cx-stack">
+        {Object.keys(found).length > 0 && (
+          <Banner variant="warn">上次的改动未保存，生成时仍用原来的内容</Banner>
+        )}
+        <div className={styles.fields}>
+          {fields.map(({ name, label, rows }) => (
+            <label
+              className="cx-stack cx-near cx-second"
+              key={name}
+              htmlFor={`${id}-${name}`}
+              data-wide={rows > 2 || undefined}
+            >
+              {label}
+              <TextArea
+                id={`${id}-${name}`}
+                rows={rows}
+                value={draft[name]}
+                onChange={text =>
+                  setTyped(now =>
+                    withoutUndefined({ ...now, [name]: text === texts[name] ? undefined : text }),
+                  )
+                }
+              />
+            </label>
+          ))}
+        </div>
       </div>
     </Modal>
   );
