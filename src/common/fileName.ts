@@ -26,3 +26,13 @@ export function withFileExtension(name: string, extension: string | undefined): 
     kind === 'image' ? mimeTypeForExtension(own) === mimeTypeForExtension(extension) : given === kind;
   return isSame || kind === 'other' ? name : name.slice(0, -own.length) + extension;
 }
+
+/**
+ * Another thing of the same name gets a number. It comes first: lists cut a long name at its end, and two takes of one
+ * speech begin alike.
+ */
+export function nameApart(name: string, taken: ReadonlySet<string>): string {
+  let apart = name;
+  for (let number = 2; taken.has(apart); number++) apart = `(${number}) ${name}`;
+  return apart;
+}

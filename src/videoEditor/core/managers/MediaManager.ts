@@ -1,3 +1,4 @@
+import { nameApart } from '@/common/fileName';
 import { editorLog } from '../../log';
 import { toastQuotaFailure } from '../../media/import/importToasts';
 import { filmstripStore } from '../../media/video/filmstripStore';
@@ -48,15 +49,10 @@ export class MediaManager extends Notifier {
     this.notify();
   }
 
-  /**
-   * Another file of the same name gets a number. It comes first: cards and clips cut a long name at its end, and two takes
-   * of one speech begin alike.
-   */
+  /** With a name that no other material has. */
   nameApart(draft: MediaAssetDraft): MediaAssetDraft {
     const taken = new Set(this.assets.flatMap(({ name, ephemeral }) => (ephemeral ? [] : name)));
-    let { name } = draft;
-    for (let number = 2; taken.has(name); number++) name = `(${number}) ${draft.name}`;
-    return { ...draft, name };
+    return { ...draft, name: nameApart(draft.name, taken) };
   }
 
   isLoadingMedia(): boolean {

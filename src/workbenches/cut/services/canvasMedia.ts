@@ -5,6 +5,7 @@ import { getNodePreview } from '@/canvas/model/nodePreview';
 import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { isAssetReference } from '@/common/assetUrl';
 import type { FetchedMedia, HostCanvasItem } from '@/common/cutBridge/methods';
+import { nameApart } from '@/common/fileName';
 import { mediaKindLabels } from '@/common/mediaTypes';
 import { fetchMedia, type MediaReaders } from './media';
 
@@ -19,9 +20,9 @@ export interface CanvasMediaItem extends Omit<HostCanvasItem, 'thumbnail'> {
 const isFetchable = (url: string) => isAssetReference(url) || /^(https?|data|blob):/.test(url);
 const isSeconds = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
 
-/** The finished media of the canvas, in the order of its nodes. */
+/** The finished media of the canvas, in the order of its nodes. Those of one kind have different names. */
 export function listCanvasMediaItems(nodes: readonly CanvasNode[]): CanvasMediaItem[] {
-  const counts = { image: 0, video: 0, audio: 0 };
+  const names = { image: new Set<string>(), video: new Set<string>(), audio: new Set<string>() };
   return nodes.filter(isContent).flatMap(node => {
     const { id, data } = node;
     const isShown = !isHiddenOutsideFold(node) && !data.configNode && data.nodeKind !== 'comic';
@@ -29,15 +30,18 @@ export function listCanvasMediaItems(nodes: readonly CanvasNode[]): CanvasMediaI
     const kind = getNodeMediaKind(data);
     const url = kind && getNodeMedia(data)[kind];
     if (!url || !isFetchable(url)) return [];
-    counts[kind] += 1;
-    const unnamed = `${mediaKindLabels[kind]}${counts[kind]}`;
+    const taken = names[kind];
+    const unnamed = `${mediaKindLabels[kind]}${taken.size + 1}`;
+    const title = getNodeDisplayName(data) || unnamed;
+    const name = nameApart(title, taken);
+    taken.add(name);
     const seconds = [kind === 'audio' && data.audioDuration, data.duration].find(isSeconds);
     return {
       nodeId: id,
       kind,
       url,
-      name: getNodeDisplayName(data) || unnamed,
-      caption: getNodeCaption(data) || unnamed,
+      name,
+      caption: name.slice(0, -title.length) + (getNodeCaption(data) || unnamed),
       durationMs: seconds && kind !== 'image' ? Math.round(seconds * 1000) : undefined,
       thumbnailSource: getNodePreview(node).src ?? undefined,
     };

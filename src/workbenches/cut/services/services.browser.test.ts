@@ -21,6 +21,8 @@ test('the canvas offers its finished media, by their originals', () => {
     group('group'),
     node('picture', { image: 'asset://d.png', thumbnail: 'data:small', prompt: '海边的灯塔'.repeat(5) }),
     node('sound', { audio: 'asset://e.mp3', audioDuration: 12.3456, duration: 20 }),
+    node('take', { audio: 'asset://1.mp3', prompt: '海边的灯塔'.repeat(5) }),
+    node('second take', { audio: 'asset://2.mp3', prompt: '海边的灯塔'.repeat(5) }),
     node('card', { video: 'asset://f.mp4', foldedInto: 'picture' }, { hidden: true }),
   ]);
   expect(items).toMatchObject([
@@ -32,6 +34,12 @@ test('the canvas offers its finished media, by their originals', () => {
       caption: `${'海边的灯塔'.repeat(4)}…`,
     },
     { nodeId: 'sound', durationMs: 12346 },
+    { nodeId: 'take', name: '海边的灯塔'.repeat(4) },
+    {
+      nodeId: 'second take',
+      name: `(2) ${'海边的灯塔'.repeat(4)}`,
+      caption: `(2) ${'海边的灯塔'.repeat(4)}…`,
+    },
     { nodeId: 'card' },
   ]);
 });
