@@ -4,10 +4,10 @@ import {
   createLayerRecord,
   type Layer,
   type LayerBox,
-  type LayerFrame,
   type LayerStack,
   type NativeLayer,
   type SplitWish,
+  wholeFrame,
 } from '../stack/records';
 import {
   addLayer,
@@ -17,8 +17,7 @@ import {
   patchLayer,
   removeLayer,
 } from '../stack/stack';
-
-export type Placement = LayerFrame & Pick<Layer, 'rotation'>;
+import { type Placement, turnWith } from '../stack/turned';
 
 const wholeBitmap: LayerBox = [0, 0, 1, 1];
 
@@ -27,25 +26,12 @@ const wholeBitmap: LayerBox = [0, 0, 1, 1];
  */
 export function placePiece(
   [x1, y1, x2, y2]: LayerBox = wholeBitmap,
-  parent: Placement | undefined,
+  parent: Placement = wholeFrame,
   source: PixelSize,
 ): Placement {
-  const { x, y, w, h, rotation = 0 } = parent ?? { x: 0, y: 0, w: 1, h: 1 };
+  const { x, y, w, h, rotation } = parent;
   const frame = { x: x + x1 * w, y: y + y1 * h, w: (x2 - x1) * w, h: (y2 - y1) * h };
-  if (rotation === 0) return frame;
-  const angle = (rotation * Math.PI) / 180;
-  const [centerX, centerY] = [x + w / 2, y + h / 2];
-  // Measured in pixels, since a fraction of the width and one of the height differ in length.
-  const across = (frame.x + frame.w / 2 - centerX) * source.width;
-  const down = (frame.y + frame.h / 2 - centerY) * source.height;
-  const turnedX = across * Math.cos(angle) - down * Math.sin(angle);
-  const turnedY = across * Math.sin(angle) + down * Math.cos(angle);
-  return {
-    ...frame,
-    x: centerX + turnedX / source.width - frame.w / 2,
-    y: centerY + turnedY / source.height - frame.h / 2,
-    rotation,
-  };
+  return { ...turnWith(frame, parent, source), ...(rotation && { rotation }) };
 }
 
 /**

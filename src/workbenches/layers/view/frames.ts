@@ -3,6 +3,7 @@ import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import type { PixelRect } from '@/storage/media/output/imagePlan';
 import { type LayerFrame, wholeFrame } from '../stack/records';
+import { type Placement, turn, turnWith } from '../stack/turned';
 
 /** A handle by the edges that it moves, as points of the compass. */
 export type FrameHandle = 'n' | 'e' | 's' | 'w' | 'nw' | 'ne' | 'se' | 'sw';
@@ -18,12 +19,6 @@ export function moveFrame(frame: LayerFrame, { x, y }: Point): LayerFrame {
   const place = (start: number, length: number) =>
     clamp(start, -mostOutside * length, 1 - (1 - mostOutside) * length);
   return { ...frame, x: place(frame.x + x, frame.w), y: place(frame.y + y, frame.h) };
-}
-
-function turn({ x, y }: Point, degrees: number): Point {
-  const angle = (degrees * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  return { x: x * cos - y * sin, y: x * sin + y * cos };
 }
 
 /**
@@ -54,20 +49,8 @@ export function resizeFrame(
   if (keepsRatio && handle.length === 2) h = w * (frame.h / frame.w);
   if (isWest) x += frame.w - w;
   if (isNorth) y += frame.h - h;
-  if (rotation === 0) return { x, y, w, h };
-
-  // A layer is turned about its centre. Resizing has moved that, and with it the opposite edge.
-  const shift = {
-    x: (x + w / 2 - frame.x - frame.w / 2) * source.width,
-    y: (y + h / 2 - frame.y - frame.h / 2) * source.height,
-  };
-  const turned = turn(shift, rotation);
-  return {
-    x: x + (turned.x - shift.x) / source.width,
-    y: y + (turned.y - shift.y) / source.height,
-    w,
-    h,
-  };
+  // Resizing has moved the centre, about which the layer is turned, and with it the opposite edge.
+  return turnWith({ x, y, w, h }, { ...frame, rotation }, source);
 }
 
 const centred = (frame: LayerFrame, w: number, h: number): LayerFrame => ({
@@ -114,7 +97,7 @@ export function frameOfAdded(picture: PixelSize, source: PixelSize): LayerFrame 
 
 /** Whether a point of the picture, in fractions, lies on the layer. */
 export function coversPoint(
-  { x, y, w, h, rotation = 0 }: LayerFrame & { rotation?: number },
+  { x, y, w, h, rotation = 0 }: Placement,
   point: Point,
   { width, height }: PixelSize,
 ): boolean {

@@ -11,6 +11,7 @@ import {
   type TextLayerStyle,
 } from '../../stack/records';
 import { findLayer, patchLayer } from '../../stack/stack';
+import { type Placement, turnWith } from '../../stack/turned';
 import { scaleText } from '../actions/arrange';
 import { reporting, writeLayerAsset } from '../actions/bitmaps';
 import type { LayerDraft } from './draft';
@@ -35,14 +36,15 @@ const pixelsOf = ({ w, h }: FrameSize, { width, height }: PixelSize): PixelSize 
  * text grows downwards, although it is drawn in the middle of its frame.
  */
 function reframe(
-  frame: LayerFrame,
+  frame: Placement,
   [before, after]: [TextLayerStyle, TextLayerStyle],
   { w, h }: FrameSize,
   source: PixelSize,
 ): LayerFrame {
   const share = { left: 0, center: 0.5, right: 1 }[after.align];
   const further = (heightOf(after) - heightOf(before)) / source.height;
-  return { x: frame.x - (w - frame.w) * share, y: frame.y - (h - frame.h - further) / 2, w, h };
+  const [x, y] = [frame.x - (w - frame.w) * share, frame.y - (h - frame.h - further) / 2];
+  return turnWith({ x, y, w, h }, frame, source);
 }
 
 /** The size of a frame, or a larger one where its text no longer fits. */

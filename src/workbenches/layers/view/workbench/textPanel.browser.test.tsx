@@ -119,16 +119,19 @@ test('who writes on in a text that was resized meanwhile writes in its new size'
   await expect.element(size).toHaveValue(before / 2);
 });
 
-test('a text grows downwards, and shrinks back', async () => {
+test.each([{}, { rotation: 90 }])('a text grows downwards, and shrinks back: %j', async look => {
   const { id, text } = openPoster();
   const draft = createLayerDraft('poster');
-  const line = (text.fontSize * text.lineHeight) / 300;
-  setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line });
+  const line = text.fontSize * text.lineHeight;
+  setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line / 300 });
   const textNow = () => draft.read()?.layers[0]?.text ?? text;
-  draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text })) }));
+  draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text, ...look })) }));
+  /** In pixels. Down is to the left in a text that stands on its side. */
   const topOfWords = () => {
-    const { y = 0, h = 0, text: { content, fontSize } = text } = draft.read()?.layers[0] ?? {};
-    return y + h / 2 - (content.split('\n').length * line * (fontSize / text.fontSize)) / 2;
+    const { x = 0, y = 0, w = 0, h = 0, text: { content, fontSize } = text } = draft.read()?.layers[0] ?? {};
+    const half = (content.split('\n').length * line * (fontSize / text.fontSize)) / 2;
+    const centre = { x: (x + w / 2) * 400, y: (y + h / 2) * 300 };
+    return 'rotation' in look ? centre.x + half : centre.y - half;
   };
   const before = topOfWords();
   const changes = [{ content: '夏\n天' }, { fontSize: 96 }, { content: '夏\n天\n到' }, { content: '夏' }];
@@ -136,7 +139,7 @@ test('a text grows downwards, and shrinks back', async () => {
     changeText(draft, id, { ...textNow(), ...change });
     await draft.whenWhole();
     expect(textNow()).toMatchObject(change);
-    expect(topOfWords()).toBeCloseTo(before, 5);
+    expect(topOfWords()).toBeCloseTo(before, 3);
   }
 });
 
