@@ -1,3 +1,4 @@
+import { isUsableText } from '@/common/texts';
 import { connectedSourceIds } from '../connections';
 import { shifted } from '../geometry';
 import { membersOf } from '../members';
@@ -85,6 +86,15 @@ export function placeCopy(copy: CanvasNode, idMap: IdMap, freePosition: Point): 
 export const bringsMedia = (nodes: readonly CanvasNode[]) => (id: string) =>
   membersOf(nodesById(nodes).get(id), nodes).some(mediumKindOf);
 
+const wordsOf = ({ draftPrompt, originalPrompt, prompt }: CanvasNodeData): string[] =>
+  [draftPrompt, originalPrompt, prompt].filter(isUsableText);
+
+/** Whether a node is a text, or one that is still to be written. An empty one is mostly a leftover. */
+const bringsText = (nodes: readonly CanvasNode[]) => (id: string) => {
+  const data = nodesById(nodes).get(id)?.data as CanvasNodeData | undefined;
+  return data?.mode === 'TEXT' && wordsOf(data).length > 0;
+};
+
 /** The nodes of which something that feeds them stays behind when these are copied. */
 export const copiedAlone = (
   copied: { has(id: string): boolean },
@@ -99,7 +109,8 @@ export const copiedAlone = (
 
 /**
  * The nodes as they are copied. One that leaves a medium behind keeps what came along, the names in its words too: whatever
- * feeds it beside that has come since, and a task that was picked before answers for nothing.
+ * feeds it beside that has come since, and a task that was picked before answers for nothing. One that leaves a text behind
+ * keeps the texts that came along.
  */
 export function markCopiedAlone(
   copied: readonly CanvasNode[],
@@ -107,19 +118,25 @@ export function markCopiedAlone(
   connections: readonly CanvasConnection[],
 ): CanvasNode[] {
   const byId = nodesById(copied);
+  const isText = bringsText(nodes);
   const alone = copiedAlone(byId, connections, bringsMedia(nodes));
+  const textless = copiedAlone(byId, connections, isText);
   return copied.map(node => {
-    if (!alone.has(node.id)) return node;
+    if (!alone.has(node.id) && !textless.has(node.id)) return node;
     const data = node.data as CanvasNodeData;
-    const sources = connectedSourceIds(node.id, connections).flatMap(id => membersOf(byId.get(id), copied));
+    const sourceIds = connectedSourceIds(node.id, connections).filter(id => byId.has(id));
+    const sources = sourceIds.flatMap(id => membersOf(byId.get(id), copied));
     const names = [data, ...sources.map(source => source.data)]
-      .flatMap(({ draftPrompt, originalPrompt, prompt }) => [draftPrompt, originalPrompt, prompt])
-      .flatMap(words => parseMentions(words ?? '').map(({ name }) => name));
+      .flatMap(wordsOf)
+      .flatMap(words => parseMentions(words).map(({ name }) => name));
     const { references, ...pickedTask } = data.pickedTask ?? {};
     return withData(node, {
-      isCopiedAlone: true,
-      copiedWith: [...new Set([...sources.map(({ id }) => id), ...names])],
-      ...(data.pickedTask && { pickedTask: pickedTask as PickedTask }),
+      ...(textless.has(node.id) && { copiedTexts: sourceIds.filter(isText) }),
+      ...(alone.has(node.id) && {
+        isCopiedAlone: true,
+        copiedWith: [...new Set([...sources.map(({ id }) => id), ...names])],
+        ...(data.pickedTask && { pickedTask: pickedTask as PickedTask }),
+      }),
     });
   });
 }

@@ -21,6 +21,7 @@ const removedFields = new Set([
   'places',
   'isCopiedAlone',
   'copiedWith',
+  'copiedTexts',
 ]);
 
 /** A node's data as its next run in place finds them. */

@@ -81,6 +81,7 @@ export function createCard(nodeId: string): Card {
     patchNode({
       [nextPromptField(data())]: typed.stored,
       mentionedNodes: undefined,
+      copiedTexts: undefined,
       cardAssets: ownAssets,
     });
   }
