@@ -17,7 +17,7 @@ import {
   useState,
 } from 'react';
 import type { PromptToken, TimeSpan } from '../text/tokens';
-import { chipAround, offsetAtPointer, readSelectionOffsets } from './caret';
+import { chipAround, offsetAtPointer, offsetOfPosition, readSelectionOffsets } from './caret';
 import { readChips } from './content';
 
 export interface ChipCallbacks {
@@ -119,8 +119,12 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
 
   /** From before a chip that begins the text, the browser finds no end of the line. */
   function stepOverFirstChip({ shiftKey }: KeyboardEvent): void {
-    if (readCaret() === 0 && editor.read(readChips)[0]?.token.start === 0)
-      getSelection()?.modify(shiftKey ? 'extend' : 'move', 'forward', 'character');
+    const [root, selection] = [editor.getRootElement(), getSelection()];
+    if (!root || !selection || editor.read(readChips)[0]?.token.start !== 0) return;
+    // Of a selection, the end counts that the keys move.
+    if (offsetOfPosition(root, selection.focusNode, selection.focusOffset) > 0) return;
+    if (!shiftKey) selection.collapseToStart();
+    selection.modify(shiftKey ? 'extend' : 'move', 'forward', 'character');
   }
 
   /** Delete removes the mention at the caret; Backspace warns first, since it is often held down. */

@@ -137,8 +137,12 @@ test('Backspace warns before it removes a mention that typing has moved; Delete 
 
 test('End leads to the end of the line also from before a mention that begins the text', async () => {
   const host = await open(`${atCat}跑`);
-  await userEvent.keyboard('{Home}{End}!');
-  await host.shows(`${atCat}跑!`);
+  await userEvent.keyboard('{Home}{End}!{Shift>}{Home}{/Shift}{End}?');
+  await host.shows(`${atCat}跑!?`);
+  await userEvent.keyboard('{Shift>}{Home}{End}{/Shift}。');
+  await host.shows(`${atCat}跑!?。`);
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}走{Control>}{Shift>}{Home}{/Shift}{/Control}{End}…');
+  await host.shows(`${atCat}跑!?。…\n走`);
 });
 
 test('the mouse moves, exchanges and removes a mention', async () => {
