@@ -49,13 +49,17 @@ async function openWithLongPrompt(nodes: CanvasNode[]): Promise<Page> {
   await fillLibrary(page);
   await openProjectWith({ page, folder }, { nodes, viewport: { x: 40, y: 40, zoom: 0.5 } });
   await page.getByRole('textbox', { name: '提示词' }).click();
+  const chips = page.locator('[data-prompt-token-type=mention]');
   for (let index = 0; index < mentions; index++) {
     await page.keyboard.insertText('黄昏的海边有风吹过，'.repeat(10));
     await page.keyboard.insertText(`@角色${index + 10}`);
-    await page.getByRole('option', { name: `角色${index + 10}` }).click();
+    const option = page.getByRole('option', { name: `角色${index + 10}` });
+    // A full name that is typed as soon as the project is open becomes a mention by itself.
+    await option.or(chips.nth(index)).first().waitFor();
+    if ((await chips.count()) === index) await option.click();
   }
-  const chips = await page.locator('[data-prompt-token-type=mention]').count();
-  if (chips !== mentions) throw new Error(`The prompt shows ${chips} mentions.`);
+  const shown = await chips.count();
+  if (shown !== mentions) throw new Error(`The prompt shows ${shown} mentions.`);
   return page;
 }
 
