@@ -34,6 +34,39 @@ const perform =
   };
 const seek = (at: number) => (editor: EditorCore) => editor.playback.seek({ time: seconds(at) });
 
+/** Three pictures with a speech for each of the first two, or for all of them. */
+function openNarrated({ linkage = true, hasNext = false }): EditorCore {
+  const names = ['first', 'old', 'next', 'new'];
+  for (const id of names) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+  // Sparse music may be taken for speech.
+  waveformSummaryCache.speech.set('media:music', 0.02);
+  return openCut({
+    linkage,
+    assets: [...names, 'music'].map(id => mediaAsset(id, { type: 'audio' })),
+    main: ['a', 'b', 'c'].map((id, index) => imageClip(id, { at: index * 6, length: 6 })),
+    overlay: [
+      track('captions', [
+        textClip('first', { name: 'Caption 1', at: 1, length: 4 }),
+        ...[7, 9].map(at => textClip(`${at}`, { name: 'Caption 2', at, length: 2 })),
+        ...(hasNext ? [textClip('next', { name: 'Caption 3', at: 12, length: 4 })] : []),
+      ]),
+    ],
+    audio: [
+      track('speeches', [
+        speech('first', 1, 4),
+        speech('old', 7, 4),
+        ...(hasNext ? [speech('next', 12, 4)] : []),
+      ]),
+      track('music', [audioClip('music', { mediaId: 'music', length: 18 })]),
+    ],
+  });
+}
+function listCaptions(editor: EditorCore, name: string): string[] {
+  const captions = tracksOf(editor).overlay.flatMap(({ elements }) => elements);
+  const named = captions.filter(caption => caption.name === name).map(caption => ({ ...caption, name: '' }));
+  return spans(track('all', sortElements(named))).map(span => span.trim());
+}
+
 /** Of a second speech over the second of three pictures. */
 const left = ['7-9', '9-11'];
 test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
@@ -113,32 +146,72 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     editor => editor.timeline.deleteElements({ elements: [onMain('b'), soundOf(editor, 'old')] }),
   ],
 ])('what a deleted speech has said stays in the picture when %s', (_name, expected, ...edits) => {
-  for (const id of ['first', 'old', 'new']) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
-  // Sparse music may be taken for speech.
-  waveformSummaryCache.speech.set('media:music', 0.02);
   for (const linkage of expected === left ? [true, false] : [true]) {
-    const editor = openCut({
-      linkage,
-      assets: ['first', 'old', 'new', 'music'].map(id => mediaAsset(id, { type: 'audio' })),
-      main: ['a', 'b', 'c'].map((id, index) => imageClip(id, { at: index * 6, length: 6 })),
-      overlay: [
-        track('captions', [
-          textClip('first', { name: 'Caption 1', at: 1, length: 4 }),
-          ...[7, 9].map(at => textClip(`${at}`, { name: 'Caption 2', at, length: 2 })),
-        ]),
-      ],
-      audio: [
-        track('speeches', [speech('first', 1, 4), speech('old', 7, 4)]),
-        track('music', [audioClip('music', { mediaId: 'music', length: 18 })]),
-      ],
-    });
+    const editor = openNarrated({ linkage });
     const stop = bindEditorActions(editor);
     for (const edit of edits) edit(editor);
     stop();
-    const captions = tracksOf(editor).overlay.flatMap(({ elements }) => elements);
-    const named = captions
-      .filter(({ name }) => name === 'Caption 2')
-      .map(caption => ({ ...caption, name: '' }));
-    expect(spans(track('all', sortElements(named))).map(span => span.trim())).toEqual(expected);
+    expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
   }
 });
+
+const next = ['12-16'];
+test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) => void)[]]>([
+  ['nothing comes there', { old: left, next }, removeSounds('old')],
+  [
+    'its picture is trimmed to a shorter new one',
+    { old: ['7-9'], next: ['9-13'] },
+    removeSounds('old'),
+    lay('new', 7, 2),
+    trimTail('b', 3),
+  ],
+  [
+    'its picture is trimmed before a shorter new one comes',
+    { old: ['7-9'], next: ['9-13'] },
+    removeSounds('old'),
+    trimTail('b', 3),
+    lay('new', 7, 2),
+    trimTail('c', 5),
+  ],
+  [
+    'that picture is drawn out again',
+    { old: left, next },
+    removeSounds('old'),
+    lay('new', 7, 2),
+    trimTail('b', 3),
+    trimTail('b', 6),
+  ],
+  [
+    'a longer one comes after the shorter one',
+    { old: left, next },
+    removeSounds('old'),
+    lay('new', 7, 2),
+    trimTail('b', 3),
+    removeSounds('new'),
+    lay('new', 7, 4),
+    trimTail('b', 6),
+  ],
+  [
+    'one that was longer than its picture goes, too',
+    { old: ['7-9'], next: ['9-13'] },
+    removeSounds('old'),
+    lay('new', 7, 4),
+    trimTail('b', 3),
+    removeSounds('new'),
+  ],
+  [
+    'the beginning of its picture is cut off',
+    { old: ['6-8'], next: ['8.5-12.5'] },
+    removeSounds('old'),
+    split('b', 9.5, 'right'),
+  ],
+])(
+  'what a deleted speech has said covers no captions of the next one when %s',
+  (_name, expected, ...edits) => {
+    const editor = openNarrated({ hasNext: true });
+    for (const edit of edits) edit(editor);
+    expect({ old: listCaptions(editor, 'Caption 2'), next: listCaptions(editor, 'Caption 3') }).toEqual(
+      expected,
+    );
+  },
+);
