@@ -1,3 +1,4 @@
+import { asStarted } from '@/canvas/model/commands/unasked';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNodeData } from '@/canvas/model/records';
@@ -28,8 +29,13 @@ const Bar = latePart(
 /** The code for the analysis is loaded when it is first needed. */
 const startLate = (begin: () => Promise<void>) =>
   void begin().catch(() => toast.error('提示词反推未能启动，请重试'));
-const start = (request: PromptReverseRequest) =>
-  startLate(async () => (await import('./canvas/runs/startReverse')).startPromptReverse(request));
+function start(request: PromptReverseRequest) {
+  const add = asStarted();
+  startLate(async () => {
+    const { startPromptReverse } = await import('./canvas/runs/startReverse');
+    return add(() => startPromptReverse(request));
+  });
+}
 
 function startAsked(detail: unknown): boolean {
   const request = validateReverseRequest(detail);

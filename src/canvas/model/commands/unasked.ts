@@ -13,4 +13,7 @@ export function startUnasked<Result>(start: () => Result): Result {
   }
 }
 
+/** For work that adds to the canvas only later: call it where that begins, and the answer where it adds. */
+export const asStarted = (): typeof startUnasked => (isStartedUnasked ? startUnasked : add => add());
+
 export const isUnasked = () => isStartedUnasked;

@@ -1,3 +1,4 @@
+import { asStarted } from '@/canvas/model/commands/unasked';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
@@ -25,9 +26,10 @@ function hear<Request>(
 export function startLayerSplits(): () => void {
   return together(
     onWindowEvents({
-      orvex_layer_split_request: hear(parseLayerSplitRequest, async request =>
-        (await import('./startSplit')).startLayerSplit(request),
-      ),
+      orvex_layer_split_request: hear(parseLayerSplitRequest, async request => {
+        const add = asStarted();
+        return (await import('./startSplit')).startLayerSplit(request, add);
+      }),
       orvex_layer_resplit_request: hear(parseLayerResplitRequest, async request =>
         (await import('./startSplit')).resplitLayers(request),
       ),

@@ -1,4 +1,5 @@
 import { createNewNodeId } from '@/canvas/model/commands/ids';
+import { asStarted } from '@/canvas/model/commands/unasked';
 import { fitMediaNodeSize } from '@/canvas/model/mediaSize';
 import { withoutUndefined } from '@/canvas/model/nodeData';
 import { originalityFromSource } from '@/canvas/model/originality/nodeOriginality';
@@ -96,7 +97,7 @@ function firstWish({ regions, prompt }: LayerSplitRequest): SplitWish {
 const guard = createRunGuard();
 
 /** Puts a layers node beside the picture and splits into it. */
-export async function startLayerSplit(request: LayerSplitRequest): Promise<void> {
+export async function startLayerSplit(request: LayerSplitRequest, add = asStarted()): Promise<void> {
   if (isCanvasReadonly()) return;
   const { nodeId: sourceId, imageUrl } = request;
   if (!contentNode(sourceId)) {
@@ -132,10 +133,12 @@ export async function startLayerSplit(request: LayerSplitRequest): Promise<void>
     refNodeIds: [sourceId],
   });
   const originality = originalityFromSource(source, data, nodeId) ?? undefined;
-  const added = addBesideSource(
-    sourceId,
-    { ...data, ...(originality && { originality }) },
-    { id: nodeId, feature: '分层', size: fitMediaNodeSize(size.width, size.height), select: false },
+  const added = add(() =>
+    addBesideSource(
+      sourceId,
+      { ...data, ...(originality && { originality }) },
+      { id: nodeId, feature: '分层', size: fitMediaNodeSize(size.width, size.height), select: false },
+    ),
   );
   if (!added) return;
   const isCustom = request.regions !== undefined || request.prompt !== undefined;

@@ -1,3 +1,4 @@
+import { asStarted, type startUnasked } from '@/canvas/model/commands/unasked';
 import { sizeLikeMediumOf } from '@/canvas/model/mediaSize';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { errorMessage } from '@/common/errors';
@@ -14,7 +15,11 @@ type Request = WindowEvents['orvex_extract_audio_task'];
 const id = 'extract-audio';
 
 /** Separates a film into its picture and its sound. Answers the reason of a failure, which the user has been told. */
-async function extract({ nodeId, videoUrl }: Request, whenBack: WhenBack): Promise<string | undefined> {
+async function extract(
+  { nodeId, videoUrl }: Request,
+  whenBack: WhenBack,
+  add: typeof startUnasked,
+): Promise<string | undefined> {
   if (!canEditMedia('extractAudio')) {
     void promptDesktopOnly('音频分离');
     return '浏览器版不支持音频分离';
@@ -35,10 +40,13 @@ async function extract({ nodeId, videoUrl }: Request, whenBack: WhenBack): Promi
     }));
     await whenBack('音频分离', id);
     const named = (feature: string) => ({ feature, prompt: feature });
-    const added = addMadeMedia(nodeId, [
-      { kind: 'video', path: videoPath, size: sizeLikeMediumOf(contentNode(nodeId)), ...named('无声视频') },
-      { kind: 'audio', path: audioPath, ...named('分离音频') },
-    ]);
+    const size = sizeLikeMediumOf(contentNode(nodeId));
+    const added = add(() =>
+      addMadeMedia(nodeId, [
+        { kind: 'video', path: videoPath, size, ...named('无声视频') },
+        { kind: 'audio', path: audioPath, ...named('分离音频') },
+      ]),
+    );
     if (added.length === 0) throw new Error('源视频节点不存在');
     toast.success('已分离出音频与无声视频', { id });
     return undefined;
@@ -50,9 +58,10 @@ async function extract({ nodeId, videoUrl }: Request, whenBack: WhenBack): Promi
 }
 
 export async function runExtractAudioTask(request: Request): Promise<void> {
+  const add = asStarted();
   let failure: string | undefined;
   await makeFromNode(request.nodeId, async whenBack => {
-    failure = await extract(request, whenBack);
+    failure = await extract(request, whenBack, add);
   });
   sendWindowEvent('orvex_extract_audio_settled', {
     nodeId: request.nodeId,
