@@ -144,8 +144,15 @@ function PendingShape({ input, isSearching }: { input: ElementEditInput; isSearc
   if (input.tool === 'brush') {
     const points = input.stroke.map(({ x, y }) => `${x * 1000},${y * 1000}`).join(' ');
     return (
-      <svg className={styles.shapes} viewBox="0 0 1000 1000" preserveAspectRatio="none" aria-label={label}>
-        <polygon className={styles.drawing} points={points} />
+      <svg
+        className={styles.shapes}
+        viewBox="0 0 1000 1000"
+        preserveAspectRatio="none"
+        data-searching={isSearching}
+        aria-label={label}
+      >
+        <polygon className={styles.halo} points={points} />
+        <polygon className={styles.outline} points={points} />
       </svg>
     );
   }
