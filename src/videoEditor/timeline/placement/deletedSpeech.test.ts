@@ -192,6 +192,13 @@ test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) =
     trimTail('b', 6),
   ],
   [
+    'that goes, too, before its picture is trimmed',
+    { old: ['7-9'], next: ['9-13'] },
+    removeSounds('old', 'next'),
+    trimTail('b', 3),
+    trimTail('c', 5),
+  ],
+  [
     'one that was longer than its picture goes, too',
     { old: ['7-9'], next: ['9-13'] },
     removeSounds('old'),

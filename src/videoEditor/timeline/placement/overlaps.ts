@@ -74,9 +74,12 @@ export function sharePauses(
       if (border <= span.wordsFrom) {
         earlier.end = Math.min(earlier.end, border);
         span.startTime = border;
-      } else if (!earlier.leftIn !== !span.leftIn) {
-        (span.leftIn ? span : earlier).isGone = true;
+        continue;
       }
+      // Of two such captions, the one that was there before stays.
+      const left = [earlier, span].filter(({ leftIn }) => leftIn);
+      const yielding = left.find(({ caption }) => !before.has(caption.id)) ?? left[0];
+      if (yielding) yielding.isGone = true;
     }
     lasting.push(span);
   }
