@@ -315,7 +315,14 @@ export function normalizeMainTrackMagnet({
     (element, track) => (isSpokenCaption(element) ? inVoice(element, track) : [element]),
     captions => {
       const holdsNow = new Map([...holds, ...leftHolds]);
-      const shared = sharePauses(captions, holdsNow, elementsBefore, isWritten);
+      const unwritten = captions.filter(caption => {
+        const hold = holdsNow.get(caption.id);
+        return hold?.isLeft && !isWritten(caption, hold.take);
+      });
+      const written = new Set(captions);
+      for (const caption of unwritten) written.delete(caption);
+      const shared = sharePauses([...written], holdsNow, elementsBefore);
+      for (const caption of unwritten) shared.set(caption, undefined);
       for (const [caption, place] of shared) {
         const track = captionTracks.find(({ elements }) => elements.some(({ id }) => id === caption.id));
         const element = { ...caption, hold: holdsNow.get(caption.id) };
