@@ -312,6 +312,18 @@ test('a mosaic that is still being drawn when the editor closes is kept', async 
   expect(onDraftChange.mock.lastCall?.[0]).toContain('"isImageEditorMosaic":true');
 });
 
+test('undo takes back a mosaic that is still being made, and not the mark before it', async () => {
+  const { session, drag, onDraftChange } = await openEditor({ width: 4000, height: 2000 });
+  session.setActiveTool('arrow');
+  drag([0.1, 0.1], [0.2, 0.2]);
+  session.setActiveTool('mosaic');
+  drag([0.1, 0.1], [0.9, 0.9]);
+  await session.handleHistory('undo');
+  expect(historyOf(session)).toEqual([2, 3]);
+  await session.dispose();
+  expect(onDraftChange.mock.lastCall?.[0]).toContain('Triangle');
+});
+
 test('undo takes back what is still written as a step of its own', async () => {
   const { session, drag, onDraftChange } = await openEditor();
   const kept = () => {
@@ -344,7 +356,7 @@ test('a text in which nothing is written is no part of the picture, nor a step',
   };
   await write();
   session.setStyle({ strokeColor: '#3b82f6' });
-  session.handleHistory('undo');
+  await session.handleHistory('undo');
   await write();
   await session.exportImage(async () => {});
   await write();
@@ -392,7 +404,7 @@ test('the last fifteen states are kept, and only real changes count', async () =
   for (let count = 0; count < 16; count++) session.addMannequin();
   session.saveHistory();
   expect(historyOf(session)).toEqual([15, 15]);
-  for (let count = 0; count < 20; count++) session.handleHistory('undo');
+  for (let count = 0; count < 20; count++) await session.handleHistory('undo');
   expect(historyOf(session)).toEqual([1, 15]);
   session.addMannequin();
   expect(historyOf(session)).toEqual([2, 2]);

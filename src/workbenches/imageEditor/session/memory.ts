@@ -131,8 +131,10 @@ export async function createMemory(scene: EditorScene, { draft, onDraftChange, .
       rebuilt = undefined;
       void captureDraft();
     },
-    handleHistory(direction: 'undo' | 'redo') {
+    async handleHistory(direction: 'undo' | 'redo') {
       if (state.getState().busy) return;
+      // A mosaic that is still being made is the last step.
+      await scene.drawn;
       const text = writtenText(scene);
       const isUnwritten = text && isAuxiliary(text);
       endWriting();
