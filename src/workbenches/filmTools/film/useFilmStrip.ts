@@ -5,7 +5,7 @@ import { toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { createVideoFrameGrabber } from '@/storage/media/frameGrabber';
 
 interface FilmStrip {
-  /** Each as soon as it is drawn. */
+  /** Each in its own place as soon as it is drawn; the places of the others are empty. */
   pictures: readonly string[];
   /** 0 until it is known. */
   duration: number;
@@ -27,9 +27,9 @@ export function useFilmStrip(
       const show = (pictures: string[]) =>
         signal.aborted || setStrip({ videoUrl, duration: grabber.durationSec, pictures });
       show([]);
-      const pictures: string[] = [];
-      const onFrame = (picture: string) => {
-        pictures.push(picture);
+      const pictures = new Array<string>(count).fill('');
+      const onFrame = (picture: string, index: number) => {
+        pictures[index] = picture;
         show([...pictures]);
       };
       await grabber.strip(count, { width, from, to, signal, onFrame }).finally(grabber.close);

@@ -14,7 +14,7 @@ import styles from './strip.module.css';
 export type StripEdge = 'start' | 'end';
 
 interface ClipStripProps {
-  /** Pictures of the whole film, from its start to its end. */
+  /** Pictures of the whole film, from its start to its end. Those that aren't drawn yet are empty. */
   pictures: readonly string[];
   /** Shows while there are no pictures. */
   emptyText?: string;
@@ -126,7 +126,7 @@ export function ClipStrip({
       <div className={styles.pictures}>
         {pictures.length === 0 && <span className={styles.empty}>{emptyText}</span>}
         {pictures.map((picture, place) => (
-          <img key={place} src={picture} alt="" draggable={false} />
+          <i key={place}>{picture && <img src={picture} alt="" draggable={false} />}</i>
         ))}
       </div>
       <i className={styles.before} />

@@ -46,7 +46,7 @@ export function ReshootClipStrip({ card, clip }: ReshootClipStripProps) {
         </output>
       </header>
       <ClipStrip
-        pictures={pictures.length === 10 ? pictures : []}
+        pictures={pictures.every(Boolean) ? pictures : []}
         duration={duration}
         range={range}
         names={names}
