@@ -64,8 +64,11 @@ declare module '@/common/windowEvents' {
     };
     /** Pans the view until this part of the canvas is visible. A finished work is seen whole, if need be from further away. */
     orvex_reveal_rect: Box & { isFinished?: boolean };
-    /** Centres the view on a node and marks it for a moment. Taken on by a canvas that is on screen. */
-    orvex_focus_node: { nodeId: string; minZoom?: number };
+    /**
+     * Centres the view on a node, always or unless its middle shows, and marks it for a moment. Taken on by a canvas that is
+     * on screen.
+     */
+    orvex_focus_node: { nodeId: string; minZoom?: number; unlessNoticed?: boolean };
     orvex_fit_group: { groupId: string };
 
     /** Whether undo and redo have a step to take, in any of their stacks. */

@@ -1,4 +1,3 @@
-import { centreOf } from '@/canvas/model/boxes';
 import { addToCanvas, buildContentNode, newNodeSize } from '@/canvas/model/commands/addNodes';
 import { buildConnection } from '@/canvas/model/connections';
 import { nodeAbsoluteBox } from '@/canvas/model/geometry';
@@ -6,7 +5,7 @@ import { fitMediaNodeSize, sizeLikeMediumOf, sizeOrdered } from '@/canvas/model/
 import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
-import { isInView, placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
+import { isNoticed, placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { RunNodeData } from '../records';
@@ -60,7 +59,7 @@ function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ block, gap, ...beside });
   const place = { ...block, ...position };
-  if (!isInView({ ...centreOf(place), width: 0, height: 0 })) revealRect(place);
+  if (!isNoticed(place)) revealRect(place);
   return position;
 }
 

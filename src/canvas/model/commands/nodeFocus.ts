@@ -17,13 +17,17 @@ export const pendingFocusQueue = {
   },
 };
 
-/** Goes to a new node that the user has asked for, also one that its caller adds only after asking. */
+/**
+ * Goes to a new node that the user has asked for, also one that its caller adds only after asking. Where he sees it anyway,
+ * it is only marked.
+ */
 export function requestNodeFocus(nodeId: string, { select = false } = {}): void {
   if (isUnasked()) return;
   function focus() {
     if (!openDocument.node(nodeId)) return;
     if (select) selectNodes([nodeId]);
-    if (!offerWindowEvent('orvex_focus_node', { nodeId })) pendingFocusQueue.set([nodeId]);
+    if (!offerWindowEvent('orvex_focus_node', { nodeId, unlessNoticed: true }))
+      pendingFocusQueue.set([nodeId]);
   }
   if (openDocument.node(nodeId)) focus();
   else setTimeout(focus);

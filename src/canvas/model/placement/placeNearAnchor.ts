@@ -1,4 +1,4 @@
-import { encloses } from '../boxes';
+import { centreOf, encloses } from '../boxes';
 import { withCollapsedFoldHostSize } from '../folds/deckCard';
 import { standInFor } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
@@ -42,6 +42,9 @@ export function isInView(box: Box): boolean {
   const { clear } = readShownCanvas();
   return clear !== null && encloses(clear, box);
 }
+
+/** Whether users see that something is there. The canvas needn't move then, or their next click would miss. */
+export const isNoticed = (box: Box): boolean => isInView({ ...centreOf(box), width: 0, height: 0 });
 
 /**
  * A free place for new nodes: next to an anchor, or in view without one. Work reads from left to right, so what is made

@@ -5,6 +5,7 @@ import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
 import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
+import { isNoticed } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
@@ -119,7 +120,7 @@ export function startCanvasFocus(): () => void {
 
   const firstFrame = requestAnimationFrame(() => fit(pendingFocusQueue.consume(), 0.25));
   const stopListening = onWindowEvents({
-    orvex_focus_node({ nodeId, minZoom = 0 }) {
+    orvex_focus_node({ nodeId, minZoom = 0, unlessNoticed = false }) {
       const seen = seenAs(nodeId);
       if (!seen) return false;
       if (shown && !overlaps(shown, seen.box)) stopShowing();
@@ -127,7 +128,8 @@ export function startCanvasFocus(): () => void {
       // A card may still need the canvas to be smaller.
       const { fullZoom, current } = canvasViewport;
       const zoom = coverPlaces('card').length > 0 ? current().zoom : fullZoom();
-      canvasViewport.centreOn(centreOf(seen.box), durationMs, Math.max(zoom, minZoom));
+      if (!unlessNoticed || !isNoticed(seen.box))
+        canvasViewport.centreOn(centreOf(seen.box), durationMs, Math.max(zoom, minZoom));
       pulse(seen.id);
       return true;
     },

@@ -1,9 +1,11 @@
 import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { startUnasked } from '@/canvas/model/commands/unasked';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { revealRect } from '@/canvas/model/placement/placeInView';
+import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
@@ -78,6 +80,17 @@ test('a node that is asked for right after a film has come stays in sight', asyn
   coversMoved();
   await moved;
   expect(view()).toEqual(asked);
+});
+
+test('the view goes to a new node, and stays where the middle of that shows already', async () => {
+  const view = await openView();
+  onTestFinished(startCanvasFocus());
+  onTestFinished(provideShownCanvas(() => ({ clear: canvasViewport.clearView(), covered: [] })));
+  const before = view();
+  requestNodeFocus('at 0');
+  expect(view()).toEqual(before);
+  requestNodeFocus('at 1200');
+  expect(view().y).toBeLessThan(-900);
 });
 
 test('the view follows what comes unasked, but not under the user’s hand', async () => {
