@@ -33,14 +33,16 @@ const showInList = (row: HTMLElement | null) => {
   if (row && list) list.scrollTop = row.offsetTop - (list.clientHeight - row.offsetHeight) / 2;
 };
 
-/** The arrows lead from name to name, and from the search to the chosen one. */
-function walkNames(event: KeyboardEvent<HTMLElement>) {
+/** The arrows lead from name to name, and from the search to what it has found, else to the chosen one. */
+function walkNames(event: KeyboardEvent<HTMLElement>, isSearching: boolean) {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;
   const names = [...event.currentTarget.querySelectorAll<HTMLElement>(`.${styles.name}`)];
   const index = names.indexOf(event.target as HTMLElement);
-  const chosen = names.find(name => name.ariaPressed === 'true');
-  const next = index < 0 ? (chosen ?? names[0]) : names.at((index + step) % names.length);
+  const start = isSearching
+    ? event.currentTarget.querySelector<HTMLElement>(`[data-active] .${styles.name}`)
+    : (names.find(name => name.ariaPressed === 'true') ?? names[0]);
+  const next = index < 0 ? start : names.at((index + step) % names.length);
   next?.focus();
   event.preventDefault();
   event.stopPropagation();
@@ -51,12 +53,20 @@ function VoiceList({ width, ...props }: VoiceSelectProps & { width: number }) {
   const [query, setQuery] = useState('');
   const found = filterVoiceOptions(options, query);
   const groups = groupOrder ? groupVoiceOptions(found, groupOrder) : [{ label: '', options: found }];
+  const isSearching = query.trim() !== '';
+  /** Enter takes it. */
+  const first = isSearching ? groups[0]?.options[0] : undefined;
 
   function row(option: VoiceOption) {
     const choose = () => onChange(option.value);
     const isChosen = option.value === value;
     return (
-      <div key={option.value} ref={isChosen ? showInList : undefined} className={styles.row}>
+      <div
+        key={option.value}
+        ref={(first ? option === first : isChosen) ? showInList : undefined}
+        className={styles.row}
+        data-active={option === first || undefined}
+      >
         {option !== leadingOption && avatarOf?.(option, choose)}
         <button type="button" className={styles.name} aria-pressed={isChosen} onClick={choose}>
           <span>
@@ -75,8 +85,8 @@ function VoiceList({ width, ...props }: VoiceSelectProps & { width: number }) {
   }
   function handleKey(event: KeyboardEvent<HTMLElement>) {
     if (isComposingKey(event)) return;
-    const first = query.trim() && groups[0]?.options[0];
-    if (!first || event.key !== 'Enter' || !isTypingTarget(event.target)) return walkNames(event);
+    if (!first || event.key !== 'Enter' || !isTypingTarget(event.target))
+      return walkNames(event, isSearching);
     // The press would go on to the field that gets the focus, and open the list again.
     event.preventDefault();
     onChange(first.value);
