@@ -115,7 +115,7 @@ test.each(papers)('on the paper "%s", new pictures (%s) lie beside what is there
   expect(new Set(places).size).toBe(16);
 });
 
-test('a collage that was left shows a picture as its node does by now, unless that has several', () => {
+test('a collage takes pictures in the order of selection; one that was left shows a picture as its node does by now, unless that has several', () => {
   stubSettingsStore();
   const openWith = (alone: string, images: string[], selected = ['a', 'b']) => {
     installCanvas({ nodes: [node('a', { image: alone }), node('b', { images })] });
@@ -124,6 +124,8 @@ test('a collage that was left shows a picture as its node does by now, unless th
   const urlsOf = ({ state }: CollageSession) =>
     state.getState().collage.cells.map(picture => picture?.sourceUrl);
   const first = openWith('https://x/1.png', ['https://x/2.png', 'https://x/3.png']);
+  const other = startCollage(['b', 'a']);
+  expect(urlsOf(other)).toEqual(['https://x/2.png', 'https://x/3.png', 'https://x/1.png', undefined]);
   first.change({ background: 'black' });
   const again = openWith('https://x/4.png', ['https://x/3.png', 'https://x/5.png'], ['b', 'a']);
   expect(urlsOf(again)).toEqual(['https://x/4.png', 'https://x/2.png', 'https://x/3.png', undefined]);

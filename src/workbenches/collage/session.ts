@@ -44,9 +44,13 @@ const openEditors = new Map<string, (picture: CollagePicture, at?: DropPlace) =>
 let lastId = 0;
 const newId = () => `collage-${Date.now()}-${++lastId}`;
 
+/** The pictures of these nodes, in the order of the nodes: that in which the user has selected them. */
+export const imagesOfNodes = (nodeIds: readonly string[], images = getVisibleCanvasImages()) =>
+  nodeIds.flatMap(id => images.filter(({ nodeId }) => nodeId === id));
+
 /** A new collage, with the selected nodes' pictures in its grid. */
 function firstCollage(nodeIds: readonly string[]): Collage {
-  const given = getVisibleCanvasImages().filter(({ nodeId }) => nodeIds.includes(nodeId));
+  const given = imagesOfNodes(nodeIds);
   const mostCells = 25;
   if (given.length > mostCells)
     toast.info(`宫格最多放 ${mostCells} 张，其余 ${given.length - mostCells} 张可从左侧列表加入自由画板`);
@@ -76,7 +80,7 @@ function asShownNow(picture: CollagePicture): CollagePicture {
  * Starts a collage, which lasts as long as its editor is open. For the same nodes, it goes on where the user left it.
  */
 export function startCollage(nodeIds: readonly string[]) {
-  // The ids are sorted, since the order of selection doesn't matter.
+  // The ids are sorted: a collage that was left is found in whatever order its nodes are selected.
   const project = `collage/${currentProject()?.id}/`;
   const placeOf = (ids: readonly string[]) => `${project}${ids.toSorted()}`;
   const place = placeOf(nodeIds);
