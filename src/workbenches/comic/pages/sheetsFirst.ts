@@ -6,6 +6,7 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { countSheetsUnderWay, drawSheets, openSheetsOf } from '../cast/sheetBatch';
 import { sheetInputsOf } from '../cast/sheets/sheetSource';
 import { comicToast } from '../editor/projectEdits';
+import { hasUnsavedEdit, pageEditPlace } from '../project/pageEdit';
 import { currentComic } from '../project/patch';
 import { notePayer, wishOf } from '../project/runs';
 import type { ComicAsset, ComicPage } from '../records';
@@ -47,12 +48,30 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   return isDrawn;
 }
 
+/** Pages that the user wants as they are, although he has changed their texts without saving them. */
+const wantedUnedited = new Set<string>();
+
+/** Texts that wait in a page's editor since before a restart look to the user as if he had changed the page. */
+async function mayLeaveEdits(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
+  const keyOf = ({ id }: ComicPage) => pageEditPlace(nodeId, id);
+  const edited = pages.filter(page => hasUnsavedEdit(nodeId, page.id) && !wantedUnedited.has(keyOf(page)));
+  if (edited.length === 0) return true;
+  const isWanted = await confirmDialog({
+    title: '分镜的改动还没有保存',
+    message: `第 ${edited.map(({ pageNo }) => pageNo).join('、')} 页在「编辑分镜」里的改动还没有保存，现在生成仍用原来的内容。`,
+    confirmLabel: '用原来的内容生成',
+    danger: false,
+  });
+  if (isWanted) for (const page of edited) wantedUnedited.add(keyOf(page));
+  return isWanted;
+}
+
 /**
- * Whether pages may be drawn now. Without their references they would be paid for in vain, unless the user wants them
- * so.
+ * Whether pages may be drawn now. Without their references, or the user's last words, they would be paid for in vain,
+ * unless he wants them so.
  */
 export async function mayDrawNow(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
-  if (isCanvasReadonly()) return false;
+  if (isCanvasReadonly() || !(await mayLeaveEdits(nodeId, pages))) return false;
   const count = countSheetsUnderWay(nodeId);
   if (count === 0) return drawSheetsFirst(nodeId, pages);
   return confirmDialog({

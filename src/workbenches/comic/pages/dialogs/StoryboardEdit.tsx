@@ -5,9 +5,8 @@ import { TextArea } from '@/kit/controls/TextArea';
 import { useDraft } from '@/kit/drafts';
 import { Modal } from '@/kit/overlays/Modal';
 import { Banner } from '@/kit/status/Banner';
-import { currentProject } from '@/projects/open/openProject';
 import { useComicWorkbench } from '../../editor/comicState';
-import { type PageEditDraft, pageEditDraft } from '../../project/pageEdit';
+import { type PageEditDraft, pageEditDraft, pageEditPlace } from '../../project/pageEdit';
 import type { ComicPage } from '../../records';
 import { savePageEdit } from '../pageActions';
 import styles from './dialogs.module.css';
@@ -25,10 +24,8 @@ const fields: readonly { name: keyof PageEditDraft; label: string; rows: number 
 /** What the user may change about a page before it is drawn again. His words outlast a reload, and a logout elsewhere. */
 export function StoryboardEdit({ page, onClose }: { page: ComicPage; onClose(): void }) {
   const { nodeId } = useComicWorkbench();
-  // The pages of a copied comic have the same ids.
-  const place = `comic-page/${currentProject()?.id}/${nodeId}/${page.id}`;
   // Texts that he hasn't touched follow the page, as when somebody in it is renamed.
-  const [typed, setTyped, settle] = useDraft<Partial<PageEditDraft>>(place, {});
+  const [typed, setTyped, settle] = useDraft<Partial<PageEditDraft>>(pageEditPlace(nodeId, page.id), {});
   const [found] = useState(typed);
   const texts = pageEditDraft(page);
   const draft = { ...texts, ...typed };
