@@ -1,3 +1,4 @@
+import { connect, node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -165,4 +166,13 @@ test('a press under the line of a prompt goes to its end', async () => {
   await page.elementLocator(box).click({ position: { x: 150, y: box.offsetHeight - 8 } });
   await userEvent.keyboard('的猫');
   await expect.element(prompt).toHaveTextContent('海边的猫');
+});
+
+test('a connected picture is found by the name of its file', async () => {
+  const run = node('run', { mode: 'IMAGE', configNode: true });
+  const table = node('table', { image: 'asset://table', fileName: '餐桌.jpg' });
+  installCanvas({ nodes: [run, table], connections: [connect('table', 'run')] });
+  await render(<ShownCard />, { wrapper: FeatureConfigProvider });
+  await page.getByLabelText('节点提示词').fill('@餐桌');
+  await expect.element(page.getByText('餐桌.jpg')).toBeVisible();
 });
