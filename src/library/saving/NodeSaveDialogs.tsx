@@ -30,6 +30,7 @@ export function NodeSaveDialogs() {
       {...common}
       {...shown}
       last={shown.choices[shown.mediaType]}
+      following={shown.others.length}
       onConfirm={handleConfirmSaveToLibrary}
     />
   );

@@ -49,6 +49,8 @@ export interface SaveDialogOptions {
   recipe?: RecipeOption;
   /** The choice for the item before, with which this one begins. */
   last?: SaveChoice;
+  /** How many items are asked for after this one. */
+  following?: number;
   sub?: boolean;
   zIndex?: number;
   onClose(): void;
@@ -67,7 +69,14 @@ interface SaveDialogProps extends SaveDialogOptions {
 }
 
 /** Asks for a name and a place. It never closes itself, and leaves failures to whoever saves. */
-export function SaveDialog({ recipe, last, initialName = '', onClose, ...dialog }: SaveDialogProps) {
+export function SaveDialog({
+  recipe,
+  last,
+  following = 0,
+  initialName = '',
+  onClose,
+  ...dialog
+}: SaveDialogProps) {
   const [text, setText] = useState(initialName);
   const [mode, setMode] = useState((recipe && (last?.mode ?? recipe.defaultMode)) ?? 'material');
   const [target, setTarget] = useState<SaveTarget>(
@@ -103,6 +112,7 @@ export function SaveDialog({ recipe, last, initialName = '', onClose, ...dialog 
         <>
           <BookmarkPlus size={18} />
           {dialog.title}
+          {following > 0 && <span className="cx-fine">之后还有 {following} 个</span>}
         </>
       }
       footer={
