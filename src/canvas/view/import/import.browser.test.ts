@@ -7,7 +7,7 @@ import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas, undoRouter } from '@/canvas/model/openHistory';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
-import type { CanvasNode } from '@/canvas/model/records';
+import { type CanvasNode, isGroup } from '@/canvas/model/records';
 import { onWindowEvent, sendWindowEvent } from '@/common/windowEvents';
 import { drafts } from '@/kit/drafts';
 import { writeClipboard } from '@/kit/writeClipboard';
@@ -136,6 +136,30 @@ test('copied nodes are pasted also after a look at another window, and shown who
   await vi.waitFor(() => expect(openDocument.nodes).toHaveLength(2), 10_000);
   canvasPointer.current = null;
   expect(reveal).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(openDocument.nodes[1]?.position));
+});
+
+test('no copy lies on another one, nor a group on the one that it was copied from', async () => {
+  const frame = group('frame', { at: [100, 100], style: { width: 800, height: 800 } });
+  installCanvas({ nodes: [frame, node('inside', {}, { at: [10, 10], parentId: 'frame' })] });
+  const boxOf = (id = '') => nodeAbsoluteBox(openDocument.node(id) as CanvasNode, openDocument.nodes);
+  enter('source');
+  onTestFinished(() => {
+    canvasPointer.current = null;
+  });
+  canvasPointer.current = { x: 140, y: 160 };
+  selectNodes(['inside']);
+  handleCopy();
+  await handlePaste();
+  const first = openDocument.selectedNodeIds[0];
+  await handlePaste();
+  expect(boxOf(openDocument.selectedNodeIds[0]).x).toBe(boxOf(first).x + 32);
+
+  canvasPointer.current = { x: 105, y: 95 };
+  selectNodes(['frame']);
+  handleCopy();
+  await handlePaste();
+  const copy = openDocument.nodes.find(one => isGroup(one) && one.id !== 'frame');
+  expect(overlaps(boxOf(copy?.id), boxOf('frame'))).toBe(false);
 });
 
 test('a second press, while the files for another project are still being copied, pastes nothing more', async () => {

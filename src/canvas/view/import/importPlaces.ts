@@ -1,4 +1,5 @@
 import { newNodeSize } from '@/canvas/model/commands/addNodes';
+import { getNodeAbsolutePosition } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { placeInView } from '@/canvas/model/placement/placeInView';
 import type { Point, Size } from '@/canvas/model/records';
@@ -20,7 +21,8 @@ export function pastePoint(block: Size = newNodeSize): Point {
   const pointer = canvasPointer.current;
   if (!pointer) return placeInView({ block });
   let { x, y } = canvasViewport.screenToFlow({ clientX: pointer.x, clientY: pointer.y });
-  const isThere = ({ position }: { position: Point }) => Math.hypot(position.x - x, position.y - y) < 1;
-  while (openDocument.nodes.some(isThere)) [x, y] = [x + cascadeStep, y + cascadeStep];
+  const corners = openDocument.nodes.map(node => getNodeAbsolutePosition(node, openDocument.nodes));
+  const isThere = (corner: Point) => Math.hypot(corner.x - x, corner.y - y) < 1;
+  while (corners.some(isThere)) [x, y] = [x + cascadeStep, y + cascadeStep];
   return { x, y };
 }

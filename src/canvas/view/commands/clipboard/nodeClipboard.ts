@@ -4,11 +4,19 @@ import { boundsOfBlock, expandWithGroupMembers, placePastedNodes } from '@/canva
 import { describeLeftBehind } from '@/canvas/model/copies/leftBehind';
 import { nameCopies } from '@/canvas/model/copies/nameCopies';
 import { remapPastedNodes } from '@/canvas/model/copies/remapPastedNodes';
+import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
-import { revealRect } from '@/canvas/model/placement/placeInView';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
+import { placeInView, revealRect } from '@/canvas/model/placement/placeInView';
 import { isCanvasReadonly } from '@/canvas/model/readonlyState';
-import { type CanvasConnection, type CanvasNode, isContent, type Point } from '@/canvas/model/records';
+import {
+  type CanvasConnection,
+  type CanvasNode,
+  isContent,
+  isGroup,
+  type Point,
+} from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { onCopiedElsewhere, outdateClipboards } from '@/kit/writeClipboard';
 import { joinMediaReferences } from '@/projects/collection/mediaReferences';
@@ -88,6 +96,19 @@ async function bringMedia(nodes: CanvasNode[]): Promise<CanvasNode[]> {
   return brought;
 }
 
+/**
+ * At the pointer. It is mostly still on the name of the group that was copied: a copy that would lie on its original goes
+ * beside that, since nobody could tell their members apart.
+ */
+function placeOfCopies(block: Box, copied: readonly CanvasNode[]): Point {
+  const point = pastePoint(block);
+  const { nodes } = openDocument;
+  const covered = copied
+    .flatMap(({ id }) => openDocument.node(id) ?? [])
+    .find(node => isGroup(node) && overlaps(nodeAbsoluteBox(node, nodes), { ...block, ...point }));
+  return covered ? placeInView({ block, anchorId: covered.id }) : point;
+}
+
 /** Puts new copies on the canvas, their top-left corner at the point. Nodes of another project bring their media along. */
 export async function handlePaste(point?: Point): Promise<void> {
   if (!clipboard || isCanvasReadonly()) return;
@@ -106,7 +127,7 @@ export async function handlePaste(point?: Point): Promise<void> {
   const { connections } = copies;
   const { leftBehind } = clipboard;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
-  const placed = placePastedNodes(nodes, point ?? pastePoint(boundsOfBlock(nodes)));
+  const placed = placePastedNodes(nodes, point ?? placeOfCopies(boundsOfBlock(nodes), clipboard.nodes));
   const ready = isSameProject ? placed : await bringMedia(followFiles(placed, clipboard.origin));
   if (leftOriginProject(projectId)) return;
   if (!addToCanvas({ nodes: ready, connections, select: true })) return;
