@@ -26,6 +26,11 @@ const dragSound = (name: string, at: number) => (editor: EditorCore) => {
   const move = { elementId, sourceTrackId: trackId, targetTrackId: trackId, newStartTime: seconds(at) };
   editor.timeline.moveElements({ moves: [move] });
 };
+const drag = (name: string, at: number) => (editor: EditorCore) => {
+  const elementId = tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '';
+  const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(at) };
+  editor.timeline.moveElements({ moves: [move] });
+};
 const perform =
   (name: string, ...actions: ('cut-selected' | 'paste-copied' | 'split')[]) =>
   (editor: EditorCore) => {
@@ -110,18 +115,18 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
   ],
   [
     'its picture is shortened before a new one comes',
-    left,
+    ['7-8'],
     removeSounds('old'),
     trimTail('b', 2),
     lay('new', 7, 4),
   ],
-  ['the beginning of its picture is cut off', ['6-8', '8-10'], removeSounds('old'), split('b', 9.5, 'right')],
+  ['the beginning of its picture is cut off', ['6-7.5'], removeSounds('old'), split('b', 9.5, 'right')],
   [
     'its picture is exchanged before a new one comes, which is moved then',
     ['6.5-8.5', '8.5-10.5'],
     removeSounds('old'),
-    remove('b'),
     add('six', 6),
+    remove('b'),
     lay('new', 7, 4),
     trimTail('c', 5),
     dragSound('new', 6.5),
@@ -133,11 +138,7 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     lay('new', 19, 4),
     removeSounds('old'),
     remove('b'),
-    editor => {
-      const elementId = tracksOf(editor).main.elements.find(({ name }) => name === 'six')?.id ?? '';
-      const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(6) };
-      editor.timeline.moveElements({ moves: [move] });
-    },
+    drag('six', 6),
   ],
   ['its picture has gone before', [], remove('b'), removeSounds('old')],
   [
@@ -175,7 +176,7 @@ test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) =
   ],
   [
     'that picture is drawn out again',
-    { old: left, next },
+    { old: ['7-9'], next },
     removeSounds('old'),
     lay('new', 7, 2),
     trimTail('b', 3),
@@ -183,7 +184,7 @@ test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) =
   ],
   [
     'a longer one comes after the shorter one',
-    { old: left, next },
+    { old: ['7-9'], next },
     removeSounds('old'),
     lay('new', 7, 2),
     trimTail('b', 3),
@@ -208,9 +209,27 @@ test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) =
   ],
   [
     'the beginning of its picture is cut off',
-    { old: ['6-8'], next: ['8.5-12.5'] },
+    { old: ['6-7.5'], next: ['8.5-12.5'] },
     removeSounds('old'),
     split('b', 9.5, 'right'),
+  ],
+  [
+    'a longer one takes the place of the next one, too',
+    { old: ['7-9'], next: ['9-13'] },
+    removeSounds('old'),
+    lay('new', 7, 2),
+    trimTail('b', 3),
+    removeSounds('next'),
+    lay('first', 9, 6),
+    trimTail('c', 6.5),
+  ],
+  [
+    'its picture is dragged behind the next one',
+    { old: ['13-15'], next: ['6-10'] },
+    removeSounds('old'),
+    lay('new', 7, 2),
+    trimTail('b', 3),
+    drag('b', 20),
   ],
 ])(
   'what a deleted speech has said covers no captions of the next one when %s',

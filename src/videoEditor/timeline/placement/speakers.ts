@@ -74,10 +74,6 @@ export function listSpeakers(timeline: SoundingTimeline): Speaker[] {
   }));
 }
 
-/** All that speaks, without its background. */
-export const listVoices = (timeline: SoundingTimeline): TimelineElement[] =>
-  listSpeakers(timeline).flatMap(speaker => (isVoice(speaker) && !speaker.isFaint ? speaker.clip : []));
-
 /**
  * Who says a caption, among those heard there. Of voices that speak at once, one that is heard for all of it; of several such, the
  * one that has spoken so far.
