@@ -221,6 +221,25 @@ test('a sound that is let go some pixels inside of the one before begins behind 
   expect(tracks().audio.map(spans)).toEqual([['voice 0-3', 'next 3-5']]);
 });
 
+test('the rows wait for a card that comes over their upper edge, where the browser scrolls', async () => {
+  await show();
+  const view = find('[data-timeline-viewport]');
+  find('[data-element-id="b"]')
+    .closest<HTMLElement>('[style*="height: 600px"]')
+    ?.style.setProperty('height', '200px');
+  view.scrollTop = 60;
+  async function dragTo(type: string, y: number) {
+    const clientY = view.getBoundingClientRect().top + y;
+    view.dispatchEvent(new DragEvent(type, { clientY, bubbles: true, dataTransfer: new DataTransfer() }));
+    view.scrollTop -= 10;
+    await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    return view.scrollTop;
+  }
+  expect(await dragTo('dragenter', 10)).toBe(60);
+  expect(await dragTo('dragover', 20)).toBe(60);
+  expect(await dragTo('dragover', 80)).toBe(50);
+});
+
 test('a press beside the playhead drags the handle of a selected clip that is seen there', async () => {
   const { editor, tracks } = await show();
   editor.playback.seek({ time: seconds(3) });

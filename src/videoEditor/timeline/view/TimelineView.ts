@@ -84,6 +84,7 @@ export class TimelineView {
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
+  private heldTop?: number;
   private scrollBeforeAnchoring: number | null = null;
   private saveTimer?: ReturnType<typeof setTimeout>;
   private zoomRestFrame = 0;
@@ -167,6 +168,11 @@ export class TimelineView {
     if (!this.viewport) return;
     this.viewport.scrollLeft = left;
     this.followScroll();
+  }
+
+  /** Whether the rows stay at their height, though the browser scrolls them under a drag. */
+  holdRows(isHeld: boolean): void {
+    this.heldTop = isHeld ? this.viewport?.scrollTop : undefined;
   }
 
   /** Scrolls by a wheel that turns beside the viewport, or over a cover. */
@@ -286,6 +292,7 @@ export class TimelineView {
 
   private readonly followScroll = (): void => {
     if (!this.viewport || this.isScrollPending) return;
+    if (this.heldTop !== undefined) this.viewport.scrollTop = this.heldTop;
     const { scrollLeft, scrollTop } = this.viewport;
     if (Math.abs(scrollLeft - this.box.scrollLeft) < 1 && scrollTop === this.box.scrollTop) return;
     Object.assign(this.box, { scrollLeft, scrollTop });

@@ -1,10 +1,14 @@
 import type { DragEvent } from 'react';
 import { editorLog } from '../../../log';
 import { TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
+import { TRACKS_TOP_OFFSET } from '../../view/rows';
 import { seamSnapPoint } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 import { effectThatNeedsClip, executeAssetDrop, executeFileDrop, planCardDrop } from './assetDrop';
 import { clearGestureState, useGestureState } from './gestureState';
+
+const isFromInside = ({ currentTarget, relatedTarget }: DragEvent) =>
+  relatedTarget instanceof Node && currentTarget.contains(relatedTarget);
 
 /** The handlers of the area that takes asset cards and files. */
 export function createDropHandlers(view: TimelineView) {
@@ -16,12 +20,19 @@ export function createDropHandlers(view: TimelineView) {
   }
 
   return {
-    onDragEnter: (event: DragEvent) => event.preventDefault(),
-    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
-      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) rest();
+    onDragEnter(event: DragEvent) {
+      event.preventDefault();
+      // On its way down from the panels, it passes the edge at which the browser scrolls up.
+      if (!isFromInside(event)) view.holdRows(true);
+    },
+    onDragLeave(event: DragEvent) {
+      if (isFromInside(event)) return;
+      view.holdRows(false);
+      rest();
     },
     onDragOver(event: DragEvent) {
       event.preventDefault();
+      if (view.contentPoint(event).y > view.scrollTop - TRACKS_TOP_OFFSET) view.holdRows(false);
       const card = dragSource.getActive();
       if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
       const { target, element, snapPoint } = planCardDrop(view, card, event);
@@ -41,6 +52,7 @@ export function createDropHandlers(view: TimelineView) {
     },
     onDrop(event: DragEvent) {
       event.preventDefault();
+      view.holdRows(false);
       rest();
       const card = dragSource.getActive();
       try {
