@@ -19,10 +19,17 @@ export function DragPreview({
 }) {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const follow = (event: DragEvent) => box.current?.style.setProperty('translate', translationTo(event));
+    function follow(event: DragEvent) {
+      // A busy page answers late, and the browser refuses a quick drop by what it has heard of the place before.
+      event.preventDefault();
+      box.current?.style.setProperty('translate', translationTo(event));
+    }
+    const listening = new AbortController();
     // In the capture phase, since a drop area may keep the event to itself.
-    document.addEventListener('dragover', follow, true);
-    return () => document.removeEventListener('dragover', follow, true);
+    const options = { capture: true, signal: listening.signal };
+    for (const type of ['dragenter', 'dragover', 'drop'] as const)
+      document.addEventListener(type, follow, options);
+    return () => listening.abort();
   }, []);
 
   return createPortal(
