@@ -237,7 +237,8 @@ test('the rows wait for a card that comes over their upper edge, where the brows
   }
   expect(await dragTo('dragenter', 10)).toBe(60);
   expect(await dragTo('dragover', 20)).toBe(60);
-  expect(await dragTo('dragover', 80)).toBe(50);
+  expect(await dragTo('dragenter', 80)).toBe(50);
+  expect(await dragTo('dragover', 20)).toBe(40);
 });
 
 test('a press beside the playhead drags the handle of a selected clip that is seen there', async () => {

@@ -19,11 +19,14 @@ export function createDropHandlers(view: TimelineView) {
     view.showSnapPoint(null);
   }
 
+  const isOnRows = (event: DragEvent) => view.contentPoint(event).y > view.scrollTop - TRACKS_TOP_OFFSET;
+
   return {
     onDragEnter(event: DragEvent) {
       event.preventDefault();
       // On its way down from the panels, it passes the edge at which the browser scrolls up.
-      if (!isFromInside(event)) view.holdRows(true);
+      if (isOnRows(event)) view.holdRows(false);
+      else if (!isFromInside(event)) view.holdRows(true);
     },
     onDragLeave(event: DragEvent) {
       if (isFromInside(event)) return;
@@ -32,7 +35,7 @@ export function createDropHandlers(view: TimelineView) {
     },
     onDragOver(event: DragEvent) {
       event.preventDefault();
-      if (view.contentPoint(event).y > view.scrollTop - TRACKS_TOP_OFFSET) view.holdRows(false);
+      if (isOnRows(event)) view.holdRows(false);
       const card = dragSource.getActive();
       if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
       const { target, element, snapPoint } = planCardDrop(view, card, event);
