@@ -6,12 +6,12 @@ import { currentProject, leftOriginProject } from '@/projects/open/openProject';
 import { countSheetsUnderWay, drawSheets, openSheetsOf } from '../cast/sheetBatch';
 import { sheetInputsOf } from '../cast/sheets/sheetSource';
 import { comicToast } from '../editor/projectEdits';
-import { hasUnsavedEdit, pageEditPlace } from '../project/pageEdit';
 import { currentComic } from '../project/patch';
 import { notePayer, wishOf } from '../project/runs';
 import type { ComicAsset, ComicPage } from '../records';
 import { chosenImageModel, comicImageModel } from './drawing/imageModel';
 import { comicPageQueue } from './queue/comicQueues';
+import { mayLeaveEdits } from './unsavedEdits';
 
 /** Sheets that the user has declined, as they would have been drawn: he is asked again when that has changed. */
 const declined = new Set<string>();
@@ -46,24 +46,6 @@ async function drawSheetsFirst(nodeId: string, pages: readonly ComicPage[]): Pro
   const isDrawn = !openSheetsOf(pages, currentComic(nodeId)).some(({ id }) => ids.has(id));
   if (!isDrawn) comicToast('有设定图没有画好，或设定又改过，所以还没有开始生图。可在「角色设定」中重新生成');
   return isDrawn;
-}
-
-/** Pages that the user wants as they are, although he has changed their texts without saving them. */
-const wantedUnedited = new Set<string>();
-
-/** Texts that wait in a page's editor since before a restart look to the user as if he had changed the page. */
-async function mayLeaveEdits(nodeId: string, pages: readonly ComicPage[]): Promise<boolean> {
-  const keyOf = ({ id }: ComicPage) => pageEditPlace(nodeId, id);
-  const edited = pages.filter(page => hasUnsavedEdit(nodeId, page.id) && !wantedUnedited.has(keyOf(page)));
-  if (edited.length === 0) return true;
-  const isWanted = await confirmDialog({
-    title: '分镜的改动还没有保存',
-    message: `第 ${edited.map(({ pageNo }) => pageNo).join('、')} 页在「编辑分镜」里的改动还没有保存，现在生成仍用原来的内容。`,
-    confirmLabel: '用原来的内容生成',
-    danger: false,
-  });
-  if (isWanted) for (const page of edited) wantedUnedited.add(keyOf(page));
-  return isWanted;
 }
 
 /**

@@ -1,5 +1,4 @@
 import { withoutUndefined } from '@/canvas/model/nodeData';
-import { drafts } from '@/kit/drafts';
 import { currentProject } from '@/projects/open/openProject';
 import { readDialogue } from '../cast/voiceSegments';
 import { nameMeant } from '../pages/prompt/pageCast';
@@ -13,9 +12,6 @@ export type PageEditDraft = Record<ComicPageText, string>;
 /** Where texts wait that the user hasn't saved yet. The pages of a copied comic have the same ids. */
 export const pageEditPlace = (nodeId: string, pageId: string) =>
   `comic-page/${currentProject()?.id}/${nodeId}/${pageId}`;
-
-export const hasUnsavedEdit = (nodeId: string, pageId: string): boolean =>
-  Object.keys(drafts.read(pageEditPlace(nodeId, pageId), {})).length > 0;
 
 /** The texts of a page that the user may edit. */
 export function pageEditDraft({

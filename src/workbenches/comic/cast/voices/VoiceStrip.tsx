@@ -12,6 +12,7 @@ import { comicToast } from '../../editor/projectEdits';
 import { Versions } from '../../pages/dialogs/Versions';
 import { ComicMediaActions, pageMediaName } from '../../pages/MediaActions';
 import { patchPage } from '../../pages/pageActions';
+import { mayLeaveEdits } from '../../pages/unsavedEdits';
 import { currentComic } from '../../project/patch';
 import { comicParts, useComicOrderNote, useComicRun, whyPlanHolds } from '../../project/runs';
 import { keptVersions } from '../../project/versions';
@@ -40,11 +41,12 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
     .join(' / ');
   const percent = Math.round(run?.progress?.done ?? 0);
 
-  function speak() {
+  async function speak() {
     if (isCanvasReadonly()) return;
     const held = whyPlanHolds(nodeId);
     if (held) return comicToast(held);
-    void voiceOnePage({ projectId: currentProject()?.id ?? '', nodeId }, id, pageNo);
+    const place = { projectId: currentProject()?.id ?? '', nodeId };
+    if (await mayLeaveEdits(nodeId, [page], voiceLinesOf)) await voiceOnePage(place, id, pageNo);
   }
 
   const media = voiceoverAudio && (
@@ -95,7 +97,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
           size="sm"
           iconLeft={voiceoverAudio && !run && !isFolded ? <RefreshCw /> : undefined}
           disabled={run !== undefined}
-          onClick={speak}
+          onClick={() => void speak()}
         >
           {run ? `生成中${percent > 0 ? ` ${percent}%` : '…'}` : voiceoverAudio ? '重生成' : '生成配音'}
         </Button>

@@ -3,12 +3,13 @@ import { isCanvasReadonly } from '@/canvas/model/readonlyState';
 import { wait } from '@/common/async';
 import { currentProject } from '@/projects/open/openProject';
 import { comicToast } from '../../editor/projectEdits';
+import { mayLeaveEdits } from '../../pages/unsavedEdits';
 import { activeScope, scopeComic } from '../../project/chapters';
 import { appendComicLog, createComicLog, findPage, inPageOrder, readComic } from '../../project/comicProject';
 import { currentComic, patchComic } from '../../project/patch';
 import { comicParts, doubtfulParts, startComicRun, whyPlanHolds } from '../../project/runs';
 import type { ComicLogLevel, ComicPage, ComicPlace, ComicProject } from '../../records';
-import { spokenAs } from '../voiceSegments';
+import { spokenAs, voiceLinesOf } from '../voiceSegments';
 import { normalizeVoiceover } from './voiceModels';
 import { voicePage } from './voicePage';
 import { voiceWork } from './voiceWork';
@@ -127,5 +128,6 @@ export async function toggleVoiceBatch(nodeId: string): Promise<void> {
   const free = open.filter(({ id }) => !doubtful.has(comicParts.voice(id)));
   const lost = open.length - free.length;
   if (lost > 0) comicToast(`${lost} 页配音没有收到结果，可能已扣费，请在页上单独重试`);
-  if (free.length > 0) speakPages(place, free.slice(0, mostPages));
+  const next = free.slice(0, mostPages);
+  if (next.length > 0 && (await mayLeaveEdits(nodeId, next, voiceLinesOf))) speakPages(place, next);
 }
