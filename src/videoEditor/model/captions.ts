@@ -9,8 +9,10 @@ export const isCaption = ({ type, name }: TimelineElement) => type === 'text' &&
 export const isSpokenCaption = (element: TimelineElement) =>
   isCaption(element) && !(element.type === 'text' && element.isHandwritten);
 
+/** A file's captions may be written for the pictures. */
+export const isFromFile = (element: TimelineElement) =>
+  element.type === 'text' && element.isFromFile === true;
+
 /** Whether an element of a deleted shot belongs to the one that takes its place. Words that are heard don't. */
 export const passesOn = (element: TimelineElement) =>
-  !isSpokenCaption(element) ||
-  (element.type === 'text' && element.isFromFile === true) ||
-  element.hold?.isLeft === true;
+  !isSpokenCaption(element) || isFromFile(element) || element.hold?.isLeft === true;

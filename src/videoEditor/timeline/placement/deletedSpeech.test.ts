@@ -31,6 +31,10 @@ const drag = (name: string, at: number) => (editor: EditorCore) => {
   const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(at) };
   editor.timeline.moveElements({ moves: [move] });
 };
+const dragCaption = (id: string, at: number) => (editor: EditorCore) => {
+  const move = { elementId: id, sourceTrackId: 'captions', targetTrackId: 'captions' };
+  editor.timeline.moveElements({ moves: [{ ...move, newStartTime: seconds(at) }] });
+};
 const perform =
   (name: string, ...actions: ('cut-selected' | 'paste-copied' | 'split')[]) =>
   (editor: EditorCore) => {
@@ -40,7 +44,7 @@ const perform =
 const seek = (at: number) => (editor: EditorCore) => editor.playback.seek({ time: seconds(at) });
 
 /** Three pictures with a speech for each of the first two, or for all of them. */
-function openNarrated({ linkage = true, hasNext = false }): EditorCore {
+function openNarrated({ linkage = true, hasNext = false, isFromFile = false }): EditorCore {
   const names = ['first', 'old', 'next', 'new'];
   for (const id of names) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
   // Sparse music may be taken for speech.
@@ -52,7 +56,7 @@ function openNarrated({ linkage = true, hasNext = false }): EditorCore {
     overlay: [
       track('captions', [
         textClip('first', { name: 'Caption 1', at: 1, length: 4 }),
-        ...[7, 9].map(at => textClip(`${at}`, { name: 'Caption 2', at, length: 2 })),
+        ...[7, 9].map(at => textClip(`${at}`, { name: 'Caption 2', at, length: 2, isFromFile })),
         ...(hasNext ? [textClip('next', { name: 'Caption 3', at: 12, length: 4 })] : []),
       ]),
     ],
@@ -241,3 +245,35 @@ test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) =
     );
   },
 );
+
+test.each<[string, Parameters<typeof openNarrated>[0], string[], ...((editor: EditorCore) => void)[]]>([
+  [
+    'their speech is deleted, where nothing is linked',
+    { linkage: false },
+    left,
+    removeSounds('old'),
+    remove('a'),
+  ],
+  [
+    'they come from a file, and their speech and then their picture are exchanged',
+    { isFromFile: true },
+    left,
+    removeSounds('old'),
+    remove('b'),
+    add('six', 6),
+  ],
+  [
+    'one was dragged away from its words, to a picture that is drawn out again',
+    {},
+    ['7-9', '14-16'],
+    trimTail('a', 5),
+    trimTail('a', 6),
+    dragCaption('9', 14),
+    trimTail('c', 1),
+    trimTail('c', 6),
+  ],
+])('captions are not lost when %s', (_name, given, expected, ...edits) => {
+  const editor = openNarrated(given);
+  for (const edit of edits) edit(editor);
+  expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
+});
