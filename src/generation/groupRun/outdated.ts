@@ -1,0 +1,67 @@
+import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
+import { openDocument } from '@/canvas/model/openDocument';
+import { recordedNodeIds } from '@/canvas/model/recordedReferences';
+import type { CanvasNodeData } from '@/canvas/model/records';
+import { isUsableText } from '@/common/texts';
+import { sentReferences } from '../launch/references/sentReferences';
+import { referencedNodeIds } from '../plan/record';
+import type { RunWish } from '../plan/records';
+import { wishOfNode } from '../plan/wishOfNode';
+import { nameReferences } from '../plan/words';
+import { splitFlags } from '../prompt/joinPromptParts';
+import { isFromWordsAlone } from '../rules/inferTaskType';
+import { getNodeMode } from '../rules/nodeModels';
+import { feedersOf } from './executeGroupRun';
+
+/** Words that have been run in the card since have made a result of their own, beside this one. */
+const isUnusedDraft = ({ draftPrompt, originalPrompt = '' }: CanvasNodeData) =>
+  isUsableText(draftPrompt) &&
+  [originalPrompt, ...openDocument.nodes.map(({ data }) => String(data.originalPrompt ?? ''))].every(
+    words => readablePromptText(words) !== readablePromptText(draftPrompt),
+  );
+
+/** Whether the prompt of a run has the words of this text, as its model read them. */
+function hasWordsOf(text: NonNullable<RunWish['texts']>[number], prompt: string, wish: RunWish): boolean {
+  const { references, mentionedAssets } = sentReferences(wish, openDocument.nodes);
+  const { words } = sentReferences({ ...wish, words: '', shots: [], texts: [text] }, openDocument.nodes);
+  const [written] = splitFlags(wish.modelId, nameReferences(words, references, mentionedAssets).text);
+  return ['\n', ' ', ', '].some(end => `${prompt}\n`.includes(written + end));
+}
+
+/**
+ * Whether a node's card asks for something else than its result was made from: a reference or a text has come, or the words
+ * have changed. What was only taken off tells nothing: its work is done.
+ */
+function asksForAnother(nodeId: string): boolean {
+  const data = openDocument.node(nodeId)?.data as CanvasNodeData;
+  const { prompt = '', promptSourceNodeIds = [], places, taskType } = data;
+  const wish = wishOfNode(nodeId, { ...data, draftPrompt: undefined }, openDocument);
+  const { references } = sentReferences(wish, openDocument.nodes);
+  const known = recordedNodeIds(data);
+  // Whatever is connected after a run gives the node places of its own.
+  const isConnectedSince = places !== undefined;
+  // The recipe of a film may not say from which films that was made.
+  const knowsReferences = known.length > 0 || isFromWordsAlone(taskType);
+  return (
+    isUnusedDraft(data) ||
+    (isConnectedSince && knowsReferences && referencedNodeIds(references).some(id => !known.includes(id))) ||
+    wish.texts
+      .filter(({ id }) => isConnectedSince || promptSourceNodeIds.includes(id))
+      .some(text => !hasWordsOf(text, prompt, wish))
+  );
+}
+
+/** Whether a picture or film shows what is no longer asked for. One that a tool has made shows what it was made from. */
+export function isOutdated(nodeId: string): boolean {
+  const shown = new Set([nodeId]);
+  // This goes on through those that it adds.
+  for (const id of shown) {
+    const data = openDocument.node(id)?.data as CanvasNodeData;
+    const isPicture = ['IMAGE', 'VIDEO'].includes(getNodeMode(data));
+    if (!isPicture || data.nodeKind) continue;
+    if (data.originalPrompt === undefined)
+      for (const feeder of feedersOf(id, openDocument)) shown.add(feeder);
+    else if (asksForAnother(id)) return true;
+  }
+  return false;
+}
