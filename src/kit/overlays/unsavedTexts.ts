@@ -29,7 +29,7 @@ export async function mayDropTexts(): Promise<boolean> {
   if (labels.length === 0) return true;
   const givesUp = await confirmDialog({
     title: '放弃未保存的内容？',
-    message: `这些内容还没有保存或提交，离开后会丢失：${labels.join('、')}`,
+    message: `这些内容还没有保存或提交，离开后可能丢失：${labels.join('、')}`,
     confirmLabel: '放弃',
     cancelLabel: '继续编辑',
     zIndex: zLayers.BLOCKER + 20,
