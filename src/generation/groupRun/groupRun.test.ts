@@ -141,6 +141,23 @@ test('who opens another project is told that the rest of a group waits', async (
   expect(warn).toHaveBeenCalledOnce();
 });
 
+test('a group of which nothing can run tells how many cards wait, and for what the first one does', async () => {
+  useAuthState.setState({ isAuthenticated: true });
+  const warn = vi.spyOn(toast, 'warning');
+  const make = (id: string, prompt: string) =>
+    node(id, { ...ready, name: id, prompt, mode: 'IMAGE' }, { parentId: 'films' });
+  openDocument.setNodes([group('films'), make('海报', ''), make('短片', '推近'), make('长片', '拉远')]);
+  openDocument.setConnections([connect('海报', '短片'), connect('海报', '长片')]);
+  const stop = startGroupRunner();
+  groupRunStore.request('films');
+  await vi.waitFor(() =>
+    expect(warn).toHaveBeenLastCalledWith(
+      '组内没有可整组执行的节点：3 个需手动执行（如「短片」要等「海报」的结果）',
+    ),
+  );
+  stop();
+});
+
 test('each choice has its own estimate, and a live price only when every node can be quoted', () => {
   const entry = (model_name: string, unit: string, min: number, max: number) => ({
     model_name,
