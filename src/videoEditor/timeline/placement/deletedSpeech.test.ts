@@ -21,6 +21,10 @@ const removeSounds =
   (...names: string[]) =>
   (editor: EditorCore) =>
     editor.timeline.deleteElements({ elements: names.map(name => soundOf(editor, name)) });
+const trimSound = (name: string, length: number) => (editor: EditorCore) =>
+  editor.timeline.updateElements({
+    updates: [{ ...soundOf(editor, name), patch: { duration: seconds(length) } }],
+  });
 const dragSound = (name: string, at: number) => (editor: EditorCore) => {
   const { trackId, elementId } = soundOf(editor, name);
   const move = { elementId, sourceTrackId: trackId, targetTrackId: trackId, newStartTime: seconds(at) };
@@ -42,6 +46,13 @@ const perform =
     for (const action of actions) invokeAction(action);
   };
 const seek = (at: number) => (editor: EditorCore) => editor.playback.seek({ time: seconds(at) });
+/** Cuts a sound out and pastes it. */
+const putSound = (name: string, at: number): ((editor: EditorCore) => void)[] => [
+  perform(name, 'cut-selected'),
+  seek(at),
+  ({ selection }) => selection.clearSelection(),
+  () => invokeAction('paste-copied'),
+];
 
 /** Three pictures with a speech for each of the first two, or for all of them. */
 function openNarrated({ linkage = true, hasNext = false, isFromFile = false }): EditorCore {
@@ -93,14 +104,7 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
   ],
   ['a picture is put before it then', ['13-15', '15-17'], removeSounds('old'), add('six', 0)],
   ['it was cut in two', left, seek(9), perform('old', 'split'), removeSounds('old'), removeSounds('old')],
-  [
-    'it is put elsewhere',
-    ['14-16', '16-18'],
-    perform('old', 'cut-selected'),
-    seek(14),
-    ({ selection }) => selection.clearSelection(),
-    () => invokeAction('paste-copied'),
-  ],
+  ['it is put elsewhere', ['14-16', '16-18'], ...putSound('old', 14)],
   [
     'its rest takes its place',
     ['7-9'],
@@ -272,8 +276,27 @@ test.each<[string, Parameters<typeof openNarrated>[0], string[], ...((editor: Ed
     trimTail('c', 1),
     trimTail('c', 6),
   ],
+  [
+    'their speech is shortened with its picture, and drawn out again',
+    { hasNext: true },
+    left,
+    trimSound('old', 2),
+    trimTail('b', 3),
+    trimSound('old', 4),
+    trimTail('b', 6),
+  ],
+  [
+    'their speech is put behind the next one, whose captions have taken their place',
+    { hasNext: true },
+    ['13-15', '15-17'],
+    trimTail('b', 3),
+    ...putSound('old', 13),
+  ],
+  ['their speech is put over another one', {}, ['2-4', '4-6'], ...putSound('old', 2)],
 ])('captions are not lost when %s', (_name, given, expected, ...edits) => {
   const editor = openNarrated(given);
+  const stop = bindEditorActions(editor);
   for (const edit of edits) edit(editor);
+  stop();
   expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
 });
