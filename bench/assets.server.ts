@@ -8,13 +8,20 @@ const paths = { userData: '/nowhere', install: '/nowhere', pages: tmpdir() };
 const refuse = () => Promise.reject(new Error('not measured'));
 const server = await listen(0);
 server.serve({
-  access: { origin: '', secret: '', address: '', admit: () => false, refusal: () => undefined },
+  access: {
+    origin: '',
+    secret: '',
+    address: '',
+    isForeign: () => false,
+    refusal: () => undefined,
+    admit: () => false,
+  },
   bridge: { accept: () => {}, ask: refuse, stop: () => {} } as never,
   answerAsset: registerAssetProtocol(paths, createHostStorage(paths)),
   gatewayRoad: { prefix: '', accept: () => false },
   agentRoad: { origin: '', leadTo() {}, accept: () => false, acceptSocket: () => false },
   answerPicture: async () => false,
-  windowAdmitted: refuse,
+  admitWindow: refuse,
   servePageFile: refuse,
 });
 console.log(server.port);

@@ -18,10 +18,11 @@ import {
   openProjectWith,
   patience,
   readDocument,
+  sandboxTasks,
   sendEvent,
   setFault,
 } from './steps';
-import { type Device, newDevice } from './studio';
+import { type Device, newDevice, openSandbox } from './studio';
 
 /** Unlike `openWindow` it looks in only for a while: Playwright gives a page up for good once it has crashed. */
 async function startWindow(device: Device) {
@@ -46,7 +47,8 @@ async function crash(page: Page): Promise<void> {
   session.send('Page.crash').catch(() => {});
 }
 
-async function kill(window: StudioWindow, type: 'renderer' | 'browser'): Promise<void> {
+/** The type is the browser's own word for the process. */
+async function kill(window: StudioWindow, type: string): Promise<void> {
   const { processInfo } = await (await window.browserSession()).send('SystemInfo.getProcessInfo');
   for (const { id } of processInfo.filter(entry => entry.type === type)) process.kill(id, 'SIGKILL');
 }
@@ -60,6 +62,8 @@ function received({ sandbox }: Device) {
     events: reports.flatMap(report => report.events ?? []),
   };
 }
+
+const recipe = { prompt: '猫', apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' } as const;
 
 const markersOf = ({ userData }: Device): Promise<CrashMarker[]> =>
   readFile(join(userData, 'crash-markers.json'), 'utf8').then(JSON.parse, () => []);
@@ -111,6 +115,26 @@ test('a page that crashes or is killed comes back with the saved project, but no
   expect(window.count(/自愈重载/)).toBe(3);
 }, 180_000);
 
+test('a browser whose network process is killed goes on with the host, and with what was running', async () => {
+  const device = await newDevice(await openSandbox({ taskSeconds: 4 }));
+  const window = await startWindow(device);
+  const page = await window.look();
+  await logIn({ ...device, page });
+  const name = await openProjectWith({ ...device, page }, { nodes: [node('run', recipe)] });
+  await sendEvent({ page }, 'orvex_regenerate', { sourceNodeId: 'run', runInPlace: true });
+  await expect.poll(() => sandboxTasks(device), patience).toHaveLength(1);
+
+  await kill(window, 'network.mojom.NetworkService');
+  await expect
+    .poll(async () => (await readDocument({ page })).nodes[0]?.data, patience)
+    .toMatchObject({ status: 'success' });
+  await page.reload();
+  await openProject({ page }, name);
+  const picture = nodeOnCanvas({ page }, 'run').locator('img').first();
+  const width = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width, patience).toBeGreaterThan(0);
+}, 120_000);
+
 test('what went wrong offline arrives once after a restart, and holds no secret', async () => {
   const device = await newDevice();
   let window = await startWindow(device);
@@ -126,7 +150,6 @@ test('what went wrong offline arrives once after a restart, and holds no secret'
     status: 400,
     body: { error: { message: `bad ${secrets[0]}` } },
   });
-  const recipe = { prompt: '猫', apiModel: 'parlo-image-2-o2', taskType: 'TXT2IMG' } as const;
   await openProjectWith({ ...device, page }, { nodes: [node('run', recipe)] });
   await sendEvent({ page }, 'orvex_regenerate', { sourceNodeId: 'run', runInPlace: true });
   await expect

@@ -87,7 +87,7 @@ export function openShell(entrance: Entrance, options: ShellOptions): StudioShel
     agentRoad,
     answerPicture: createPictureRoads(vectorPictures),
     servePageFile: createPageFiles(pages, scripts, [agentRoad.origin]),
-    windowAdmitted: async () => window?.main.admitted,
+    admitWindow: async () => (await window?.main.admit()) ?? false,
   });
   return { pages: bridge, getMainWindow: () => window, watchedWindow, agentRoad };
 }

@@ -22,6 +22,8 @@ export interface Access {
   readonly secret: string;
   /** Lets a browser in that the user opens. */
   readonly address: string;
+  /** From a page of another origin, the same name on another port included, or a name that only resolves to this machine. */
+  isForeign(request: IncomingMessage): boolean;
   /** Why the request is refused, or nothing when it may pass. */
   refusal(request: IncomingMessage): string | undefined;
   /** Takes the requests by which that address lets it in; false for any other. */
@@ -44,7 +46,6 @@ export function createAccess(host: string, secret = randomBytes(32).toString('he
   const origin = `http://${host}`;
   const login = `Basic ${btoa(`${loginName}:${secret}`)}`;
 
-  /** A page of another origin, the same name on another port included, or a name that only resolves to this machine. */
   function isForeign({ headers }: IncomingMessage): boolean {
     if (headers.host !== host) return true;
     if (headers.origin !== undefined && headers.origin !== origin) return true;
@@ -55,6 +56,7 @@ export function createAccess(host: string, secret = randomBytes(32).toString('he
     origin,
     secret,
     address: origin + keyPath + secret,
+    isForeign,
     refusal(request) {
       if (isForeign(request)) return 'Only the studio’s own pages are answered here.';
       if (!hasCookie(request, secret) && !isSame(request.headers.authorization, login))

@@ -25,8 +25,8 @@ const blockingRequests = new Map(
 
 export interface ServerParts {
   access: Access;
-  /** Resolves once the studio's own window may enter. */
-  windowAdmitted(): Promise<unknown>;
+  /** Gives the studio's own window its secret; false when there is no window. */
+  admitWindow(): Promise<boolean>;
   bridge: BridgeSocket;
   answerAsset: AssetRequestHandler;
   gatewayRoad: GatewayRoad;
@@ -35,6 +35,13 @@ export interface ServerParts {
   servePageFile(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
 
+/**
+ * The window loses its secret when the browser's network process ends, and the browser goes on with a new one. What
+ * comes without the secret is refused as ever; what the window then sends again has it.
+ */
+const admitAgain = async ({ access, admitWindow }: ServerParts, request: IncomingMessage): Promise<boolean> =>
+  !access.isForeign(request) && admitWindow();
+
 async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse) {
   const { access, bridge, answerAsset, gatewayRoad, servePageFile } = parts;
   const url = request.url ?? '/';
@@ -42,11 +49,14 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   if (parts.agentRoad.accept(request, response)) return;
   if (gatewayRoad.accept(request, response) || access.admit(request, response)) return;
   if (url === windowStartPath) {
-    await parts.windowAdmitted();
+    await parts.admitWindow();
     return void response.writeHead(303, { Location: '/' }).end();
   }
   const reason = access.refusal(request);
   if (reason) {
+    if (await admitAgain(parts, request)) {
+      return void response.writeHead(307, { Location: access.origin + url }).end();
+    }
     response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' });
     return void response.end(reason);
   }
@@ -69,10 +79,11 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   return servePageFile(request, response);
 }
 
-function openSocket(parts: ServerParts, request: IncomingMessage, socket: Duplex, head: Buffer) {
+async function openSocket(parts: ServerParts, request: IncomingMessage, socket: Duplex, head: Buffer) {
   const { access, agentRoad, bridge } = parts;
   if (agentRoad.acceptSocket(request, socket, head)) return;
   if (request.url !== bridgePath || access.refusal(request) || !request.headers.origin) {
+    await admitAgain(parts, request);
     socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
   } else {
     bridge.accept(request, socket, head);
@@ -106,7 +117,7 @@ export async function listen(port: number): Promise<StudioServer> {
   server.requestTimeout = 0;
   server.on('upgrade', async (request, socket, head) => {
     socket.on('error', () => {});
-    openSocket(await ready, request, socket, head);
+    await openSocket(await ready, request, socket, head);
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

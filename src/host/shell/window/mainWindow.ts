@@ -22,8 +22,8 @@ export interface MainWindow {
   close(): Promise<void>;
   describeBrowser(): Promise<BrowserFacts>;
   readonly page: Promise<BrowserPage>;
-  /** Resolves once its pages may talk to the host. */
-  readonly admitted: Promise<unknown>;
+  /** Lets its pages talk to the host. The browser forgets that when its network process ends. */
+  admit(): Promise<boolean>;
 }
 
 export interface MainWindowOptions {
@@ -77,12 +77,6 @@ async function clearForeignCookies(pipe: BrowserPipe, studioName: string): Promi
 /** Takes charge of the window with which the browser has started. */
 export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions): MainWindow {
   const { origin, secret, isClosing, onCloseRequested, onClosed } = options;
-  const admitted = pipe.send('Storage.setCookies', {
-    cookies: [{ name: cookieName, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' }],
-  });
-
-  // A browser that has gone is noticed by its end.
-  admitted.catch(() => {});
   clearForeignCookies(pipe, new URL(origin).hostname).catch(() => {});
   for (const name of permissions) {
     pipe.tell('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
@@ -154,7 +148,16 @@ export function createMainWindow(pipe: BrowserPipe, options: MainWindowOptions):
 
   return {
     page,
-    admitted,
+    // A browser that has gone is noticed by its end.
+    admit: () =>
+      pipe
+        .send('Storage.setCookies', {
+          cookies: [{ name: cookieName, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' }],
+        })
+        .then(
+          () => true,
+          () => false,
+        ),
     isMaximized,
     minimize: async () => (await page).setBounds({ windowState: 'minimized' }),
     async toggleMaximized() {
