@@ -68,6 +68,8 @@ function startMiniMap(canvas: HTMLCanvasElement, frame: HTMLElement, isSteered: 
     },
     stop: together(
       canvasViewport.subscribe(placeFrame),
+      // A project's nodes are laid out after the map has come.
+      projection.subscribe(paintSoon),
       openDocument.subscribe('viewport', paintSoon),
       openDocument.subscribe('nodes', paintSoon),
       themeStore.subscribe(paintSoon),
