@@ -32,10 +32,16 @@ test('browsing only fills the field; a path counts once the host has taken it', 
 
   await page.getByLabelText('存储路径').fill('/apps/Tavrel/media');
   expect(await apply('不能设置为应用安装目录')).toBe('/old');
-  await page.getByRole('button', { name: '浏览' }).click();
-  await expect.element(page.getByLabelText('存储路径')).toHaveValue('/apps/Tavrel-data');
+  const field = page.getByLabelText('存储路径');
+  async function browse() {
+    await page.getByRole('button', { name: '浏览' }).click();
+    await expect.element(field).toHaveValue('/apps/Tavrel-data');
+  }
+  await browse();
   expect(setStorageConfig).not.toHaveBeenCalled();
   expect(await apply('磁盘已满')).toBe('/old');
+  await expect.element(field).toHaveValue('/old');
+  await browse();
   expect(await apply('存储路径已应用')).toBe('/apps/Tavrel-data');
   await expect.element(page.getByText(/旧文件夹 .older：.*素材仍在使用，请勿删除/)).toBeInTheDocument();
   await expect.element(page.getByText(/文件回收站 .older.\.trash：.*可以直接删除/)).toBeInTheDocument();

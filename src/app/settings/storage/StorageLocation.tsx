@@ -105,6 +105,8 @@ export function StorageLocation({ revision }: { revision: unknown }) {
     setTyped(folder);
     setBrowsed(folder);
   }
+  /** Whatever comes of it, the field then has the path in use. */
+  const apply = () => applyRoot(path).finally(() => setTyped(undefined));
   async function openFolder() {
     if (!path) return toast.warning('请先设置存储路径');
     const { success, error } = await platformHost.media.openFileLocation(path);
@@ -136,7 +138,7 @@ export function StorageLocation({ revision }: { revision: unknown }) {
         <Button variant="secondary" onClick={() => attempt('打开文件夹失败', openFolder)}>
           打开存储文件夹
         </Button>
-        <Button className={styles.end} onClick={() => attempt('存储路径未更改', () => applyRoot(path))}>
+        <Button className={styles.end} onClick={() => attempt('存储路径未更改', apply)}>
           应用路径
         </Button>
       </div>
