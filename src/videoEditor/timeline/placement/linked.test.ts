@@ -353,6 +353,32 @@ test.each([[[['a', 'c']]], [[['c'], ['a']]]])(
   },
 );
 
+test.each<[string, string, at: number, length: number, string[], (editor: EditorCore) => void]>([
+  [
+    'a song that begins almost with the film stays when another shot comes to be the first',
+    'song',
+    0.2,
+    14.8,
+    ['song 0.2-15'],
+    editor => dragToStart('c')(editor),
+  ],
+  [
+    'a speech that is longer than its picture stays with that when it is drawn out',
+    'speech',
+    5.8,
+    9,
+    ['speech 5.8-14.8'],
+    trimTail('b', 10),
+  ],
+])('%s', (_name, id, at, length, expected, edit) => {
+  const editor = openCut({
+    main: ['a', 'b', 'c'].map((shot, index) => imageClip(shot, { at: index * 5, length: 5 })),
+    audio: [track('sounds', [audioClip(id, { at, length })])],
+  });
+  edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 test('music that was split plays on when a shot is deleted', () => {
   const editor = openCut({
     main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 5, length: 5 })),
