@@ -58,6 +58,18 @@ test.each([
   expect(lastFrameTime(cut, frameRateFromNumber(30))).toBe(frame * 4000);
 });
 
+test.each([
+  ['ends with its picture', 0.5, 29],
+  ['begins after it, as where a film is still to be laid', 1, 38],
+])('the last frame under a recognised caption that %s', (_, at, frame) => {
+  const caption = textClip('caption', { name: 'Caption 1', at, length: 1.3 - at });
+  const cut = sceneTracks({
+    overlay: [track('captions', [caption])],
+    main: [imageClip('a', { length: 1 })],
+  });
+  expect(lastFrameTime(cut, frameRateFromNumber(30))).toBe(frame * 4000);
+});
+
 test('a new track has only the switches of its type', () => {
   expect(createTrack({ id: 't', type: 'audio' })).not.toHaveProperty('hidden');
   expect(createTrack({ id: 't', type: 'text' })).not.toHaveProperty('muted');

@@ -1,3 +1,5 @@
+import { isSpokenCaption } from './captions';
+import type { TimelineElement } from './elements';
 import { type FrameRate, frameDuration } from './frames';
 import { type MediaTime, TICKS_PER_SECOND } from './time';
 import { computeTracksDuration, type SceneTracks } from './tracks';
@@ -5,11 +7,23 @@ import { computeTracksDuration, type SceneTracks } from './tracks';
 /** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
 const SOUND_TAIL = 0.1 * TICKS_PER_SECOND;
 
+/** A recognised caption may last over the pause behind its words, but no film lasts for that. */
+function withoutLastPause(tracks: SceneTracks): SceneTracks {
+  const overlay = tracks.overlay.map(track => ({
+    ...track,
+    elements: track.elements.filter(element => !isSpokenCaption(element)),
+  }));
+  const end = computeTracksDuration({ ...tracks, overlay });
+  const isBeyond = (element: TimelineElement) => isSpokenCaption(element) && element.startTime >= end;
+  return tracks.overlay.some(({ elements }) => elements.some(isBeyond)) ? tracks : { ...tracks, overlay };
+}
+
 /**
  * The start of the last frame of a cut, which the end may cut short. What lies above the main pictures adds none where it
  * is longer by a part of a frame: clips that snapped to a caption begin and end between two.
  */
-export function lastFrameTime(tracks: SceneTracks, fps: FrameRate): MediaTime {
+export function lastFrameTime(cut: SceneTracks, fps: FrameRate): MediaTime {
+  const tracks = withoutLastPause(cut);
   const length = frameDuration(fps);
   const heard = computeTracksDuration(tracks);
   const seen = computeTracksDuration({ ...tracks, audio: [] });
