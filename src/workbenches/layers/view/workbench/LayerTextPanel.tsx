@@ -68,7 +68,7 @@ function TextEditor({
     setEdited({ ...edited, ...fields });
     onChange(next);
   }
-  /** The size as it is typed. Somebody who types 120 has typed 1 on the way. */
+  /** What is typed and is no size yet. Somebody who types 120 has typed 1 on the way. */
   const [typedSize, setTypedSize] = useState<string>();
 
   const commit = useEffectEvent(onCommit);
@@ -107,10 +107,12 @@ function TextEditor({
           className={styles.number}
           min={fontSizeRange.min}
           max={fontSizeRange.max}
+          required
           value={typedSize ?? style.fontSize}
           onChange={({ target }) => {
-            setTypedSize(target.value);
-            if (target.validity.valid && target.value) patch({ fontSize: Number(target.value) });
+            const isSize = target.validity.valid;
+            setTypedSize(isSize ? undefined : target.value);
+            if (isSize) patch({ fontSize: Number(target.value) });
           }}
           onBlur={() => {
             if (typedSize) patch({ fontSize: Number(typedSize) });

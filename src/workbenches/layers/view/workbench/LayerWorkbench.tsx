@@ -35,9 +35,13 @@ import styles from './workbench.module.css';
 const title = '图层工作台';
 const shownEdge = 2048;
 
+const room = `[aria-label="${title}"]`;
+/** A size counts while it is typed, so it is undone like any other change. */
+const undoRoots = `${room}, ${room} input[type="number"]:valid`;
+
 /** The workbench's keyboard shortcuts. */
 function useWorkbenchKeys(draft: LayerDraft, selectedId: string | undefined) {
-  useEffect(() => listenToUndoKeys(`[aria-label="${title}"]`, draft), [draft]);
+  useEffect(() => listenToUndoKeys(undoRoots, draft), [draft]);
   useEffect(() => {
     if (!selectedId) return;
     function press(event: KeyboardEvent) {

@@ -119,6 +119,25 @@ test('who writes on in a text that was resized meanwhile writes in its new size'
   await expect.element(size).toHaveValue(before / 2);
 });
 
+test('undo in the field of the size takes back all that the size has changed', async () => {
+  const layer = openPoster();
+  selectLayer('poster', layer.id);
+  await render(<LayerWorkbench request={{ nodeId: 'poster' }} onClose={() => {}} />);
+  const size = page.getByLabelText('字号');
+  const undo = page.getByRole('button', { name: '撤销' });
+  await userEvent.fill(size, '400');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(undo).toBeEnabled();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(size, { timeout: 10_000 }).toHaveValue(layer.text.fontSize);
+  await expect.element(undo).toBeDisabled();
+  // What is no size yet has an undo of its own.
+  await userEvent.keyboard('{Control>}a{/Control}1');
+  await expect.element(size).toHaveValue(1);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(size).toHaveValue(layer.text.fontSize);
+});
+
 test.each([{}, { rotation: 90 }])('a text grows downwards, and shrinks back: %j', async look => {
   const { id, text } = openPoster();
   const draft = createLayerDraft('poster');
