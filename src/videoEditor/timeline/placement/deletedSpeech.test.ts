@@ -103,7 +103,25 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     dragSound('new', 6.5),
   ],
   ['a picture is put before it then', ['13-15', '15-17'], removeSounds('old'), add('six', 0)],
-  ['it was cut in two', left, seek(9), perform('old', 'split'), removeSounds('old'), removeSounds('old')],
+  [
+    'it was cut in two',
+    left,
+    seek(9),
+    perform('old', 'split'),
+    editor => {
+      const speeches = tracksOf(editor).audio.find(({ elements }) => elements.some(({ id }) => id === 'old'));
+      const pieces = speeches?.elements.filter(({ name }) => name === 'old') ?? [];
+      const elements = pieces.map(({ id }) => ({ trackId: speeches?.id ?? '', elementId: id }));
+      editor.timeline.deleteElements({ elements });
+    },
+  ],
+  [
+    'only a sentence is cut out of it, in the pause behind that',
+    ['9-11'],
+    seek(8.9),
+    perform('old', 'split'),
+    removeSounds('old'),
+  ],
   ['it is put elsewhere', ['14-16', '16-18'], ...putSound('old', 14)],
   [
     'its rest takes its place',
