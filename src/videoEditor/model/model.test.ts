@@ -47,8 +47,8 @@ test.each([
 });
 
 test.each([
-  ['no black one where a logo is longer by a part of it', 1, 1.02, 29],
-  ['a title that goes on', 1, 1.05, 31],
+  ['no black one where a logo is hardly longer', 1, 1.1, 29],
+  ['a title that goes on', 1, 1.5, 44],
   ['titles without pictures', 0, 0.5, 14],
 ])('the last frame under what lies above: %s', (_, filled, seen, frame) => {
   const cut = sceneTracks({

@@ -5,7 +5,9 @@ import { type MediaTime, TICKS_PER_SECOND } from './time';
 import { computeTracksDuration, type SceneTracks } from './tracks';
 
 /** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
-const SOUND_TAIL = 0.1 * TICKS_PER_SECOND;
+const SOUND_TAIL = TICKS_PER_SECOND / 8;
+/** Nor does a title or a logo that was laid over it and snapped to something beside its edge. */
+const OVERHANG = TICKS_PER_SECOND / 4;
 
 /** A recognised caption may last over the pause behind its words, but no film lasts for that. */
 function withoutLastPause(tracks: SceneTracks): SceneTracks {
@@ -18,18 +20,15 @@ function withoutLastPause(tracks: SceneTracks): SceneTracks {
   return tracks.overlay.some(({ elements }) => elements.some(isBeyond)) ? tracks : { ...tracks, overlay };
 }
 
-/**
- * The start of the last frame of a cut, which the end may cut short. What lies above the main pictures adds none where it
- * is longer by a part of a frame: clips that snapped to a caption begin and end between two.
- */
+/** The start of the last frame of a cut, which the end may cut short. */
 export function lastFrameTime(cut: SceneTracks, fps: FrameRate): MediaTime {
   const tracks = withoutLastPause(cut);
   const length = frameDuration(fps);
   const heard = computeTracksDuration(tracks);
   const seen = computeTracksDuration({ ...tracks, audio: [] });
   const filled = computeTracksDuration({ ...tracks, overlay: [], audio: [] });
-  const pictures = seen - filled < length ? filled : seen;
-  return Math.max(0, Math.ceil((heard - seen < SOUND_TAIL ? pictures : heard) / length) - 1) * length;
+  const pictures = seen - filled < OVERHANG ? filled : seen;
+  return Math.max(0, Math.ceil((heard - pictures < SOUND_TAIL ? pictures : heard) / length) - 1) * length;
 }
 
 /**
