@@ -379,6 +379,16 @@ test.each<[string, string, at: number, length: number, string[], (editor: Editor
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 
+test('a short caption stays where its film is played faster', () => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    main: [videoClip('a', { length: 10 })],
+    overlay: [track('captions', captionsAt([2, 0.3]))],
+  });
+  editor.timeline.updateElementRetime({ ...onMain('a'), retime: { rate: 2 } });
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-1.15']);
+});
+
 test('music that was split plays on when a shot is deleted', () => {
   const editor = openCut({
     main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 5, length: 5 })),
