@@ -379,6 +379,19 @@ test.each<[string, string, at: number, length: number, string[], (editor: Editor
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 
+test('a speech that begins before its picture goes with that, also where the one before is short', () => {
+  const editor = openCut({
+    main: [
+      imageClip('a', { length: 1 }),
+      imageClip('b', { at: 1, length: 1.2 }),
+      imageClip('c', { at: 2.2 }),
+    ],
+    audio: [track('sounds', [audioClip('speech', { at: 1.8, length: 4 })])],
+  });
+  trimTail('b', 3)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['speech 3.6-7.6']);
+});
+
 test('a short caption stays where its film is played faster', () => {
   const editor = openCut({
     assets: [mediaAsset('film')],
