@@ -1,7 +1,7 @@
 import type { ComicPage, ComicStoryboard } from '../../records';
 import { identityFeaturesOf } from './identityFeatures';
 import type { CastMember } from './pageCast';
-import { clean, joinLines, labelled } from './texts';
+import { asSentence, clean, joinLines, labelled } from './texts';
 
 const mostCharacters = 4;
 
@@ -51,7 +51,7 @@ function lettersText(narration: string, dialogue: string): string {
   if (parts.length === 0) {
     return '对话气泡与旁白：当前页没有可见文字，禁止自行添加对白、旁白、字幕或拟声词。';
   }
-  return `对话气泡与旁白：${parts.join('；')}。`;
+  return asSentence(`对话气泡与旁白：${parts.join('；')}`);
 }
 
 /** Whom the bubbles' tails point to, as far as the plan or the user has said. */
