@@ -86,6 +86,12 @@ describe('the prompt of a page', () => {
     expect(text).not.toMatch(/场景替换强制规则|当前页最新内容（/);
   });
 
+  test('adds no full stop to what is said with another mark', () => {
+    const text = composePageImagePrompt(page({ storyboard: { dialogue: '招牌呢？' } }), comicWith({}), bare);
+    expect(text).toContain('招牌呢？');
+    expect(text).not.toContain('？。');
+  });
+
   test('holds the whole style once, and a cut one that every page repeats', () => {
     const style = '浓墨'.repeat(150);
     const text = composePageImagePrompt(page(), comicWith({}), styled(style));
