@@ -47,7 +47,7 @@ test.each([
 });
 
 test.each([
-  ['no black one where a logo is hardly longer', 1, 1.1, 29],
+  ['no black one where a logo is hardly longer', 1, 1.2, 29],
   ['a title that goes on', 1, 1.5, 44],
   ['titles without pictures', 0, 0.5, 14],
 ])('the last frame under what lies above: %s', (_, filled, seen, frame) => {
@@ -59,10 +59,11 @@ test.each([
 });
 
 test.each([
-  ['ends with its picture', 0.5, 29],
-  ['begins after it, as where a film is still to be laid', 1, 38],
-])('the last frame under a recognised caption that %s', (_, at, frame) => {
-  const caption = textClip('caption', { name: 'Caption 1', at, length: 1.3 - at });
+  ['lasts a little longer than its picture', 0.5, 0.8, 29],
+  ['was drawn out beyond it', 0.5, 2.5, 89],
+  ['begins after it, as where a film is still to be laid', 1, 0.3, 38],
+])('the last frame under a recognised caption that %s', (_, at, length, frame) => {
+  const caption = textClip('caption', { name: 'Caption 1', at, length });
   const cut = sceneTracks({
     overlay: [track('captions', [caption])],
     main: [imageClip('a', { length: 1 })],

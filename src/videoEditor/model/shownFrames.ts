@@ -1,5 +1,5 @@
 import { isSpokenCaption } from './captions';
-import type { TimelineElement } from './elements';
+import { elementEnd, type TimelineElement } from './elements';
 import { type FrameRate, frameDuration } from './frames';
 import { type MediaTime, TICKS_PER_SECOND } from './time';
 import { computeTracksDuration, type SceneTracks } from './tracks';
@@ -8,15 +8,17 @@ import { computeTracksDuration, type SceneTracks } from './tracks';
 const SOUND_TAIL = TICKS_PER_SECOND / 8;
 /** Nor does a title or a logo that was laid over it and snapped to something beside its edge. */
 const OVERHANG = TICKS_PER_SECOND / 4;
+const LONGEST_PAUSE = TICKS_PER_SECOND;
 
-/** A recognised caption may last over the pause behind its words, but no film lasts for that. */
+/** A recognised caption may last over the pause behind its words, but no film lasts for that. A longer one was drawn out by hand. */
 function withoutLastPause(tracks: SceneTracks): SceneTracks {
   const overlay = tracks.overlay.map(track => ({
     ...track,
     elements: track.elements.filter(element => !isSpokenCaption(element)),
   }));
   const end = computeTracksDuration({ ...tracks, overlay });
-  const isBeyond = (element: TimelineElement) => isSpokenCaption(element) && element.startTime >= end;
+  const isBeyond = (element: TimelineElement) =>
+    isSpokenCaption(element) && (element.startTime >= end || elementEnd(element) > end + LONGEST_PAUSE);
   return tracks.overlay.some(({ elements }) => elements.some(isBeyond)) ? tracks : { ...tracks, overlay };
 }
 
@@ -24,7 +26,7 @@ function withoutLastPause(tracks: SceneTracks): SceneTracks {
 export function lastFrameTime(cut: SceneTracks, fps: FrameRate): MediaTime {
   const tracks = withoutLastPause(cut);
   const length = frameDuration(fps);
-  const heard = computeTracksDuration(tracks);
+  const heard = computeTracksDuration({ ...tracks, overlay: [] });
   const seen = computeTracksDuration({ ...tracks, audio: [] });
   const filled = computeTracksDuration({ ...tracks, overlay: [], audio: [] });
   const pictures = seen - filled < OVERHANG ? filled : seen;
