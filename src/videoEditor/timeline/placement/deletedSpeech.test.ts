@@ -122,14 +122,6 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     perform('old', 'split'),
     removeSounds('old'),
   ],
-  [
-    'a sentence of it is cut out under one that was spoken anew',
-    left,
-    lay('new', 7, 2),
-    seek(9),
-    perform('old', 'split'),
-    removeSounds('old'),
-  ],
   ['it is put elsewhere', ['14-16', '16-18'], ...putSound('old', 14)],
   [
     'its rest takes its place',
