@@ -21,6 +21,7 @@ import {
   voicesOf,
   withoutWait,
 } from './holds';
+import { isSong } from './overCuts';
 import { findSpeaker, isVoice, listSpeakers, type Speaker } from './speakers';
 import { findWholeSounds, holdOfPiece } from './wholeSounds';
 
@@ -87,7 +88,8 @@ export function findHolds(
   /** Nobody lets go of a song just at the film's beginning. */
   const beginsWithFilm = (element: TimelineElement) =>
     element.startTime < SLIVER ||
-    (element.startTime < CARELESSNESS && mainRuns.every(shot => overlap(shot, element) > 0));
+    (isSong(element) &&
+      mainRuns.every(shot => shot.startTime < SLIVER || element.startTime < shot.startTime));
 
   /**
    * A new speech is often longer than its picture, which is drawn out afterwards. One that begins nearer to the next picture is that

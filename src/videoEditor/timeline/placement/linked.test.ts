@@ -357,9 +357,9 @@ test.each<[string, string, at: number, length: number, string[], (editor: Editor
   [
     'a song that begins almost with the film stays when another shot comes to be the first',
     'song',
-    0.2,
-    14.8,
-    ['song 0.2-15'],
+    1.4,
+    12,
+    ['song 1.4-13.4'],
     editor => dragToStart('c')(editor),
   ],
   [
@@ -371,6 +371,7 @@ test.each<[string, string, at: number, length: number, string[], (editor: Editor
     trimTail('b', 10),
   ],
 ])('%s', (_name, id, at, length, expected, edit) => {
+  waveformSummaryCache.speech.set('media:sound', id === 'song' ? -0.1 : 0.1);
   const editor = openCut({
     main: ['a', 'b', 'c'].map((shot, index) => imageClip(shot, { at: index * 5, length: 5 })),
     audio: [track('sounds', [audioClip(id, { at, length })])],
@@ -400,6 +401,31 @@ test('a short caption stays where its film is played faster', () => {
   });
   editor.timeline.updateElementRetime({ ...onMain('a'), retime: { rate: 2 } });
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-1.15']);
+});
+
+test('a narration of which a sentence was cut out stays with its film when others are dragged in front of that', () => {
+  const editor = openCut({
+    main: [
+      videoClip('film', { length: 8 }),
+      ...['a', 'b'].map((id, at) => imageClip(id, { at: 8 + at * 5, length: 5 })),
+    ],
+    audio: [track('voice', [audioClip('voice', { at: 0.6, length: 7 })])],
+  });
+  const pieces = (at: number) =>
+    [tracksOf(editor).main, ...tracksOf(editor).audio].flatMap(({ id, elements }) =>
+      elements
+        .filter(({ startTime, duration }) => startTime <= seconds(at) && seconds(at) < startTime + duration)
+        .map(element => ({ trackId: id, elementId: element.id })),
+    );
+  for (const at of [3, 5]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
+  editor.timeline.deleteElements({ elements: pieces(4) });
+  const rest = { sourceTrackId: 'voice', targetTrackId: 'voice', newStartTime: seconds(3) };
+  const [{ elementId = '' } = {}] = pieces(7).filter(({ trackId }) => trackId === 'voice');
+  editor.timeline.moveElements({ moves: [{ ...rest, elementId }] });
+  const moves = ['a', 'b'].map((elementId, at) => ({ elementId, newStartTime: seconds(at * 5) }));
+  const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
+  editor.timeline.moveElements({ moves: moves.map(move => ({ ...move, ...onMainTrack })) });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 10.6-13', 'voice 13-15.6']);
 });
 
 test('music that was split plays on when a shot is deleted', () => {

@@ -15,6 +15,9 @@ const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 export const isOverCuts = (hold: Hold | undefined) =>
   hold !== undefined && (hold.take === undefined || hold.tail * 2 >= hold.length);
 
+export const isSong = (sound: TimelineElement) =>
+  sound.type === 'audio' && sound.duration >= SHORTEST_SONG && isSpeech(sound) === false;
+
 /** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
 export function findFirstSongs(
   main: TimelineTrack,
@@ -22,13 +25,13 @@ export function findFirstSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
-  function isSong(sound: TimelineElement): boolean {
-    if (sound.type !== 'audio' || isSpeech(sound) !== false) return false;
-    if (isOverCuts(holds.get(sound.id))) return sound.duration >= SHORTEST_SONG;
+  function isSurelySong(sound: TimelineElement): boolean {
+    if (!isSong(sound)) return false;
     // What is as long as its shot is the sound of that.
-    return sound.duration >= LONGEST_EFFECT && !shots.some(shot => isSamePlace(sound, shot));
+    const isOnShot = () => sound.duration < LONGEST_EFFECT || shots.some(shot => isSamePlace(sound, shot));
+    return isOverCuts(holds.get(sound.id)) || !isOnShot();
   }
-  const songs = [...sounds].filter(isSong).sort((a, b) => a.startTime - b.startTime);
+  const songs = [...sounds].filter(isSurelySong).sort((a, b) => a.startTime - b.startTime);
   const firsts = new Map<string, TimelineElement>();
   for (const song of songs) {
     const { id, startTime } = song;
