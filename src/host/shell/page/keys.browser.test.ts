@@ -37,11 +37,12 @@ test('the browser’s menu opens in fields alone, also over a card that keeps it
   hideTheBrowser();
   const card = document.body.appendChild(document.createElement('section'));
   const field = card.appendChild(document.createElement('input'));
+  const slider = Object.assign(card.appendChild(document.createElement('input')), { type: 'range' });
   onTestFinished(() => card.remove());
   card.addEventListener('contextmenu', event => event.stopPropagation());
   const opensMenu = (target: Element) =>
     target.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
-  expect([opensMenu(card), opensMenu(field)]).toEqual([false, true]);
+  expect([card, field, slider].map(opensMenu)).toEqual([false, true, false]);
 });
 
 test('text is dropped into fields alone, and a card of the library nowhere', () => {

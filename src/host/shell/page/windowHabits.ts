@@ -67,7 +67,8 @@ export function hideTheBrowser(): void {
     'contextmenu',
     event => {
       const isField =
-        event.target instanceof Element && event.target.closest('input, textarea, [contenteditable]');
+        event.target instanceof Element &&
+        event.target.closest('input:not([type="range"], [type="checkbox"]), textarea, [contenteditable]');
       if (!isField) event.preventDefault();
     },
     true,
