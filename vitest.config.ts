@@ -50,6 +50,7 @@ export default defineConfig({
           // Every core is busy while all tests run, and some wait for ffmpeg.
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           include: ['{src,sandbox,scripts,tests}/**/*.test.{ts,tsx}'],
           exclude: ['**/*.browser.test.*', 'tests/journeys/**'],
         },

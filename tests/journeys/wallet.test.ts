@@ -157,9 +157,17 @@ test('a run lowers the balance in the rail', async () => {
   await page.mouse.dblclick(800, 160);
   await menuRow(studio, '图片节点').click();
   await page.getByRole('region', { name: '节点工作台' }).getByRole('textbox').fill('一只猫');
+  // The run's last word about money: it would load anew what the next test sees fail.
+  const isTold = page.evaluate(
+    () =>
+      new Promise<void>(resolve =>
+        addEventListener('orvex_balance_changed', () => resolve(), { once: true }),
+      ),
+  );
   await page.keyboard.press('Control+Enter');
   await expect.poll(() => sandboxTasks(studio), patience).toHaveLength(1);
   await expect.poll(yuan, patience).not.toBe(before);
+  await isTold;
   await button(studio, '余额').click();
   await see(yuan());
   await screenshot(studio, 'rail');
@@ -181,6 +189,7 @@ test('the ledger adds up to the balance over several pages, behind unpaid orders
   await setFault(studio, { kind: 'status', status: 500, path: '/api/log/self' });
   await choose('账户与权益');
   await see('消费记录加载失败');
+  await button(studio, '重试获取今日消费').waitFor();
   await screenshot(studio, 'hub-failed');
   await clearFaults(studio);
   await button(studio, '重试获取今日消费').click();

@@ -55,6 +55,21 @@ function openPage(...kinds: NodeWorkKind<string>[]) {
 
 const untilStopped = ({ signal }: NodeWorkTools<string>) =>
   new Promise<void>(resolve => signal.addEventListener('abort', () => resolve()));
+
+/** Work that has something for its node as soon as the test says so. */
+function lateWork() {
+  let finish = () => {};
+  const isMade = new Promise<void>(resolve => {
+    finish = resolve;
+  });
+  const run = async ({ land, signal }: NodeWorkTools<string>) => {
+    await isMade;
+    if (!signal.aborted) await land('late');
+  };
+  return { run, finish };
+}
+
+/** Long enough for all that one window does by itself. Messages between windows may take longer. */
 const aMoment = () => new Promise(resolve => setTimeout(resolve, 30));
 
 test.each([
@@ -172,10 +187,8 @@ test.each([
 ])('what is made for a node that was moved arrives %s', async (_, isUndone, without, having) => {
   const own = kind({ endsWith: 'node' });
   const page = openPage(own);
-  const work = page.startNodeWork(own, { nodeId: 'n' }, async ({ land, signal }) => {
-    for (let wait = 0; wait < 4; wait++) await aMoment();
-    if (!signal.aborted) await land('late');
-  });
+  const { run, finish } = lateWork();
+  const work = page.startNodeWork(own, { nodeId: 'n' }, run);
   await aMoment();
   const moving = page.moveNodes(new Map([['n', 'n']]), 'p', 'q');
   page.document.setNodes([node('other')]);
@@ -185,6 +198,7 @@ test.each([
   await aMoment();
   expect(page.findNodeWork(own, { nodeId: 'n', projectId: having })).toBe(work);
   await page.forgetProject(without);
+  finish();
   await work.ended;
   page.open(without);
   await aMoment();
@@ -201,20 +215,18 @@ test.each([
   const own = kind();
   const [maker, mover] = [openPage(own), openPage(own)];
   await aMoment();
-  let finish = () => {};
-  const { ended } = maker.startNodeWork(own, { nodeId: 'n' }, async ({ land }) => {
-    await new Promise<void>(resolve => {
-      finish = resolve;
-    });
-    await land('late');
-  });
+  const { run, finish } = lateWork();
+  const { ended } = maker.startNodeWork(own, { nodeId: 'n' }, run);
+  const untilMakerHears = (of: string) => expect.poll(() => maker.projectNow('p', 'n')).toBe(of);
   maker.open('elsewhere');
   await mover.moveNodes(new Map([['n', 'n']]), 'p', 'q');
   mover.document.setNodes([node('other')]);
+  await untilMakerHears('q');
   await aMoment();
   if (projectId === 'p') mover.document.setNodes([node('n'), node('other')]);
   if (isShown) maker.open('p', ['n'], true);
   await aMoment();
+  await untilMakerHears(projectId);
   finish();
   await ended;
   expect([...maker.rows.values()]).toMatchObject([{ projectId, outcome: 'late' }]);
