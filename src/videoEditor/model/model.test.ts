@@ -36,10 +36,11 @@ test.each([
   ['its own', 1, 1, 29],
   ['one that the end cuts short', 1.002, 1, 30],
   ['no black one where a sound is 2 ms longer', 1, 1.002, 29],
-  ['nor where it is longer by more than a frame', 1, 1.05, 29],
+  ['nor where a speech ends with a silence, and a title with that', 1, 1.45, 29],
   ['the last of a song that goes on', 1, 2, 59],
 ])('the last frame of a film: %s', (_, shown, heard, frame) => {
   const cut = sceneTracks({
+    overlay: [track('titles', [textClip('title', { length: heard })])],
     main: [imageClip('a', { length: shown })],
     audio: [track('music', [audioClip('song', { length: heard })])],
   });

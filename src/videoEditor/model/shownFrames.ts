@@ -1,21 +1,21 @@
 import { isSpokenCaption } from './captions';
-import { elementEnd, type TimelineElement } from './elements';
+import { elementEnd, isCroppableElement, type TimelineElement } from './elements';
 import { type FrameRate, frameDuration } from './frames';
 import { type MediaTime, TICKS_PER_SECOND } from './time';
-import { computeTracksDuration, type SceneTracks } from './tracks';
+import { computeTracksDuration, type SceneTracks, type TimelineTrack } from './tracks';
 
-/** A sound that ends so soon after the last picture, as a film's own often does, doesn't make the film end black. */
-const SOUND_TAIL = TICKS_PER_SECOND / 8;
-/** Nor does a title or a logo that was laid over it and snapped to something beside its edge. */
+/** A speech ends with a silence, and a title with the speech. What ends so soon after the last picture doesn't make a film end black. */
+const SHORTEST_BLACK = TICKS_PER_SECOND / 2;
+/** Nor does a logo that was laid over it and snapped to something beside its edge. A longer film that lies there goes on. */
 const OVERHANG = TICKS_PER_SECOND / 4;
 const LONGEST_PAUSE = TICKS_PER_SECOND;
 
+const pick = (tracks: readonly TimelineTrack[], isWanted: (element: TimelineElement) => boolean) =>
+  tracks.map(track => ({ ...track, elements: track.elements.filter(isWanted) }));
+
 /** A recognised caption may last over the pause behind its words, but no film lasts for that. A longer one was drawn out by hand. */
 function withoutLastPause(tracks: SceneTracks): SceneTracks {
-  const overlay = tracks.overlay.map(track => ({
-    ...track,
-    elements: track.elements.filter(element => !isSpokenCaption(element)),
-  }));
+  const overlay = pick(tracks.overlay, element => !isSpokenCaption(element));
   const end = computeTracksDuration({ ...tracks, overlay });
   const isBeyond = (element: TimelineElement) =>
     isSpokenCaption(element) && (element.startTime >= end || elementEnd(element) > end + LONGEST_PAUSE);
@@ -26,11 +26,13 @@ function withoutLastPause(tracks: SceneTracks): SceneTracks {
 export function lastFrameTime(cut: SceneTracks, fps: FrameRate): MediaTime {
   const tracks = withoutLastPause(cut);
   const length = frameDuration(fps);
-  const heard = computeTracksDuration({ ...tracks, overlay: [] });
-  const seen = computeTracksDuration({ ...tracks, audio: [] });
+  const all = computeTracksDuration(tracks);
   const filled = computeTracksDuration({ ...tracks, overlay: [], audio: [] });
+  const isSeenAlone = (element: TimelineElement) =>
+    isCroppableElement(element) || element.startTime >= filled;
+  const seen = computeTracksDuration({ ...tracks, overlay: pick(tracks.overlay, isSeenAlone), audio: [] });
   const pictures = seen - filled < OVERHANG ? filled : seen;
-  return Math.max(0, Math.ceil((heard - pictures < SOUND_TAIL ? pictures : heard) / length) - 1) * length;
+  return Math.max(0, Math.ceil((all - pictures < SHORTEST_BLACK ? pictures : all) / length) - 1) * length;
 }
 
 /**

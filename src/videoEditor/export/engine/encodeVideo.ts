@@ -35,8 +35,11 @@ const MIN_PACKET_SECONDS = 0.01;
 export async function encodeVideo(job: VideoJob): Promise<Blob> {
   const { format, fps, coverTime, coverFrame, mix, checkpoint } = job;
   const ticksPerFrame = frameDuration(fps);
-  const frameCount = lastFrameTime(job.cut.tracks, fps) / ticksPerFrame + 1;
+  const lastFrame = lastFrameTime(job.cut.tracks, fps);
   const duration = mediaTimeToSeconds({ time: ticksPerFrame });
+  // Where a sound ends a little later, the last picture stays.
+  const heardFrames = mix ? Math.round(mix.length / mix.sampleRate / duration) : 0;
+  const frameCount = Math.max(lastFrame / ticksPerFrame + 1, heardFrames);
   const { source, size } = await createPictureSource(job);
   // With its index at the front, an MP4 file plays while it is still being fetched.
   const container =
@@ -54,7 +57,9 @@ export async function encodeVideo(job: VideoJob): Promise<Blob> {
         const timestamp = mediaTimeToSeconds({ time: index * ticksPerFrame });
         await sound?.feedUpTo(timestamp);
         const time = coverFrameTime({ index, frameCount, ticksPerFrame, coverTime });
-        const picture = await (index === 0 && coverFrame ? pictures.ofCanvas(coverFrame) : pictures.at(time));
+        const picture = await (index === 0 && coverFrame
+          ? pictures.ofCanvas(coverFrame)
+          : pictures.at(Math.min(time, lastFrame)));
         picture.setTimestamp(timestamp);
         picture.setDuration(duration);
         // A "false" would also forbid the regular ones, without which a player can't jump.

@@ -106,6 +106,15 @@ test.each([
   },
 );
 
+test('the last picture stays until a sound ends that is a little longer', async () => {
+  const speech = audioClip('speech', { mediaId: 'film', sourceType: 'upload', length: 0.9 });
+  const file = await exported({
+    main: [videoClip('a', { length: 0.5 })],
+    audio: [track('speeches', [speech])],
+  });
+  expect(await readFrameNumbers(file)).toEqual([...count(0, 15), ...Array(12).fill(14)]);
+});
+
 test('each clip begins with a key frame, and a long one has more of them to seek to', async () => {
   const main = [
     videoClip('short', { length: 1, trimStart: seconds(0.5) }),
