@@ -7,6 +7,7 @@ import { invokeAction } from '../../actions/actionRegistry';
 import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
+import { listElements } from '../../model/tracks';
 
 const speech = (id: string, at: number, length: number) =>
   audioClip(id, { at, length, mediaId: id, sourceType: 'upload' });
@@ -89,6 +90,7 @@ function listCaptions(editor: EditorCore, name: string): string[] {
 
 /** Of a second speech over the second of three pictures. */
 const left = ['7-9', '9-11'];
+const cut = ['7-7.5', '7.5-9', '9-11'];
 test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
   ['nothing comes there', left, removeSounds('old')],
   ['a new one comes there', left, removeSounds('old'), lay('new', 7, 4)],
@@ -121,6 +123,16 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     seek(8.9),
     perform('old', 'split'),
     removeSounds('old'),
+  ],
+  [
+    'everything is cut there',
+    cut,
+    removeSounds('old'),
+    seek(7.5),
+    editor => {
+      editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
+      invokeAction('split');
+    },
   ],
   ['it is put elsewhere', ['14-16', '16-18'], ...putSound('old', 14)],
   [
@@ -173,7 +185,7 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     editor => editor.timeline.deleteElements({ elements: [onMain('b'), soundOf(editor, 'old')] }),
   ],
 ])('what a deleted speech has said stays in the picture when %s', (_name, expected, ...edits) => {
-  for (const linkage of expected === left ? [true, false] : [true]) {
+  for (const linkage of expected === left || expected === cut ? [true, false] : [true]) {
     const editor = openNarrated({ linkage });
     const stop = bindEditorActions(editor);
     for (const edit of edits) edit(editor);

@@ -160,6 +160,12 @@ export function normalizeMainTrackMagnet({
     mediaAssets,
     ({ id, type, startTime }) => type === 'audio' && soundsAfter.get(id) !== startTime,
   );
+  // What is left of a caption that the edit itself has cut is a whole one.
+  for (const { id, duration } of elementsOf(afterTracks.overlay).filter(isSpokenCaption)) {
+    const hold = holdsBefore.get(id);
+    if (hold && elementsBefore.get(id)?.duration !== duration)
+      holdsBefore.set(id, { ...hold, length: duration });
+  }
   const wholes = findWholeSounds(beforeTracks);
   // Songs that follow on others go with those, and not with a shot.
   const firstSongs = findFirstSongs(beforeTracks.main, new Set(wholes.values()), holdsBefore);
