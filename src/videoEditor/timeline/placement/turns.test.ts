@@ -243,3 +243,33 @@ test('a speech that was cut stays together where its first words would find room
   setLength('C', 0.3, 'voice')(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-6', 'B 7-10', 'C 10-10.3', 'C 10.5-14']);
 });
+
+test.each<[string, string[], ...Edit[]]>([
+  [
+    'they wait for another speech',
+    ['A 0-8.7', 'B 8.7-10.2', 'X 10.2-11.4', 'B 11.7-12.7', 'C 12.7-15.7'],
+    remove('2'),
+  ],
+  ['that goes, too', ['B 5-6.5', 'X 6.5-7.7', 'B 8-9', 'C 10-13'], remove('2'), remove('A')],
+])('words that were spoken anew stay between the others when %s', (_name, expected, ...edits) => {
+  const editor = openCut({
+    main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('voice', [
+        audioClip('A', { length: 8.7 }),
+        audioClip('B', { at: 10, length: 4 }),
+        audioClip('C', { at: 15, length: 3 }),
+      ]),
+      track('anew', [audioClip('X', { at: 11.5, length: 1.2, mediaId: 'X' })]),
+    ],
+  });
+  const { timeline } = editor;
+  const elements = [{ trackId: 'voice', elementId: 'B' }];
+  timeline.splitElements({ elements, splitTime: seconds(13) });
+  timeline.splitElements({ elements, splitTime: seconds(11.5) });
+  const old = tracksOf(editor).audio[0]?.elements.find(({ startTime }) => startTime === seconds(11.5));
+  timeline.deleteElements({ elements: [{ trackId: 'voice', elementId: old?.id ?? '' }] });
+  for (const edit of edits) edit(editor);
+  const sounds = tracksOf(editor).audio.flatMap(({ elements }) => elements);
+  expect(spans(track('all', sounds))).toEqual(expected);
+});

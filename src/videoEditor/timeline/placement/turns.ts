@@ -1,7 +1,7 @@
 import { groupBy } from '@/common/groupBy';
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { isElementMuted } from '../../model/sound';
-import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
+import type { MediaTime } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
 import { elementSourceSpan } from '../edits/elementPatch';
 import {
@@ -18,10 +18,7 @@ import {
 import { startAt } from './mainTrack';
 import { isInSync } from './separatedSound';
 import { isSpeech } from './speakers';
-import { isInStep } from './wholeSounds';
-
-/** A shorter recording may be an effect, which belongs to its moment of the shot. */
-const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
+import { isInStep, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
 interface Speech extends Place {
@@ -85,11 +82,15 @@ export function takeTurns(
   /** Where no shot has moved any, only those that wait find room. The others stay where the hand has put them. */
   const isArranged = (sound: TimelineElement) => isMoved || Boolean(holdOf(sound)?.late);
 
-  const isSpoken = (sound: TimelineElement) =>
-    sound.type === 'audio' &&
-    elementSourceSpan(sound) >= SHORTEST_SPEECH &&
-    isSpeech(sound) !== false &&
-    !shots.some(film => film.type === 'video' && isInSync(sound, film));
+  function isSpoken(sound: TimelineElement): boolean {
+    const whole = wholesNow.get(sound.id) ?? sound;
+    return (
+      whole.type === 'audio' &&
+      elementSourceSpan(whole) >= SHORTEST_SPEECH &&
+      isSpeech(whole) !== false &&
+      !shots.some(film => film.type === 'video' && isInSync(sound, film))
+    );
+  }
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
   function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
     const speeches = groupBy(sortElements(sounds), sound => (wholesNow.get(sound.id) ?? sound).id);

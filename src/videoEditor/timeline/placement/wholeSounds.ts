@@ -1,7 +1,20 @@
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
-import { groupTakes, isSamePlace, listRuns, type Place, placeOf, SLIVER, shotsOf, timeOf } from './holds';
+import {
+  findCarrier,
+  groupTakes,
+  isSamePlace,
+  listRuns,
+  type Place,
+  placeOf,
+  SLIVER,
+  shotsOf,
+  timeOf,
+} from './holds';
+
+/** A shorter recording may be an effect, which belongs to its moment of the shot. */
+export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
 
 /** The pause between two pieces of a sound may be so long. */
 const LONGEST_BREATH = TICKS_PER_SECOND;
@@ -17,32 +30,46 @@ export const holdOfPiece = (hold: Hold | undefined, piece: Place, whole: Place):
     : hold;
 
 /**
- * A sound that was cut still goes as one, also when a pause was cut out of it. Only pieces that were laid on different shots go
- * with those. Answers by the id of each piece the whole, with the id of the first one.
+ * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that
+ * were laid on different shots go with those. Answers by the id of each piece the whole, with the id of the first one.
  */
 export function findWholeSounds(tracks: SceneTracks): Map<string, TimelineElement> {
   const { main, audio } = tracks;
+  const sounds = sortElements(audio.flatMap(track => track.elements));
   const shots = listRuns(main.elements);
   const places = groupTakes(shotsOf(tracks), main.gaps ?? []);
   const isHeld = (piece: TimelineElement) =>
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
-  function goesOn(piece: TimelineElement, last: TimelineElement): boolean {
-    const pause = Math.abs(piece.startTime - elementEnd(last));
+  /** New words lie between the pieces of the others. What is longer is a speech of its own. */
+  function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
+    const startTime = elementEnd(last);
+    const gap = { startTime, duration: piece.startTime - startTime };
+    return sounds.filter(sound => sound.duration < SHORTEST_SPEECH && findCarrier([gap], sound));
+  }
+
+  function goesOn(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
+    const spoken = newWords.reduce((sum, { duration }) => sum + duration, 0);
+    const pause = Math.abs(piece.startTime - elementEnd(last) - spoken);
     if (pause > LONGEST_BREATH) return false;
-    if (isHeld(piece) && isHeld(last)) return piece.hold?.take === last.hold?.take;
+    const isSameShot = piece.hold?.take === last.hold?.take;
+    // New words join those that were apart.
+    if (isHeld(piece) && isHeld(last) && (isSameShot || newWords.length === 0)) return isSameShot;
     if (isInStep(piece, last)) return true;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of a shot.
     return !shots.some(shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER));
   }
 
   const wholes = new Map<string, TimelineElement>();
-  for (const pieces of groupTakes(...audio.map(track => track.elements)).values()) {
+  // Of new words, too, some may have been spoken anew. All go with the speech around them, which begins first.
+  for (const pieces of [...groupTakes(sounds).values()].reverse()) {
     let last: TimelineElement | undefined;
-    for (const piece of sortElements(pieces)) {
-      const whole = (last && goesOn(piece, last) && wholes.get(last.id)) || { ...piece };
+    for (const piece of pieces) {
+      const newWords = last ? listNewWords(piece, last) : [];
+      const begun = last && goesOn(piece, last, newWords) ? wholes.get(last.id) : undefined;
+      const whole = begun ?? { ...piece };
       whole.duration = Math.max(whole.duration, elementEnd(piece) - whole.startTime);
-      wholes.set(piece.id, whole);
+      for (const { id } of begun ? [piece, ...newWords] : [piece]) wholes.set(id, whole);
       last = piece;
     }
   }
