@@ -158,8 +158,12 @@ test('no copy lies on another one, nor a group on the one that it was copied fro
   selectNodes(['frame']);
   handleCopy();
   await handlePaste();
-  const copy = openDocument.nodes.find(one => isGroup(one) && one.id !== 'frame');
-  expect(overlaps(boxOf(copy?.id), boxOf('frame'))).toBe(false);
+  // The view has followed the copy, which lies under the pointer now.
+  canvasPointer.current = { x: 1000, y: 120 };
+  await handlePaste();
+  const boxes = openDocument.nodes.filter(isGroup).map(({ id }) => boxOf(id));
+  expect(boxes).toHaveLength(3);
+  expect(boxes.filter(box => boxes.some(other => other !== box && overlaps(box, other)))).toEqual([]);
 });
 
 test('a second press, while the files for another project are still being copied, pastes nothing more', async () => {

@@ -31,6 +31,8 @@ interface NodeClipboard {
   /** The whole canvas at that time: it tells where a member stood, also once its group has moved or gone. */
   origin: CanvasNode[];
   connections: CanvasConnection[];
+  /** The copied nodes, and all their copies since. */
+  alikeIds: string[];
   sourceProjectId: string | undefined;
   /** What the text nodes say, for other programs and for prompts. */
   words: string;
@@ -75,7 +77,8 @@ export function handleCopy(): void {
   if (nodes.length === 0) return;
   const words = wordsOf(nodes);
   const leftBehind = describeLeftBehind(ids, '复制');
-  clipboard = { nodes, connections, origin, sourceProjectId: currentProject()?.id, words, leftBehind };
+  const sourceProjectId = currentProject()?.id;
+  clipboard = { nodes, connections, origin, alikeIds: ids, sourceProjectId, words, leftBehind };
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
   void outdateClipboards(words);
@@ -97,14 +100,14 @@ async function bringMedia(nodes: CanvasNode[]): Promise<CanvasNode[]> {
 }
 
 /**
- * At the pointer. It is mostly still on the name of the group that was copied: a copy that would lie on its original goes
- * beside that, since nobody could tell their members apart.
+ * At the pointer. It is mostly still on the name of the group that was copied: a copy that would lie on its original,
+ * or on an earlier copy, goes beside that, since nobody could tell their members apart.
  */
-function placeOfCopies(block: Box, copied: readonly CanvasNode[]): Point {
+function placeOfCopies(block: Box, alikeIds: readonly string[]): Point {
   const point = pastePoint(block);
   const { nodes } = openDocument;
-  const covered = copied
-    .flatMap(({ id }) => openDocument.node(id) ?? [])
+  const covered = alikeIds
+    .flatMap(id => openDocument.node(id) ?? [])
     .find(node => isGroup(node) && overlaps(nodeAbsoluteBox(node, nodes), { ...block, ...point }));
   return covered ? placeInView({ block, anchorId: covered.id }) : point;
 }
@@ -125,12 +128,13 @@ export async function handlePaste(point?: Point): Promise<void> {
     { isSameProject },
   );
   const { connections } = copies;
-  const { leftBehind } = clipboard;
+  const { leftBehind, alikeIds } = clipboard;
   const nodes = nameCopies(copies, clipboard.nodes, openDocument.nodes);
-  const placed = placePastedNodes(nodes, point ?? placeOfCopies(boundsOfBlock(nodes), clipboard.nodes));
+  const placed = placePastedNodes(nodes, point ?? placeOfCopies(boundsOfBlock(nodes), alikeIds));
   const ready = isSameProject ? placed : await bringMedia(followFiles(placed, clipboard.origin));
   if (leftOriginProject(projectId)) return;
   if (!addToCanvas({ nodes: ready, connections, select: true })) return;
+  alikeIds.push(...ready.map(({ id }) => id));
   revealRect(boundsOfBlock(ready));
   if (!leftBehind) return;
   const wayOut = isSameProject ? '，「创建副本」会保留引用' : '';
