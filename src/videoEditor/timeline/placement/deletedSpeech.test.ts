@@ -125,6 +125,22 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     removeSounds('old'),
   ],
   [
+    'its first sentence is cut out under one that was spoken anew',
+    left,
+    lay('new', 7, 2),
+    seek(9),
+    perform('old', 'split'),
+    removeSounds('old'),
+  ],
+  [
+    'another sentence is, cut a little late',
+    left,
+    lay('new', 9, 2),
+    seek(9.1),
+    perform('old', 'split'),
+    editor => editor.timeline.deleteElements({ elements: editor.selection.getSelectedElements() }),
+  ],
+  [
     'everything is cut there',
     cut,
     removeSounds('old'),
