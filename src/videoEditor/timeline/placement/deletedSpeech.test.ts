@@ -125,6 +125,15 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     removeSounds('old'),
   ],
   [
+    'a sentence was cut out of it some time ago',
+    ['9-11'],
+    seek(9),
+    perform('old', 'split'),
+    removeSounds('old'),
+    trimTail('c', 5),
+    removeSounds('old'),
+  ],
+  [
     'its first sentence is cut out under one that was spoken anew',
     left,
     lay('new', 7, 2),
@@ -139,6 +148,14 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
     seek(9.1),
     perform('old', 'split'),
     editor => editor.timeline.deleteElements({ elements: editor.selection.getSelectedElements() }),
+  ],
+  [
+    'its pieces go one by one',
+    left,
+    seek(9),
+    perform('old', 'split'),
+    removeSounds('old'),
+    editor => editor.timeline.deleteElements({ elements: [soundOf(editor, 'old')] }),
   ],
   [
     'everything is cut there',
