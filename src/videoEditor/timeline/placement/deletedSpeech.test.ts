@@ -330,6 +330,13 @@ test.each<[string, Parameters<typeof openNarrated>[0], string[], ...((editor: Ed
     add('six', 6),
   ],
   [
+    'they come from a file, and their picture goes before the sounds are decoded',
+    { isFromFile: true },
+    left,
+    () => waveformSummaryCache.speech.clear(),
+    remove('b'),
+  ],
+  [
     'one was dragged away from its words, to a picture that is drawn out again',
     {},
     ['7-9', '14-16'],

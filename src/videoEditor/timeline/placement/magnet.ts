@@ -223,6 +223,12 @@ export function normalizeMainTrackMagnet({
     );
   }
 
+  /** Whether a sound under a caption isn't decoded yet, which may say it. */
+  const isAnyoneUnknown = (caption: TimelineElement) =>
+    listSpeakers({ tracks: beforeTracks, mediaAssets }).some(
+      ({ clip, isDecoded }) => clip.type === 'audio' && !isDecoded && isUnder(clip, caption),
+    );
+
   /** Captions whose speech was deleted, by their ids. */
   const left = new Set([...holdsBefore].flatMap(([id, hold]) => (hold?.isLeft ? id : [])));
 
@@ -291,6 +297,7 @@ export function normalizeMainTrackMagnet({
       if (left.has(element.id)) return [];
       const by = heir || !shot ? 0 : (gapStarts.get(shot.id) ?? shot.startTime) - shot.startTime;
       const gone = { ...element, startTime: element.startTime + by, hold };
+      if (!isAway && shot?.type === 'image' && isAnyoneUnknown(element)) return [gone];
       away.push({ element: gone, track: { ...track, elements: [] }, isLatest });
       return [];
     };
