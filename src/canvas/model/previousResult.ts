@@ -23,6 +23,12 @@ const writtenFields = [
 
 const failedRerun = '重新生成失败，已保留原结果：';
 
+/** What a node says that has no new result, and why. */
+export const keptResult = (reason: string) => ({
+  status: 'success',
+  errorMessage: `${failedRerun}${reason}`,
+});
+
 /** A node's result before its run in place, with the recipe of it. Fields that the node didn't have are null. */
 export function previousResultOf(before: CanvasNodeData, rerun: CanvasNodeData): Fields {
   const fields = [...new Set([...Object.keys(before), ...Object.keys(rerun)])];
@@ -71,9 +77,8 @@ export function settlePreviousResult(data: CanvasNodeData | undefined, patch: Fi
     ...(isChosenSince && { workbenchParams: { ...workbenchParams, at: Date.now() } }),
     draftPrompt: data.draftPrompt ?? (wish === previous.originalPrompt ? undefined : wish),
     previousResult: undefined,
-    status: 'success',
     progress: 100,
-    errorMessage: `${failedRerun}${patch.errorMessage ?? '生成失败'}`,
+    ...keptResult(String(patch.errorMessage ?? '生成失败')),
   };
 }
 

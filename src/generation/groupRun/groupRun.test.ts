@@ -1,11 +1,13 @@
 import { connect, group, node } from '@tests/builders/canvas';
 import { expect, test, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
+import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { previousResultOf, settlePreviousResult } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { toast } from '@/kit/dialogs/toast';
 import { useOpenProject } from '@/projects/open/openProject';
+import { nodeWork } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { runFromNode } from '../plan/runFromNode';
 import type { PriceTable } from '../prices/table/priceTable';
@@ -139,6 +141,51 @@ test('who opens another project is told that the rest of a group waits', async (
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('已离开项目'));
   stop();
   expect(warn).toHaveBeenCalledOnce();
+});
+
+test('a film waits for another poster when the text of that was corrected meanwhile, and is then still to be made', async () => {
+  useAuthState.setState({ isAuthenticated: true });
+  const warn = vi.spyOn(toast, 'warning');
+  const inGroup = (id: string, data: CanvasNodeData) =>
+    node(id, { name: id, status: 'success', ...data }, { parentId: 'films' });
+  const made = {
+    prompt: '推近',
+    originalPrompt: '推近',
+    apiModel: 'parlo-seedance-2-0',
+    mode: 'VIDEO',
+  } as const;
+  openDocument.setNodes([
+    group('films'),
+    inGroup('文案', { mode: 'TEXT', prompt: '八折' }),
+    inGroup('海报', { ...ready, mode: 'IMAGE', image: 'a.png', originalPrompt: '猫' }),
+    inGroup('短片', { ...made, video: 'a.mp4' }),
+    inGroup('长片', { ...made, video: 'b.mp4' }),
+  ]);
+  openDocument.setConnections([connect('文案', '海报'), connect('海报', '短片'), connect('短片', '长片')]);
+  const write = (id: string, data: CanvasNodeData) =>
+    openDocument.setNodes(nodes => nodes.map(one => (one.id === id ? withData(one, data) : one)));
+  vi.mocked(runFromNode).mockImplementation(async id => {
+    write('文案', { prompt: '九折' });
+    write(id, { image: 'b.png', prompt: '八折\n猫', promptSourceNodeIds: ['文案'] });
+    return { started: true, resultIds: [id], finished: Promise.resolve() };
+  });
+  useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
+  await nodeWork.whenDelivered();
+  const stop = startGroupRunner();
+  groupRunStore.request('films');
+  groupRunStore.resolveConfirm('all');
+  await vi.waitFor(() =>
+    expect(warn).toHaveBeenLastCalledWith(
+      '整组执行完成：成功 1 个，失败 0 个，跳过 2 个\n「短片」要等「海报」的新结果',
+      8000,
+    ),
+  );
+  const { nodes, connections } = openDocument;
+  expect(classifyGroupNodes('films', { nodes, connections, busyNodeIds: new Set() })).toMatchObject({
+    runnable: ['短片', '长片'],
+    rerunnable: ['海报'],
+  });
+  stop();
 });
 
 test('a group of which nothing can run tells how many cards wait, and for what the first one does', async () => {

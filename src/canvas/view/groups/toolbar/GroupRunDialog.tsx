@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { hasSeveralImages } from '@/canvas/model/nodeContent';
+import { hasNodeContent, hasSeveralImages } from '@/canvas/model/nodeContent';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { groupRunStore, useGroupRuns } from '@/generation/groupRun/groupRunStore';
 import type { GroupRunOption, GroupRunScope, ManualEntry } from '@/generation/groupRun/records';
@@ -13,9 +13,9 @@ import styles from './toolbar.module.css';
 
 /** What becomes of the results that are there. */
 function describeAgain(nodeIds: readonly string[]): string {
-  const isJoined = (id: string) => hasSeveralImages(contentNode(id)?.data ?? {});
-  const joined = nodeIds.filter(isJoined).length;
-  const replaced = nodeIds.length - joined;
+  const results = nodeIds.map(id => contentNode(id)?.data ?? {}).filter(hasNodeContent);
+  const joined = results.filter(hasSeveralImages).length;
+  const replaced = results.length - joined;
   return [
     replaced > 0 && `，已有的 ${replaced} 个结果会被新结果替换`,
     joined > 0 && `，${joined} 个多图节点加入新图并保留原有图片`,
@@ -26,7 +26,7 @@ function describeAgain(nodeIds: readonly string[]): string {
 
 const groupRunScopeLabels: Record<
   GroupRunScope,
-  { label: string; describe(again: readonly string[]): string; byHand: string }
+  { label: string; describe(nodeIds: readonly string[]): string; byHand: string }
 > = {
   pending: {
     label: '仅未生成',
@@ -35,7 +35,7 @@ const groupRunScopeLabels: Record<
   },
   all: {
     label: '全部重新生成',
-    describe: again => `按连线顺序生成全部节点${describeAgain(again)}。`,
+    describe: nodeIds => `按连线顺序生成全部节点${describeAgain(nodeIds)}。`,
     byHand: '需手动执行，已有的结果会沿用',
   },
 };
@@ -52,7 +52,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
   const option = options.find(({ scope }) => scope === chosenScope) ?? options[0];
   const quote = usePriceQuote(option?.quotes);
   if (!option) return null;
-  const { scope, nodeIds, again, costText, manual } = option;
+  const { scope, nodeIds, costText, manual } = option;
   const decline = () => groupRunStore.resolveConfirm();
   return (
     <Modal
@@ -95,7 +95,7 @@ function GroupRunConfirmDialog({ options }: { options: GroupRunOption[] }) {
           </b>
           ，是否继续？
         </div>
-        <div className="cx-second">{groupRunScopeLabels[scope].describe(again)}</div>
+        <div className="cx-second">{groupRunScopeLabels[scope].describe(nodeIds)}</div>
         {manual.length > 0 && <ManualNodes entries={manual} byHand={groupRunScopeLabels[scope].byHand} />}
       </div>
     </Modal>
