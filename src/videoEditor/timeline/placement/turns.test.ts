@@ -1,4 +1,4 @@
-import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import { audioClip, imageClip, mediaAsset, seconds, spans, textClip, track } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
@@ -272,4 +272,26 @@ test.each<[string, string[], ...Edit[]]>([
   for (const edit of edits) edit(editor);
   const sounds = tracksOf(editor).audio.flatMap(({ elements }) => elements);
   expect(spans(track('all', sounds))).toEqual(expected);
+});
+
+test('short lines with captions wait for each other as well, while an effect stays at its moment of the picture', () => {
+  const sounds = [
+    audioClip('A', { at: 1, length: 1.5, mediaId: 'A' }),
+    audioClip('B', { at: 6, length: 1.5, mediaId: 'B' }),
+    audioClip('bang', { at: 8, length: 0.5, mediaId: 'bang' }),
+  ];
+  for (const { id } of sounds) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+  const editor = openCut({
+    assets: sounds.map(({ id }) => mediaAsset(id, { type: 'audio' })),
+    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    overlay: [
+      track(
+        'captions',
+        [1, 6].map(at => textClip(`${at}`, { name: 'Caption 1', at, length: 1.5 })),
+      ),
+    ],
+    audio: [track('sounds', sounds)],
+  });
+  remove('1')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(['A 1-2.5', 'B 2.5-4', 'bang 3-3.5']);
 });

@@ -82,11 +82,13 @@ export function takeTurns(
   /** Where no shot has moved any, only those that wait find room. The others stay where the hand has put them. */
   const isArranged = (sound: TimelineElement) => isMoved || Boolean(holdOf(sound)?.late);
 
+  /** A short recording with a caption is no effect. */
+  const captioned = new Set([...holds.values()].map(hold => hold?.isHeard && hold.take));
   function isSpoken(sound: TimelineElement): boolean {
     const whole = wholesNow.get(sound.id) ?? sound;
     return (
       whole.type === 'audio' &&
-      elementSourceSpan(whole) >= SHORTEST_SPEECH &&
+      (elementSourceSpan(whole) >= SHORTEST_SPEECH || captioned.has(takeOf(sound))) &&
       isSpeech(whole) !== false &&
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
