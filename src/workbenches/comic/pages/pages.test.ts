@@ -87,8 +87,10 @@ describe('the prompt of a page', () => {
   });
 
   test('adds no full stop to what is said with another mark', () => {
-    const text = composePageImagePrompt(page({ storyboard: { dialogue: '招牌呢？' } }), comicWith({}), bare);
+    const asked = page({ storyboard: { dialogue: '招牌呢？' }, prompt: '门前没有人？' });
+    const text = composePageImagePrompt(asked, comicWith({}), bare);
     expect(text).toContain('招牌呢？');
+    expect(text).toContain('：门前没有人？\n');
     expect(text).not.toContain('？。');
   });
 

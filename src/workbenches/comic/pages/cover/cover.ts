@@ -47,7 +47,7 @@ export function buildComicCoverPrompt(
   const styleName = style?.name || '默认风格';
   const description = [
     `为漫画《${title}》生成一张竖版封面概念图。`,
-    `故事简介：${outline || sourceText || title}。`,
+    labelled('故事简介', outline || sourceText || title),
     labelled('主要角色', charactersText(cast)),
     references.length > 0 ? '角色的脸型、发型、服装以参考图为准。' : '',
     `画面风格必须与当前项目漫画页面保持一致：${styleName}。`,

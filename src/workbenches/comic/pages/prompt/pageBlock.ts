@@ -69,7 +69,6 @@ export function composePageBlock(page: PageLike, cast: readonly CastMember[], st
   const named = cast.filter(({ isNamed }) => isNamed);
   const features = featuresText(cast.length > mostCharacters ? named : cast);
   const latest = [labelled('场景', scene), labelled('对白气泡文字', dialogue), labelled('旁白', narration)];
-  const words = clean(page.prompt);
   const place = clean(scene);
   return joinLines([
     `第${page.pageNo || 1}页提示词`,
@@ -84,7 +83,7 @@ export function composePageBlock(page: PageLike, cast: readonly CastMember[], st
     continuity,
     features && `不可遗漏身份特征：${features}。${featuresRule}`,
     lettersText(clean(narration), clean(dialogue)),
-    words && `原始分镜/补充提示词（仅用于补充与当前页最新内容不冲突的构图细节）：${words}。`,
+    labelled('原始分镜/补充提示词（仅用于补充与当前页最新内容不冲突的构图细节）', page.prompt),
     latest.some(Boolean) &&
       `当前页最新内容（最高优先级，必须覆盖前面的旧分镜和补充提示词）：${latest.filter(Boolean).join('；')}`,
     textSource,
