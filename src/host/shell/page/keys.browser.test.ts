@@ -36,13 +36,14 @@ test('the page hears of a key first, also where its own listener goes behind all
 test('the browser’s menu opens in fields alone, also over a card that keeps its events to itself', () => {
   hideTheBrowser();
   const card = document.body.appendChild(document.createElement('section'));
-  const field = card.appendChild(document.createElement('input'));
-  const slider = Object.assign(card.appendChild(document.createElement('input')), { type: 'range' });
+  const fields = ['text', 'range', 'color'].map(type =>
+    Object.assign(card.appendChild(document.createElement('input')), { type }),
+  );
   onTestFinished(() => card.remove());
   card.addEventListener('contextmenu', event => event.stopPropagation());
   const opensMenu = (target: Element) =>
     target.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
-  expect([card, field, slider].map(opensMenu)).toEqual([false, true, false]);
+  expect([card, ...fields].map(opensMenu)).toEqual([false, true, false, false]);
 });
 
 test('text is dropped into fields alone, and a card of the library nowhere', () => {

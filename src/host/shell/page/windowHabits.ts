@@ -59,6 +59,8 @@ export function behaveAsDesktopWindow(host: HostConnection): void {
   window.addEventListener('beforeunload', event => event.preventDefault());
 }
 
+const withoutText = '[type="range"], [type="checkbox"], [type="radio"], [type="color"]';
+
 /** For frames too: their keys, clicks and drops never reach the page around them. */
 export function hideTheBrowser(): void {
   silenceBrowserKeys();
@@ -68,7 +70,7 @@ export function hideTheBrowser(): void {
     event => {
       const isField =
         event.target instanceof Element &&
-        event.target.closest('input:not([type="range"], [type="checkbox"]), textarea, [contenteditable]');
+        event.target.closest(`input:not(${withoutText}), textarea, [contenteditable]`);
       if (!isField) event.preventDefault();
     },
     true,
