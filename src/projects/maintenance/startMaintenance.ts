@@ -97,8 +97,12 @@ export function startMaintenance(): () => void {
   const isWeb = platformHost.kind === 'web';
   const retry = () => void (useProjectLists.getState().reading === 'failed' && readListAgain());
   document.addEventListener('visibilitychange', healAgain);
-  const healing = setInterval(isWeb ? retry : healAgain, healEvery);
-  if (isWeb) window.addEventListener('online', retry);
+  const healing = setInterval(healAgain, healEvery);
+  if (isWeb) {
+    window.addEventListener('online', retry);
+    // Beside the window in which the user has just synced a project, the page was visible all the time.
+    window.addEventListener('focus', healAgain);
+  }
   const stopUploading = isWeb ? startUploadingWaiting() : undefined;
   return () => {
     maintenance.cancel();
@@ -106,6 +110,7 @@ export function startMaintenance(): () => void {
     clearInterval(healing);
     stopUploading?.();
     window.removeEventListener('online', retry);
+    window.removeEventListener('focus', healAgain);
     document.removeEventListener('visibilitychange', healAgain);
   };
 }
