@@ -34,7 +34,7 @@ export interface AccountNeighbours {
   /** Projects with changes that the cloud lacks. */
   countUnsyncedProjects(): number;
   uploadWaitingProjects(): Promise<void>;
-  /** Writes the projects index and sends the records that wait, without retries. */
+  /** Writes the projects index, sends the records that wait, without retries, and gives back the projects of all tabs. */
   flushAccountData(): Promise<void>;
   clearAccountCaches(): void;
   stopRecordSync(): Promise<void>;

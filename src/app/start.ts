@@ -68,7 +68,12 @@ export async function startStudio(): Promise<void> {
     uploadWaitingProjects,
     async flushAccountData() {
       if (currentProject()) await autosave.saveNow();
-      await Promise.all([indexMirror.flushProjectsIndexNow(), cloudSync.flush({ retry: false })]);
+      const { leaveOpenProjects } = await import('./canvas/cloud/presence/requests');
+      await Promise.all([
+        indexMirror.flushProjectsIndexNow(),
+        cloudSync.flush({ retry: false }),
+        leaveOpenProjects(),
+      ]);
     },
     stopRecordSync: cloudSync.stop,
     reloadPage() {

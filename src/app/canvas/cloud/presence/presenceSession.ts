@@ -16,7 +16,7 @@ export interface PresenceRequests {
     state: { mode: PresenceMode; lastEditAt: number | null },
     timeoutMs?: number,
   ): Promise<BeatResult>;
-  leave(cloudId: string): void;
+  leave(cloudId: string): Promise<unknown>;
 }
 
 export type PresenceSession = ReturnType<typeof openPresenceSession>;
@@ -75,7 +75,7 @@ export function openPresenceSession(
       if (isNews) beatIfVisible();
     },
     close() {
-      if (!isStopped) leave(cloudProjectId);
+      if (!isStopped) void leave(cloudProjectId);
       stop();
     },
   };

@@ -3,6 +3,9 @@ import { readIdentity } from '@/platform/identity';
 import { getPageInstallId } from '@/platform/installId';
 import { platformHost } from '@/platform/platformHost';
 import { cloudProjectPath } from '@/projects/cloud/storageClient';
+import { readProjectsList } from '@/projects/lists/projectLists';
+import { projectLockName } from '@/projects/open/tabLock';
+import { heldLocks } from '@/projects/work/soleWork';
 import type { PresenceRequests } from './presenceSession';
 
 const peer = z.object({
@@ -41,5 +44,12 @@ export const presenceRequests: PresenceRequests = {
     isUnsupported = answer.httpStatus === 404 || unsupportedCodes.includes(answer.code);
     return isUnsupported ? 'unsupported' : 'failed';
   },
-  leave: cloudId => void send(cloudId, 'leave', {}),
+  leave: cloudId => send(cloudId, 'leave', {}),
 };
+
+/** For a logout of the browser edition: once another tab hears of it, its own leaving is refused. */
+export async function leaveOpenProjects(): Promise<void> {
+  const held = await heldLocks(navigator.locks);
+  const open = readProjectsList().filter(({ id }) => held.includes(projectLockName(id)));
+  await Promise.all(open.map(({ id }) => presenceRequests.leave(id)));
+}
