@@ -295,3 +295,28 @@ test('short lines with captions wait for each other as well, while an effect sta
   remove('1')(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(['A 1-2.5', 'B 2.5-4', 'bang 3-3.5']);
 });
+
+test('the lines of a dialogue, cut out of one recording for each speaker, go with their own pictures', () => {
+  waveformSummaryCache.speech.delete('media:sound');
+  const line = (take: string, at: number, length: number, from: number) =>
+    audioClip(`${take}${at}`, { take, at, length, trimStart: seconds(from), trimEnd: seconds(20) });
+  const editor = openCut({
+    main: [0, 3, 5, 8].map((at, index) => imageClip(`${index + 1}`, { at, length: [3, 2, 3, 3][index] })),
+    audio: [
+      track('voice', [
+        line('A', 0.2, 2.5, 0),
+        line('B', 3.3, 1.5, 0),
+        line('A', 5.2, 2.5, 3),
+        line('B', 8.3, 2, 2),
+      ]),
+    ],
+  });
+  remove('2')(editor);
+  add('new', 3, 4)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
+    'A0.2 0.2-2.7',
+    'B3.3 3.3-4.8',
+    'A5.2 7.2-9.7',
+    'B8.3 10.3-12.3',
+  ]);
+});

@@ -52,9 +52,9 @@ export function findWholeSounds(tracks: SceneTracks): Map<string, TimelineElemen
     const spoken = newWords.reduce((sum, { duration }) => sum + duration, 0);
     const pause = Math.abs(piece.startTime - elementEnd(last) - spoken);
     if (pause > LONGEST_BREATH) return false;
-    const isSameShot = piece.hold?.take === last.hold?.take;
-    // New words join those that were apart.
-    if (isHeld(piece) && isHeld(last) && (isSameShot || newWords.length === 0)) return isSameShot;
+    // Where a sentence was cut out, its pieces were apart until the new one came.
+    if (newWords.length > 0 && isInStep(piece, last)) return true;
+    if (isHeld(piece) && isHeld(last)) return piece.hold?.take === last.hold?.take;
     if (isInStep(piece, last)) return true;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of a shot.
     return !shots.some(shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER));
