@@ -143,11 +143,16 @@ test('a logout names once what only this browser has, and leaves nothing else in
   const other = { page: await page.context().newPage() };
   await other.page.goto(webAddress);
   await openProject(other, '雨夜');
+  const leavings = async () =>
+    (await sandboxRequests(web, '/api/storage/projects')).filter(({ path }) => path.endsWith('/leave'))
+      .length;
+  const before = await leavings();
   await page.getByTitle('用户信息').click();
   await menuRow(web, '退出登录').click();
   await page.getByText(/1 条配音、1 个 AI 对话.*只存在这台浏览器/).waitFor();
   await button(web, '仍要退出').click();
   for (const tab of [web, other]) await button(tab, '登录').first().waitFor();
+  expect(await leavings()).toBe(before + 1);
   expect(await projectItem(web, '雨夜').count()).toBe(0);
   await other.page.close();
   const settings = await page.evaluate(() => ({ ...localStorage }));
