@@ -1,5 +1,6 @@
 import { useShallow } from 'zustand/shallow';
 import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
+import { countFrames } from '@/generation/launch/references/sentReferences';
 import { sentCounts } from '../../references/derive';
 import { readsSelectionItself } from '../../references/selection/limits';
 import { useReferences } from '../../references/store';
@@ -16,6 +17,7 @@ export function ConsoleTaskTypeMenu() {
   const counts = useReferences(
     useShallow(references => (countsSelection ? references.selectedCounts : sentCounts(references))),
   );
+  const pictures = useReferences(({ selectedCounts }) => selectedCounts.image);
   const menu = useConsoleMenu('tasktype');
   if (!model) return null;
   return (
@@ -25,6 +27,7 @@ export function ConsoleTaskTypeMenu() {
       tabLocked={tabLocked}
       currentResolution={currentResolution}
       counts={counts}
+      frames={countFrames(pictures, counts.image)}
       {...menu}
       onPick={handleTaskTypeTabChange}
       onToggleTabLock={toggleTabLock}

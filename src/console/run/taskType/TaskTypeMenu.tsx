@@ -18,6 +18,8 @@ export interface TaskTypeMenuProps {
   onPick(taskType: TaskType): void;
   /** The references, with those that mentions name. */
   counts: ByKind<number>;
+  /** How many frames the pictures among them make. */
+  frames: number;
   currentResolution?: string;
   tabLocked?: boolean;
   /** Left out, the menu has no lock. */
@@ -50,7 +52,7 @@ const subLine = (text: string) =>
 export function TaskTypeMenu(props: TaskTypeMenuProps) {
   const { model, taskType, tabLocked = false, onToggleTabLock, open, onOpenChange } = props;
   if (model.capabilities.length === 0) return null;
-  const context = taskTypeContext(model, props.counts, props.currentResolution);
+  const context = taskTypeContext(model, props.counts, props.currentResolution, props.frames);
 
   const rows = model.capabilities.map(
     (type): MenuItem => ({

@@ -9,6 +9,7 @@ export const taskTypeContext = (
   { id, capabilities, config }: Model,
   counts: ByKind<number>,
   resolution?: string,
+  frames = counts.image,
 ) => ({
   modelId: id,
   capabilities,
@@ -16,6 +17,7 @@ export const taskTypeContext = (
   images: counts.image,
   videos: counts.video,
   audios: counts.audio,
+  frames,
   isFirstLastFrameBlocked: isFirstLastFrameBlocked(id, resolution),
 });
 

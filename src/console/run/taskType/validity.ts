@@ -79,9 +79,10 @@ function judge(type: TaskType, context: TaskTypeContext): Verdict {
       return { fits: !isOver, isOver, count: images + videos + audios };
     }
     case 'FIRST_LAST_FRAME': {
-      const isOver = images > 2 || (!!config.mixesInImageTask && videos + audios > 0);
-      const fits = images === 2 && !isOver && !context.isFirstLastFrameBlocked;
-      return { fits, isOver, count: images, cap: 2 };
+      const { frames } = context;
+      const isOver = frames > 2 || (!!config.mixesInImageTask && videos + audios > 0);
+      const fits = frames === 2 && !isOver && !context.isFirstLastFrameBlocked;
+      return { fits, isOver, count: frames, cap: 2 };
     }
     case 'IMG2IMG':
     case 'IMG2VID':

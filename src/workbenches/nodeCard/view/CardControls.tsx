@@ -5,6 +5,7 @@ import { modelItems, NamedIcon } from '@/console/model/menu/modelItems';
 import { ParamsPopoverHost } from '@/console/model/ParamsPopoverHost';
 import { TaskTypeMenu } from '@/console/run/taskType/TaskTypeMenu';
 import { videoResolutionOf } from '@/generation/launch/modeParams';
+import { countFrames } from '@/generation/launch/references/sentReferences';
 import { changeModel, pickTaskType, setParameters, toggleTaskTypeLock } from '../state/actions';
 import type { Card } from '../state/card';
 import styles from './card.module.css';
@@ -26,6 +27,7 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
     'tabLocked',
     'settings',
     'counts',
+    'images',
     'sent',
   );
   const { mode, models, model, pinnedTaskType, settings } = state;
@@ -58,6 +60,7 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
             model={pinnedTaskType ? { ...model, capabilities: [pinnedTaskType] } : model}
             taskType={state.taskType}
             counts={state.counts}
+            frames={countFrames(state.images.length, state.counts.image)}
             currentResolution={mode === 'VIDEO' ? videoResolutionOf(model.id, settings) : settings.imageSize}
             tabLocked={state.tabLocked}
             onPick={taskType => pickTaskType(card, taskType)}
