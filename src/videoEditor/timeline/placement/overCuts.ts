@@ -1,7 +1,7 @@
 import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
-import { isAt, isSamePlace, listRuns, type Place } from './holds';
+import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
 import { isSpeech } from './speakers';
 
 /** A shorter sound is an effect, and goes with its own shots. */
@@ -45,16 +45,74 @@ export function findFirstSongs(
   return firsts;
 }
 
-/** Tells how far something over several shots moves with the one on which it begins: not where that leaves the others. */
-export function followOverCuts(main: TimelineTrack, shots: readonly TimelineElement[]) {
-  const startNow = ({ id, startTime }: TimelineElement) =>
-    shots.find(shot => shot.id === id)?.startTime ?? startTime;
+/** Less of a shot, or of what lies on it, was only touched. */
+const SHARE = 0.4;
 
-  return ({ startTime, duration }: Place, shot?: TimelineElement, shotNow?: TimelineElement): MediaTime => {
-    const middle = main.elements.find(clip => isAt(clip, startTime + duration / 2));
-    // Without the magnet, one that is trimmed begins elsewhere, and still plays at its time.
-    const by = shot && shotNow?.duration === shot.duration ? shotNow.startTime - shot.startTime : 0;
-    const others = middle ? startNow(middle) - middle.startTime : by;
-    return Math.abs(others - by) > 2 ? 0 : by;
+/** The shots in their order, and the places that deleted ones have left before others. */
+const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
+  [...gaps, ...elements].sort((a, b) => a.startTime - b.startTime);
+
+const isUnder = (shot: TimelineElement, element: TimelineElement) =>
+  overlap(shot, element) > SHARE * Math.min(shot.duration, element.duration);
+
+/**
+ * What lies on several shots goes with them as long as they stand together, in whatever order. When they are parted it stays
+ * where it is, and its hold remembers them: whoever wants them elsewhere often drags them one by one.
+ */
+export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
+  const [shotsBefore, shots] = [listPlaces(before), listPlaces(after)];
+  const known = new Set(shotsBefore.map(({ id }) => id));
+  const isNew = ({ id }: TimelineElement) => !known.has(id);
+  /** The place of a deleted shot, until another one has come there. */
+  const isGap = (shot: TimelineElement) =>
+    after.gaps?.includes(shot) &&
+    !after.elements.some(other => isNew(other) && other.startTime === shot.startTime);
+
+  /** Where an element comes to be with its shots, and those with new ones between them. Nowhere when others have come there. */
+  function follow(element: TimelineElement, own: readonly TimelineElement[], lead: MediaTime) {
+    const [ids, takes] = [new Set(own.map(({ id }) => id)), new Set(own.map(takeOf))];
+    const isOwn = (shot: TimelineElement) => ids.has(shot.id) || (isNew(shot) && takes.has(takeOf(shot)));
+    const all = shots.slice(shots.findIndex(isOwn), shots.findLastIndex(isOwn) + 1);
+    const [[first], [firstNow]] = [own, all];
+    if (!first || !firstNow || !all.every(shot => isOwn(shot) || isNew(shot) || after.gaps?.includes(shot)))
+      return undefined;
+    // Without the magnet, one that is trimmed begins elsewhere, and what was on it still plays at its time.
+    const isTrimmed =
+      takeOf(firstNow) === takeOf(first) &&
+      firstNow.duration !== first.duration &&
+      Math.abs(first.startTime + lead - element.startTime) <= 2;
+    const startTime = isTrimmed ? element.startTime : Math.max(0, firstNow.startTime + lead);
+    return { placed: { ...element, startTime }, all };
+  }
+
+  /** Where an element is now, and what it lies on there. */
+  return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
+    const under = shotsBefore.filter(shot =>
+      before.gaps?.includes(shot) ? takeOf(shot) === hold.take : isUnder(shot, element),
+    );
+    const leadUnder = element.startTime - (under[0]?.startTime ?? 0);
+    const laid = shotsBefore.filter(({ id }) => hold.laid?.shots.includes(id));
+    const isKnown = hold.laid && laid.length === hold.laid.shots.length;
+    const [own, lead] = isKnown ? [laid, hold.laid?.lead ?? 0] : [under, leadUnder];
+
+    const found = follow(element, own, lead);
+    const { placed } = found ?? follow(element, under, leadUnder) ?? { placed: element };
+    const lying = found
+      ? shots.filter(shot =>
+          after.gaps?.includes(shot)
+            ? isGap(shot) && found.all.includes(shot)
+            : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
+        )
+      : own;
+    const first = found ? lying[0] : after.elements.find(shot => isAt(shot, placed.startTime + SLIVER));
+    const run = listRuns(after.elements).find(({ clips }) => clips.some(clip => clip === first));
+    const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
+    if (!holdNow) return { startTime: placed.startTime, hold };
+    const newLead = found ? placed.startTime - first.startTime : lead;
+    const { late, over } = hold;
+    return {
+      startTime: placed.startTime,
+      hold: { ...holdNow, late, over, laid: { shots: lying.map(({ id }) => id), lead: newLead } },
+    };
   };
 }

@@ -1,0 +1,93 @@
+import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import { add, remove, trimTail } from '@tests/builders/mainEdits';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import type { EditorCore } from '../../core/EditorCore';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { sortElements } from '../../model/elements';
+
+/** To before another shot, or to the end. */
+const drag = (elementId: string, before?: string) => (editor: EditorCore) => {
+  const { elements } = tracksOf(editor).main;
+  const newStartTime = elements.find(({ id }) => id === before)?.startTime ?? seconds(99);
+  const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime };
+  editor.timeline.moveElements({ moves: [move] });
+};
+
+type Case = [string, [at: number, length: number], string, string, ...((editor: EditorCore) => void)[]];
+const play = (speech: number, lengths: number[], [, [at, length], , , ...edits]: Case) => {
+  waveformSummaryCache.speech.set('media:sound', speech);
+  const starts = lengths.map((_, index) => lengths.slice(0, index).reduce((sum, other) => sum + other, 0));
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: lengths.map((length, index) => imageClip('abcde'[index] ?? '', { at: starts[index], length })),
+    audio: [track('sounds', [audioClip('sound', { at, length })])],
+  });
+  for (const edit of edits) edit(editor);
+  const { main, audio } = tracksOf(editor);
+  const film = sortElements(main.elements).map(({ name }) => name);
+  return { film: film.join(''), sound: audio.flatMap(spans).join().replace('sound ', '') };
+};
+
+test.each<Case>([
+  [
+    'its shots are dragged to the front one by one',
+    [10.5, 9],
+    'cdabe',
+    '0.5-9.5',
+    drag('c', 'a'),
+    drag('d', 'a'),
+  ],
+  ['the second is dragged there first', [10.5, 9], 'cdabe', '0.5-9.5', drag('d', 'a'), drag('c', 'd')],
+  ['three of them are dragged to the end', [0, 14], 'deabc', '10-24', drag('a'), drag('b'), drag('c')],
+  ['others are dragged away from before them', [10.5, 9], 'cdeab', '0.5-9.5', drag('a'), drag('b')],
+  ['one is dragged away from the others', [10.5, 9], 'cabde', '10.5-19.5', drag('c', 'a')],
+  ['one is dragged away and back', [10.5, 9], 'abcde', '10.5-19.5', drag('c', 'a'), drag('c', 'd')],
+  ['another one comes between them for a time', [10.5, 9], 'abcde', '10.5-19.5', drag('e', 'd'), drag('e')],
+  ['they change places, and do so again', [5.5, 9], 'abcde', '5.5-14.5', drag('c', 'b'), drag('b', 'c')],
+  [
+    'a shot is put before them while they are parted',
+    [5.5, 9],
+    'ebacd',
+    '10.5-19.5',
+    drag('b', 'a'),
+    drag('e', 'b'),
+  ],
+  ['one of all shots under it is dragged to the front', [0.4, 24], 'eabcd', '0.4-24.4', drag('e', 'a')],
+  [
+    'all but the title are in another order',
+    [5, 20],
+    'adecb',
+    '5-25',
+    drag('e', 'b'),
+    drag('d', 'e'),
+    drag('b'),
+  ],
+  ['one that came between them is deleted', [10.5, 9], 'abcd', '10.5-19.5', drag('e', 'd'), remove('e')],
+  ['a new shot is put before all', [0, 25], 'logoabcde', '3-28', add('logo', 0)],
+  ['the first of them gets longer', [5.5, 9], 'abcde', '5.5-14.5', trimTail('b', 8)],
+])('a narration over several shots is with them when %s', (...given) => {
+  expect(play(0.1, [5, 5, 5, 5, 5], given)).toEqual({ film: given[2], sound: given[3] });
+});
+
+test.each<[number, ...Case]>([
+  [0.1, 'narration', [0, 20], 'ba', '0-20', drag('b', 'a')],
+  [-0.1, 'song', [0, 20], 'ba', '0-20', drag('b', 'a')],
+  [-0.1, 'song that was dropped late', [2, 18], 'ba', '2-20', drag('b', 'a')],
+  [
+    -0.1,
+    'song that was dropped late, while others are shortened',
+    [2, 18],
+    'ab',
+    '2-20',
+    drag('b', 'a'),
+    trimTail('b', 1),
+    trimTail('b', 8),
+    drag('b'),
+  ],
+])(
+  'what lies under the whole film stays there, also when one shot is longer than all others (%s, %s)',
+  (speech, ...given) => {
+    expect(play(speech, [12, 8], given)).toEqual({ film: given[2], sound: given[3] });
+  },
+);
