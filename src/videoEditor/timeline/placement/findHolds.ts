@@ -154,7 +154,7 @@ export function findHolds(
   }
 
   const others = listElements(tracks).filter(({ track }) => track !== tracks.main);
-  const wholes = findWholeSounds(tracks);
+  const wholes = findWholeSounds(tracks, isLeaving);
   return new Map(
     others.map(({ element: part }) => {
       const element = wholes.get(part.id) ?? part;

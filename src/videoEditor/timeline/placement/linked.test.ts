@@ -403,7 +403,7 @@ test('a short caption stays where its film is played faster', () => {
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-1.15']);
 });
 
-test('a narration of which a sentence was cut out stays with its film when others are dragged in front of that', () => {
+test('a narration of which a sentence was cut out with its pictures closes up, and stays with its film when others are dragged in front of that', () => {
   const editor = openCut({
     main: [
       videoClip('film', { length: 8 }),
@@ -419,9 +419,7 @@ test('a narration of which a sentence was cut out stays with its film when other
     );
   for (const at of [3, 5]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
   editor.timeline.deleteElements({ elements: pieces(4) });
-  const rest = { sourceTrackId: 'voice', targetTrackId: 'voice', newStartTime: seconds(3) };
-  const [{ elementId = '' } = {}] = pieces(7).filter(({ trackId }) => trackId === 'voice');
-  editor.timeline.moveElements({ moves: [{ ...rest, elementId }] });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0.6-3', 'voice 3-5.6']);
   const moves = ['a', 'b'].map((elementId, at) => ({ elementId, newStartTime: seconds(at * 5) }));
   const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
   editor.timeline.moveElements({ moves: moves.map(move => ({ ...move, ...onMainTrack })) });

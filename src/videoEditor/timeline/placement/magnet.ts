@@ -157,18 +157,16 @@ export function normalizeMainTrackMagnet({
   const before = listTracks(beforeTracks);
   const elementsBefore = byId(elementsOf(before));
   const soundsAfter = startsOf(elementsOf(afterTracks.audio));
-  const holdsBefore = findHolds(
-    beforeTracks,
-    mediaAssets,
-    ({ id, type, startTime }) => type === 'audio' && soundsAfter.get(id) !== startTime,
-  );
+  const isLeaving = ({ id, type, startTime }: TimelineElement) =>
+    type === 'audio' && soundsAfter.get(id) !== startTime;
+  const holdsBefore = findHolds(beforeTracks, mediaAssets, isLeaving);
   // What is left of a caption that the edit itself has cut is a whole one.
   for (const { id, duration } of elementsOf(afterTracks.overlay).filter(isSpokenCaption)) {
     const hold = holdsBefore.get(id);
     if (hold && elementsBefore.get(id)?.duration !== duration)
       holdsBefore.set(id, { ...hold, length: duration });
   }
-  const wholes = findWholeSounds(beforeTracks);
+  const wholes = findWholeSounds(beforeTracks, isLeaving);
   // Songs that follow on others go with those, and not with a shot.
   const firstSongs = findFirstSongs(beforeTracks.main, new Set(wholes.values()), holdsBefore);
   for (const id of firstSongs.keys()) holdsBefore.delete(id);

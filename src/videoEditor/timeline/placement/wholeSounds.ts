@@ -31,9 +31,13 @@ export const holdOfPiece = (hold: Hold | undefined, piece: Place, whole: Place):
 
 /**
  * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that
- * were laid on different shots go with those. Answers by the id of each piece the whole, with the id of the first one.
+ * were laid on different shots go with those. What an edit takes away holds the others together no more. Answers by the id of each
+ * piece the whole, with the id of the first one.
  */
-export function findWholeSounds(tracks: SceneTracks): Map<string, TimelineElement> {
+export function findWholeSounds(
+  tracks: SceneTracks,
+  isLeaving: (sound: TimelineElement) => boolean = () => false,
+): Map<string, TimelineElement> {
   const { main, audio } = tracks;
   const sounds = sortElements(audio.flatMap(track => track.elements));
   const shots = listRuns(main.elements);
@@ -45,7 +49,9 @@ export function findWholeSounds(tracks: SceneTracks): Map<string, TimelineElemen
   function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
     const startTime = elementEnd(last);
     const gap = { startTime, duration: piece.startTime - startTime };
-    return sounds.filter(sound => sound.duration < SHORTEST_SPEECH && findCarrier([gap], sound));
+    return sounds.filter(
+      sound => sound.duration < SHORTEST_SPEECH && findCarrier([gap], sound) && !isLeaving(sound),
+    );
   }
 
   function goesOn(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
@@ -65,6 +71,10 @@ export function findWholeSounds(tracks: SceneTracks): Map<string, TimelineElemen
   for (const pieces of [...groupTakes(sounds).values()].reverse()) {
     let last: TimelineElement | undefined;
     for (const piece of pieces) {
+      if (isLeaving(piece)) {
+        wholes.set(piece.id, piece);
+        continue;
+      }
       const newWords = last ? listNewWords(piece, last) : [];
       const begun = last && goesOn(piece, last, newWords) ? wholes.get(last.id) : undefined;
       const whole = begun ?? { ...piece };
