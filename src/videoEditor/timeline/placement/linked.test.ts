@@ -652,6 +652,48 @@ test.each<[string, ...((editor: EditorCore) => void)[]]>([
   expect(titles()).toEqual(['of b 4-6', 'of c 10-12']);
 });
 
+test.each<[string, string[], string[], ...((editor: EditorCore) => void)[]]>([
+  [
+    'another was put behind it',
+    ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
+    ['of a 1-5', 'of b 7-11', 'of c 16-20'],
+    add('new', 12),
+    remove('b'),
+    add('six', 6),
+  ],
+  [
+    'an opening was put before it',
+    ['opening 0-3', 'six 3-9', 'b 9-15', 'c 15-21'],
+    ['of a 4-8', 'of b 10-14', 'of c 16-20'],
+    add('opening', 0),
+    remove('a'),
+    add('six', 3),
+  ],
+  [
+    'the one before it was exchanged, each after the new one was put before it',
+    ['six 0-6', 'new 6-9', 'c 9-15'],
+    ['of a 1-5', 'of b 7-11', 'of c 10-14'],
+    add('six', 0),
+    remove('a'),
+    add('new', 6),
+    remove('b'),
+  ],
+])('titles stay on their shots when one is exchanged, and %s', (_name, shots, titles, ...edits) => {
+  const names = ['a', 'b', 'c'];
+  const editor = openCut({
+    main: names.map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
+    overlay: [
+      track(
+        'titles',
+        names.map((id, index) => textClip(`of ${id}`, { at: index * 6 + 1, length: 4 })),
+      ),
+    ],
+  });
+  for (const edit of edits) edit(editor);
+  expect(spans(tracksOf(editor).main)).toEqual(shots);
+  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(titles);
+});
+
 test('a shot that comes beside another with a title of its own gets no second one when that is deleted', () => {
   const title = (id: string, at: number) => textClip(`of ${id}`, { at, length: 2 });
   const editor = openCut({
