@@ -623,6 +623,12 @@ test('captions of talking shots stay with them over loud music, though one lasts
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 5.5-6.3', 'Caption 1 7-9']);
 });
 
+const dragFrom = (name: string, to: number) => (editor: EditorCore) => {
+  const elementId = tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '';
+  const track = { sourceTrackId: 'main', targetTrackId: 'main' };
+  editor.timeline.moveElements({ moves: [{ ...track, elementId, newStartTime: seconds(to) }] });
+};
+
 /** Takes the shot that was added last from the end of the film to where it is wanted. */
 const dragLast = (editor: EditorCore) => {
   const [last] = sortElements(tracksOf(editor).main.elements).slice(-1);
@@ -677,6 +683,14 @@ test.each<[string, string[], string[], ...((editor: EditorCore) => void)[]]>([
     remove('a'),
     add('new', 6),
     remove('b'),
+  ],
+  [
+    'the new one is much shorter, and dragged',
+    ['a 0-6', 'c 6-12', 'new 12-15'],
+    ['of a 1-5', 'of b 13-17', 'of c 7-11'],
+    remove('b'),
+    add('new', 6),
+    dragFrom('new', 15),
   ],
 ])('titles stay on their shots when one is exchanged, and %s', (_name, shots, titles, ...edits) => {
   const names = ['a', 'b', 'c'];

@@ -262,8 +262,10 @@ export function normalizeMainTrackMagnet({
       const isReached = heir && home.startTime < shot.startTime + heir.duration;
       // Words that were heard go with their shot. A reversed one is still the same.
       if (isReached && (heir.id === shot.id || passesOn(home))) {
-        const { startTime, duration, hold: newHold } = handOver(home, shot, heir);
-        return put({ startTime, duration }, newHold && { ...newHold, over: hold.over });
+        const { startTime, duration, hold: newHold = hold } = handOver(home, shot, heir);
+        // What lay on one shot goes with its successor, also with a much shorter one.
+        const tail = isSpoken ? newHold.tail : Math.min(newHold.tail, hold.tail);
+        return put({ startTime, duration }, { ...newHold, tail, over: hold.over });
       }
       if (!isSpoken && (hold.laid || isOverCuts(hold))) {
         const { startTime, hold: newHold } = putOverCuts({ ...home, duration: hold.length }, hold);
