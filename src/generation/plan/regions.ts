@@ -39,10 +39,16 @@ export function sentRegions(images: readonly ImageReference[], crops: readonly F
   return sent.length > 0 ? sent : undefined;
 }
 
+const framedText = ' 是框选出的局部，请着重参考其中的内容';
+
 /** Tells a model which of the pictures are regions that the user has framed. */
 export function describeRegions(images: readonly ImageReference[], crops: readonly FocusCrop[] = []): string {
   const names = images.flatMap(({ imageUrl }, index) =>
     crops.some(crop => crop.imageUrl === imageUrl) ? `@${referenceDefaultName('image', index)}` : [],
   );
-  return names.length > 0 ? `${names.join('、')} 是框选出的局部，请着重参考其中的内容` : '';
+  return names.length > 0 ? `${names.join('、')}${framedText}` : '';
 }
+
+/** A run's words without what they say of its regions. */
+export const withoutRegions = (words: string): string =>
+  words.replace(new RegExp(`,? ?@\\S*${framedText}$`), '');
