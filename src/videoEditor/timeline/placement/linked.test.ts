@@ -676,6 +676,15 @@ test.each<[string, string[], string[], ...((editor: EditorCore) => void)[]]>([
     add('six', 3),
   ],
   [
+    'another was dragged before it',
+    ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
+    ['of a 1-5', 'of b 13-17', 'of c 16-20'],
+    add('six', 18),
+    dragLast,
+    remove('b'),
+    add('new', 12),
+  ],
+  [
     'the one before it was exchanged, each after the new one was put before it',
     ['six 0-6', 'new 6-9', 'c 9-15'],
     ['of a 1-5', 'of b 7-11', 'of c 10-14'],
