@@ -87,11 +87,11 @@ describe('the prompt of a page', () => {
   });
 
   test('adds no full stop to what is said with another mark', () => {
-    const asked = page({ storyboard: { dialogue: '招牌呢？' }, prompt: '门前没有人？' });
+    const asked = page({ storyboard: { dialogue: '“招牌呢？”' }, prompt: '门前没有人？' });
     const text = composePageImagePrompt(asked, comicWith({}), bare);
-    expect(text).toContain('招牌呢？');
+    expect(text).toContain('“招牌呢？”');
     expect(text).toContain('：门前没有人？\n');
-    expect(text).not.toContain('？。');
+    expect(text).not.toMatch(/？”?。/);
   });
 
   test('holds the whole style once, and a cut one that every page repeats', () => {
