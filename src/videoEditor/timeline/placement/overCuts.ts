@@ -3,6 +3,7 @@ import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
 import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
 import { isSpeech } from './speakers';
+import { CARELESSNESS } from './wholeSounds';
 
 /** A shorter sound is an effect, and goes with its own shots. */
 const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
@@ -47,6 +48,7 @@ export function findFirstSongs(
 
 /** Less of a shot, or of what lies on it, was only touched. */
 const SHARE = 0.4;
+const WHOLE = 0.9;
 
 /** The shots in their order, and the places that deleted ones have left before others. */
 const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
@@ -54,6 +56,17 @@ const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
 
 const isUnder = (shot: TimelineElement, element: TimelineElement) =>
   overlap(shot, element) > SHARE * Math.min(shot.duration, element.duration);
+
+/** The shots on which an element lies, when one of them is wholly under it and isn't its only one. */
+export function findLaid(shots: readonly TimelineElement[], element: TimelineElement): Hold['laid'] {
+  const under = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
+  const [first] = under;
+  const isOverCuts =
+    under.length > 1 && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE);
+  return first && isOverCuts
+    ? { shots: under.map(({ id }) => id), lead: element.startTime - first.startTime }
+    : undefined;
+}
 
 /**
  * What lies on several shots goes with them as long as they stand together, in whatever order. When they are parted it stays
@@ -63,6 +76,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
   const [shotsBefore, shots] = [listPlaces(before), listPlaces(after)];
   const known = new Set(shotsBefore.map(({ id }) => id));
   const isNew = ({ id }: TimelineElement) => !known.has(id);
+  const filmEnd = Math.max(0, ...after.elements.map(elementEnd));
   /** The place of a deleted shot, until another one has come there. */
   const isGap = (shot: TimelineElement) =>
     after.gaps?.includes(shot) &&
@@ -85,6 +99,14 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     return { placed: { ...element, startTime }, all };
   }
 
+  /** Parted from the others, it goes with the one on which it begins, unless it would last longer than the film there. */
+  function followFirst(element: TimelineElement, [first]: TimelineElement[], own: TimelineElement[]) {
+    const firstNow = first && own.includes(first) && shots.find(({ id }) => id === first.id);
+    const startTime = firstNow ? element.startTime + firstNow.startTime - first.startTime : element.startTime;
+    const isInFilm = startTime + element.duration < filmEnd + CARELESSNESS;
+    return { placed: isInFilm ? { ...element, startTime: Math.max(0, startTime) } : element };
+  }
+
   /** Where an element is now, and what it lies on there. */
   return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
     const under = shotsBefore.filter(shot =>
@@ -96,7 +118,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const [own, lead] = isKnown ? [laid, hold.laid?.lead ?? 0] : [under, leadUnder];
 
     const found = follow(element, own, lead);
-    const { placed } = found ?? follow(element, under, leadUnder) ?? { placed: element };
+    const { placed } = found ?? follow(element, under, leadUnder) ?? followFirst(element, under, own);
     const lying = found
       ? shots.filter(shot =>
           after.gaps?.includes(shot)

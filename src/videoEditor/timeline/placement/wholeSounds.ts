@@ -12,9 +12,13 @@ import {
   shotsOf,
   timeOf,
 } from './holds';
+import { isSpeech } from './speakers';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
+
+/** How far from the beginning of a shot a sound may be dropped that is meant for it. */
+export const CARELESSNESS = TICKS_PER_SECOND;
 
 /** The pause between two pieces of a sound may be so long. */
 const LONGEST_BREATH = TICKS_PER_SECOND;
@@ -45,6 +49,13 @@ export function findWholeSounds(
   const isHeld = (piece: TimelineElement) =>
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
+  const isOnShot = (piece: TimelineElement) =>
+    shots.some(
+      shot =>
+        Math.abs(piece.startTime - shot.startTime) < CARELESSNESS &&
+        elementEnd(piece) < elementEnd(shot) + CARELESSNESS,
+    );
+
   /** New words lie between the pieces of the others. What is longer is a speech of its own. */
   function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
     const startTime = elementEnd(last);
@@ -61,6 +72,8 @@ export function findWholeSounds(
     // Where a sentence was cut out, its pieces were apart until the new one came.
     if (newWords.length > 0 && isInStep(piece, last)) return true;
     if (isHeld(piece) && isHeld(last)) return piece.hold?.take === last.hold?.take;
+    // Who cuts a speech where the shots change wants to have its pieces with these.
+    if (isOnShot(piece) && isOnShot(last) && piece.type === 'audio' && isSpeech(piece)) return false;
     if (isInStep(piece, last)) return true;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of a shot.
     return !shots.some(shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER));
