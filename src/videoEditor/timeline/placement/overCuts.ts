@@ -99,12 +99,15 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     return { placed: { ...element, startTime }, all };
   }
 
-  /** Parted from the others, it goes with the one on which it begins, unless it would last longer than the film there. */
+  /**
+   * Of shots that are parted, it goes with the one on which it begins. Only what tells of more than two stays, where it would last
+   * longer than the film.
+   */
   function followFirst(element: TimelineElement, [first]: TimelineElement[], own: TimelineElement[]) {
     const firstNow = first && own.includes(first) && shots.find(({ id }) => id === first.id);
     const startTime = firstNow ? element.startTime + firstNow.startTime - first.startTime : element.startTime;
-    const isInFilm = startTime + element.duration < filmEnd + CARELESSNESS;
-    return { placed: isInFilm ? { ...element, startTime: Math.max(0, startTime) } : element };
+    const hasRoom = own.length < 3 || startTime + element.duration < filmEnd + CARELESSNESS;
+    return { placed: hasRoom ? { ...element, startTime: Math.max(0, startTime) } : element };
   }
 
   /** Where an element is now, and what it lies on there. */
