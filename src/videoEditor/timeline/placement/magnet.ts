@@ -30,7 +30,7 @@ import { repackMainTrack, startAt } from './mainTrack';
 import { findFirstSongs, followOverCuts, isOverCuts } from './overCuts';
 import { displace, sharePauses } from './overlaps';
 import { followFilms } from './separatedSound';
-import { isSpeech, isVoice, listSpeakers, type Speaker } from './speakers';
+import { isSpeech, isVoice, type Speaker, speakersOnce } from './speakers';
 import { takeTurns } from './turns';
 import { findWholeSounds, holdOfPiece } from './wholeSounds';
 
@@ -204,13 +204,16 @@ export function normalizeMainTrackMagnet({
     return !voices.has(takeOf(sound)) && (isOverCuts(hold) || !hold || shotTakes.has(hold.take));
   }
 
+  const speakersBefore = speakersOnce({ tracks: beforeTracks, mediaAssets });
+  const speakersNow = speakersOnce({ tracks: packedTracks, mediaAssets });
+
   /** Whether a sentence was spoken anew, and laid over the old one before that goes. */
   function isSaidAnew(sound: TimelineElement, caption: TimelineElement): boolean {
     const isCaptioned = ({ clip }: Speaker) =>
       [...elementsBefore.values()].some(
         other => holdsBefore.get(other.id)?.take === takeOf(clip) && overlap(other, caption) > 0,
       );
-    return listSpeakers({ tracks: packedTracks, mediaAssets }).some(
+    return speakersNow().some(
       speaker =>
         speaker.clip.type === 'audio' &&
         isVoice(speaker) &&
@@ -223,7 +226,7 @@ export function normalizeMainTrackMagnet({
 
   /** Whether a sound under a caption isn't decoded yet, which may say it. */
   const isAnyoneUnknown = (caption: TimelineElement) =>
-    listSpeakers({ tracks: beforeTracks, mediaAssets }).some(
+    speakersBefore().some(
       ({ clip, isDecoded }) => clip.type === 'audio' && !isDecoded && isUnder(clip, caption),
     );
 
