@@ -1,4 +1,4 @@
-import { elementEnd, type TimelineElement } from '../../model/elements';
+import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import { mapTrackElements, type SceneTracks, type TimelineTrack } from '../../model/tracks';
 
@@ -6,15 +6,27 @@ import { mapTrackElements, type SceneTracks, type TimelineTrack } from '../../mo
 export const startAt = (element: TimelineElement, startTime: MediaTime): TimelineElement =>
   element.startTime === startTime ? element : { ...element, startTime };
 
-/** The nearest time at which a clip can go between the others: zero, or an edge of one of them. */
-export function nearestMainTrackSeam(main: TimelineTrack, time: MediaTime, excludedId?: string): MediaTime {
-  return main.elements
-    .filter(element => element.id !== excludedId)
-    .flatMap(element => [element.startTime, elementEnd(element)])
-    .reduce(
-      (nearest, seam) => (Math.abs(seam - time) < Math.abs(nearest - time) ? seam : nearest),
-      ZERO_TIME,
-    );
+/**
+ * The nearest time at which a clip can go between the others: zero, or an edge of one of them. The others are compared as
+ * they close up behind clips that are in the hand: each gives way as soon as more than half of it is covered.
+ */
+export function nearestMainTrackSeam(
+  main: TimelineTrack,
+  time: MediaTime,
+  heldIds: ReadonlySet<string | undefined> = new Set(),
+): MediaTime {
+  let nearest = ZERO_TIME;
+  let distance = Math.abs(time);
+  let closesUpBy = ZERO_TIME;
+  for (const clip of sortElements(main.elements)) {
+    if (heldIds.has(clip.id)) closesUpBy += clip.duration;
+    else
+      for (const seam of [clip.startTime, elementEnd(clip)]) {
+        const away = Math.abs(seam - closesUpBy - time);
+        if (away < distance) [nearest, distance] = [seam, away];
+      }
+  }
+  return nearest;
 }
 
 /** The start that the magnet allows on a track. It rules the main track only. */

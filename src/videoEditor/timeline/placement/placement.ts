@@ -86,7 +86,7 @@ function placeOnMainTrackWithMagnet(request: Request, trackIndex: number): Place
   const [span] = request.timeSpans;
   if (!request.mainTrackMagnet || trackIndex !== overlay.length || !span || !takesType(main, request))
     return null;
-  const adjustedStartTime = nearestMainTrackSeam(main, span.startTime, span.excludeElementId);
+  const adjustedStartTime = nearestMainTrackSeam(main, span.startTime, new Set([span.excludeElementId]));
   return { kind: 'existingTrack', trackIndex, adjustedStartTime, isMainTrackSeam: true };
 }
 

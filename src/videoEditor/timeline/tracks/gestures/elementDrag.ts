@@ -49,7 +49,7 @@ function beginDrag(
       startTime: Math.max(group.earliestStart, wish),
       verticalDragDirection: pointer.clientY < press.clientY ? 'up' : 'down',
     });
-    const dropTarget = { ...target, xPosition: wish };
+    const dropTarget = { ...target, xPosition: target.isMainTrackSeam ? time : wish };
     const move = resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet });
     return { wish, snapPoint, dropTarget, move };
   }

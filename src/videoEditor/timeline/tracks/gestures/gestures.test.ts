@@ -98,6 +98,39 @@ test.each([
 });
 
 test.each([
+  ['c', 0.9, 'abcd'],
+  ['c', 1.1, 'abdc'],
+  ['c', -0.9, 'abcd'],
+  ['c', -1.1, 'acbd'],
+  ['c', -4.9, 'acbd'],
+  ['c', -5.1, 'cabd'],
+  ['b', 1.9, 'abcd'],
+  ['b', 2.1, 'acbd'],
+  ['b', 5.1, 'acdb'],
+  ['bc', 1.1, 'adbc'],
+  ['cb', 1.1, 'adbc'],
+  ['cb', -2.9, 'abcd'],
+  ['cb', -3.1, 'bcad'],
+])('%s goes behind a neighbour when it covers more than half of that: by %d s', (ids, by, expected) => {
+  const editor = openCut({
+    main: [
+      videoClip('a', { length: 6 }),
+      videoClip('b', { at: 6, length: 2 }),
+      videoClip('c', { at: 8, length: 4 }),
+      videoClip('d', { at: 12, length: 2 }),
+    ],
+  });
+  const tracks = tracksOf(editor);
+  const refs = [...ids].map(elementId => ({ trackId: tracks.main.id, elementId }));
+  const group = refs[0] && buildMoveGroup({ tracks, anchorRef: refs[0], selectedElements: refs });
+  const xPosition = (group?.anchor.element.startTime ?? 0) + seconds(by);
+  const dropTarget = { trackIndex: 0, isNewTrack: false, xPosition, isMainTrackSeam: true };
+  const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
+  if (result) editor.timeline.moveElements(result);
+  expect(tracksOf(editor).main.elements.map(({ id }) => id)).toEqual([...expected]);
+});
+
+test.each([
   ['a neighbour stops the edge', false, 'a', 'right', 2, []],
   ['on the magnet’s track it gives way', true, 'a', 'right', 1, ['a 0-5, b 5-6']],
   ['the first clip regains its head', true, 'a', 'left', -9, ['a 0-5, b 5-6']],

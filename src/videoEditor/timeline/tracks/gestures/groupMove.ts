@@ -128,10 +128,13 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
   const targetOf = (track: TimelineTrack) => targets.get(track) ?? track;
   const staying = ({ elements }: TimelineTrack) => elements.filter(({ id }) => !ids.has(id));
 
-  // A seam is where the first of several clips goes.
+  // A seam is where the first of several clips goes, with the others packed behind it.
   const lead = dropTarget.isMainTrackSeam ? group.lead : 0;
+  const first = members
+    .filter(({ track, timeOffset }) => track === anchor.track && timeOffset < 0)
+    .reduce((time, { element }) => time - element.duration, dropTarget.xPosition);
   const place = dropTarget.isMainTrackSeam
-    ? nearestMainTrackSeam({ ...tracks.main, elements: staying(tracks.main) }, dropTarget.xPosition)
+    ? nearestMainTrackSeam(tracks.main, first, ids)
     : dropTarget.xPosition;
   let start = Math.max(place + lead, earliestStart);
   const onMain = members.find(({ track }) => targetOf(track) === tracks.main);
