@@ -148,7 +148,7 @@ export function findHolds(
     const isOnFilm = wait || mainRuns.some(shot => overlap(shot, home) > 0);
     const hold = run ? holdOn(home, run) : isOnFilm && holdOnFilm(home);
     const laid = run && findLaid(tracks.main.elements, home);
-    return hold ? { ...hold, laid, ...(wait && { late: wait.late, over: wait.over }) } : undefined;
+    return hold ? { ...hold, laid, late: wait?.late } : undefined;
   }
 
   const others = listElements(tracks).filter(({ track }) => track !== tracks.main);

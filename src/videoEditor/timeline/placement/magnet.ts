@@ -268,7 +268,7 @@ export function normalizeMainTrackMagnet({
         const { startTime, duration, hold: newHold = hold } = handOver(home, shot, heir);
         // What lay on one shot goes with its successor, also with a much shorter one.
         const tail = isSpoken ? newHold.tail : Math.min(newHold.tail, hold.tail);
-        return put({ startTime, duration }, { ...newHold, tail, over: hold.over });
+        return put({ startTime, duration }, { ...newHold, tail });
       }
       if (!isSpoken && (hold.laid || isOverCuts(hold))) {
         const { startTime, hold: newHold } = putOverCuts({ ...home, duration: hold.length }, hold);
@@ -321,7 +321,15 @@ export function normalizeMainTrackMagnet({
     ? followFilms({ before, edited: listTracks(afterTracks), packed: [...pictures, packed] })
     : () => undefined;
   const arrangeSpeeches = (sounds: TimelineElement[]) =>
-    takeTurns(sounds, { before: elementsBefore, edited: afterTracks.audio, holds, wholes, shots, gaps });
+    takeTurns(sounds, {
+      before: elementsBefore,
+      edited: afterTracks.audio,
+      holds,
+      wholes,
+      main: afterTracks.main.elements,
+      shots,
+      gaps,
+    });
   const audio = displace(
     afterTracks.audio,
     (sound, track) => followFilm(sound) ?? settleSound(sound, track),

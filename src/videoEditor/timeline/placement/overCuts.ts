@@ -134,10 +134,9 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
     if (!holdNow) return { startTime: placed.startTime, hold };
     const newLead = found ? placed.startTime - first.startTime : lead;
-    const { late, over } = hold;
     return {
       startTime: placed.startTime,
-      hold: { ...holdNow, late, over, laid: { shots: lying.map(({ id }) => id), lead: newLead } },
+      hold: { ...holdNow, late: hold.late, laid: { shots: lying.map(({ id }) => id), lead: newLead } },
     };
   };
 }

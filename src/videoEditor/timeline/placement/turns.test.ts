@@ -3,6 +3,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { listElements } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
 
 type Edit = (editor: EditorCore) => void;
@@ -38,6 +39,12 @@ const cut =
     const speech = tracksOf(editor).audio[0]?.elements.findLast(({ startTime }) => startTime < seconds(at));
     const elements = [{ trackId: 'voice', elementId: speech?.id ?? '' }];
     editor.timeline.splitElements({ elements, splitTime: seconds(at), retainSide });
+  };
+const select =
+  (...names: string[]): Edit =>
+  editor => {
+    const elements = listElements(tracksOf(editor)).filter(({ element }) => names.includes(element.name));
+    editor.selection.setSelectedElements({ elements });
   };
 const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice' });
 
@@ -108,15 +115,14 @@ test.each<[string, string[], ...Edit[]]>([
     remove('2'),
   ],
   [
-    'one was laid so, and its shot is exchanged',
-    ['A 0-8.7', 'B 6.5-10.5', 'C 15-18'],
+    'one was laid so, and their shots change places',
+    ['A 5.5-14.2', 'B 1.5-5.5', 'C 15-18'],
     drag('B', 'voice', 'by hand', 6.5),
-    add('new', 5),
-    remove('2'),
+    drag('2', 'main', 'main', 0),
   ],
   [
     'one was laid so, and a shot comes between them and goes',
-    ['A 0-8.7', 'B 5-9', 'C 15-18'],
+    ['A 0-8.7', 'B 8.7-12.7', 'C 15-18'],
     drag('B', 'voice', 'by hand', 5),
     add('new', 5),
     remove('new'),
@@ -158,9 +164,31 @@ test.each<[string, string[], ...Edit[]]>([
     lock,
     remove('2'),
   ],
+  [
+    'a shot is pasted behind the film together with its speech',
+    ['A 0-8.7', 'B 18-22', 'C 10-18'],
+    setLength('C', 8, 'voice'),
+    editor => {
+      select('3', 'B')(editor);
+      editor.clipboard.copy();
+      editor.timeline.deleteElements({ elements: editor.selection.getSelectedElements(), isCutOut: true });
+      editor.clipboard.paste({ time: seconds(18) });
+    },
+  ],
+  [
+    'the beginning of a shot is cut off together with that of its speech',
+    ['A 0-8.7', 'B 8.7-11.7', 'C 11.7-14.7'],
+    remove('2'),
+    editor => {
+      select('3', 'B')(editor);
+      const elements = editor.selection.getSelectedElements();
+      editor.timeline.splitElements({ elements, splitTime: seconds(9.7), retainSide: 'right' });
+    },
+  ],
 ])('speeches never come to be heard at once when %s', (_name, expected, ...edits) => {
   waveformSummaryCache.speech.delete('media:sound');
   const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
     main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
     audio: [
       track('voice', [

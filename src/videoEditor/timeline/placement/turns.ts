@@ -9,10 +9,12 @@ import {
   groupTakes,
   holdOnFilm,
   isSamePlace,
+  lastMoment,
   overlap,
   type Place,
   placeOf,
   takeOf,
+  timeOf,
   withoutWait,
 } from './holds';
 import { startAt } from './mainTrack';
@@ -24,10 +26,18 @@ import { isInStep, SHORTEST_SPEECH } from './wholeSounds';
 interface Speech extends Place {
   first: TimelineElement;
   pieces: readonly TimelineElement[];
-  /** Before the edit. */
-  was: Place;
+  /** Before the edit, unless that has pasted it. */
+  was?: Place;
   isMuted: boolean;
 }
+
+/** How long two speeches were heard at once before the edit. Those that it has pasted were only beside each other. */
+function overlapBefore(a: Speech, b: Speech): MediaTime {
+  const areAlike = Boolean(a.was) === Boolean(b.was);
+  return areAlike ? Math.max(0, overlap(a.was ?? a, b.was ?? b)) : 0;
+}
+
+const isEarlier = (a: Place, b: Place) => a.startTime < b.startTime;
 
 /** Music and ambience may sound like speech, too. They lie under whole others, and only wait for each other. */
 const isUnder = (speech: Speech, speeches: readonly Speech[]) =>
@@ -35,8 +45,8 @@ const isUnder = (speech: Speech, speeches: readonly Speech[]) =>
     other =>
       other !== speech &&
       other.isMuted === speech.isMuted &&
-      other.was.duration <= speech.was.duration &&
-      overlap(speech.was, other.was) > other.was.duration * 0.9,
+      other.duration <= speech.duration &&
+      overlapBefore(speech, other) > other.duration * 0.9,
   );
 
 /**
@@ -50,6 +60,7 @@ export function takeTurns(
     edited,
     holds,
     wholes,
+    main,
     shots,
     gaps,
   }: {
@@ -57,6 +68,7 @@ export function takeTurns(
     edited: readonly TimelineTrack[];
     holds: Map<string, Hold | undefined>;
     wholes: ReadonlyMap<string, TimelineElement>;
+    main: readonly TimelineElement[];
     shots: readonly TimelineElement[];
     gaps: readonly TimelineElement[];
   },
@@ -74,7 +86,11 @@ export function takeTurns(
   const wholesNow = new Map([...found].map(([id, sound]) => [id, findWhole(sound)]));
   const holdOf = ({ id }: TimelineElement) => wholesNow.get(id) && (holds.get(id) ?? found.get(id)?.hold);
 
-  const isMoved = sounds.some(({ id, startTime }) => startTime !== found.get(id)?.startTime);
+  const isByEdit = ({ id, startTime }: TimelineElement) => before.get(id)?.startTime !== startTime;
+  // What an edit itself moves or makes together with shots comes along with these, too.
+  const isMoved =
+    sounds.some(({ id, startTime }) => startTime !== found.get(id)?.startTime) ||
+    (sounds.some(isByEdit) && main.some(isByEdit));
   const parts = groupBy([...found.values()], ({ id }) => wholesNow.get(id));
   const endsEarlier = (whole: TimelineElement) =>
     !parts.get(whole)?.some(part => elementEnd(part) >= elementEnd(whole));
@@ -94,6 +110,12 @@ export function takeTurns(
     );
   }
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
+  /** When a sound, or the one from which it was cut off, was heard before the edit. */
+  function findStart({ id, trimStart, ...sound }: TimelineElement): MediaTime | undefined {
+    const isIn = (other: TimelineElement) => other.trimStart <= trimStart && trimStart < lastMoment(other);
+    const whole = takesBefore.get(sound.take)?.find(isIn);
+    return before.get(id)?.startTime ?? (whole && timeOf(whole, trimStart));
+  }
   function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
     const speeches = groupBy(sortElements(sounds), sound => (wholesNow.get(sound.id) ?? sound).id);
     return [...speeches.values()].flatMap(pieces => {
@@ -101,7 +123,8 @@ export function takeTurns(
       if (!first || !last) return [];
       const { startTime } = first;
       const duration = elementEnd(last) - startTime;
-      const was = { startTime: ((isMoved ? before : found).get(first.id) ?? first).startTime, duration };
+      const wasAt = isMoved ? findStart(first) : (found.get(first.id) ?? first).startTime;
+      const was = wasAt === undefined ? undefined : { startTime: wasAt, duration };
       const isMuted = pieces.every(piece => muted.has(piece.id) || isElementMuted(piece));
       return { startTime, duration, first, pieces, was, isMuted };
     });
@@ -117,29 +140,25 @@ export function takeTurns(
 
   const atHome = new Map(sounds.filter(isSpoken).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
   const speeches = joinPieces([...atHome.keys()]);
-  speeches.sort((a, b) => turnOf(a) - turnOf(b) || a.was.startTime - b.was.startTime);
+  speeches.sort((a, b) => turnOf(a) - turnOf(b) || (a.was ?? a).startTime - (b.was ?? b).startTime);
   const locked = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(isSpoken) : [])));
   const all = [...locked, ...speeches];
   const under = new Set(all.filter(speech => isUnder(speech, all)));
   const heard = [...locked, ...speeches.filter(({ first }) => !isArranged(first))];
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
-    const { first, was, startTime: home } = speech;
-    const hold = holdOf(first);
-    const over: Record<string, MediaTime> = {};
+    const { startTime: home } = speech;
     for (const other of heard) {
-      // Whoever moves one of them by hand lays them anew.
-      const earlier = wholesNow.get(other.first.id) ? hold?.over?.[other.first.id] : undefined;
-      const most = Math.max(0, overlap(was, other.was), earlier ?? 0);
-      if (most > 0) over[other.first.id] = most;
+      // Who has laid one over the other wants to hear them so, until they are parted, or change places.
+      const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
+      const most = isInOrder ? overlapBefore(speech, other) : 0;
       const isAlike = speech.isMuted === other.isMuted && under.has(speech) === under.has(other);
       if (isAlike && overlap(speech, other) > most) speech.startTime = elementEnd(other) - most;
     }
     const late = speech.startTime - home;
     for (const piece of speech.pieces) {
       const earlier = holdOf(piece);
-      if (late || earlier?.late || Object.keys(over).length > 0)
-        holds.set(piece.id, { ...(earlier ?? holdOnFilm(piece)), late, over });
+      if (late || earlier?.late) holds.set(piece.id, { ...(earlier ?? holdOnFilm(piece)), late });
       const sound = atHome.get(piece) ?? piece;
       turns.set(sound, startAt(sound, piece.startTime + late));
     }
