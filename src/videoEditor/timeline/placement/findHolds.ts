@@ -113,12 +113,9 @@ export function findHolds(
   const hasShot = (element: TimelineElement) =>
     mainRuns.some(shot => overlap(shot, element) > element.duration * 0.9);
 
-  /** Also where most of it lies on one long shot. */
-  const isUnderAll = (element: TimelineElement) =>
-    mainRuns.length > 1 &&
-    !hasShot(element) &&
-    element.startTime < CARELESSNESS &&
-    elementEnd(element) > filmEnd - CARELESSNESS;
+  /** What is as long as the film belongs to all of it, also where most of it lies on one long shot. */
+  const isAsLongAsFilm = (element: TimelineElement) =>
+    mainRuns.length > 1 && element.startTime < CARELESSNESS && elementEnd(element) > filmEnd - CARELESSNESS;
 
   /**
    * A new speech is often longer than its picture, which is drawn out afterwards. One that begins nearer to the next picture is that
@@ -130,7 +127,7 @@ export function findHolds(
   /** On several shots it belongs where it begins, and what begins with the film to all of it. */
   function findShot(element: TimelineElement): Run | undefined {
     const first = mainRuns.find(shot => isAt(shot, element.startTime + SLIVER));
-    const isOverAll = isUnderAll(element) || (isSong(element) && !hasShot(element));
+    const isOverAll = !hasShot(element) && (isSong(element) || isAsLongAsFilm(element));
     const carrier = isOverAll ? undefined : findCarrier(mainRuns, element);
     if (beginsWithFilm(element)) return carrier;
     return first && isLaidTo(first, element) ? first : (carrier ?? first);

@@ -18,7 +18,8 @@ export function leaveGaps(before: SceneTracks, tracks: SceneTracks): SceneTracks
 const touches = (shot: TimelineElement, time: MediaTime) =>
   shot.startTime <= time && time <= elementEnd(shot);
 
-const idsOf = (clips: readonly TimelineElement[] = []) => new Set(clips.map(({ id }) => id));
+const idOf = ({ id }: TimelineElement) => id;
+const idsOf = (clips: readonly TimelineElement[] = []) => new Set(clips.map(idOf));
 
 /** The shots that an edit has put on the main track, or dragged past another one. */
 function listArrived({ before, after, packed }: Record<'before' | 'after' | 'packed', SceneTracks>) {
@@ -70,8 +71,8 @@ export function followGaps(
         timeOf(owner, hold.from) - hold.lead + hold.length > elementEnd(owner),
     );
   /**
-   * Whether the place of a deleted shot was meant for a new one that comes there next: its owner had been dragged there, or put behind
-   * that shot, or is an opening on which less has room. One that was put before it may as well be its successor, and the new one another shot.
+   * Whether a shot that comes to an owned place gets it after all. The owner only stood beside it when it had been dragged there, was
+   * put behind the deleted shot, or is an opening too short for what it got. Else the owner was the successor, and this is another shot.
    */
   const givesBack = (owner: TimelineElement, place: MediaTime | undefined, shot: TimelineElement) =>
     !startsBefore.has(shot.id) &&
@@ -104,10 +105,9 @@ export function followGaps(
 
   const shots = groupTakes(shotsOf(packed));
   const gaps = allGaps.filter(gap => !isBack(gap, shots));
-  const newGaps = new Set(gaps.flatMap(({ id }) => (known.has(id) ? [] : id)));
+  const newGaps = idsOf(gaps.filter(({ id }) => !known.has(id)));
   const latest = [...arrived.filter(shot => !taken.has(shot)), ...cameLast.filter(shot => taken.has(shot))];
   const wasDragged = (shot: TimelineElement) =>
     arrived.includes(shot) ? startsBefore.has(shot.id) : before.main.dragged?.includes(shot.id);
-  const dragged = idsOf(latest.filter(wasDragged));
-  return { heirs, gaps, newGaps, latest: [...idsOf(latest)], dragged: [...dragged] };
+  return { heirs, gaps, newGaps, latest: latest.map(idOf), dragged: latest.filter(wasDragged).map(idOf) };
 }

@@ -26,12 +26,11 @@ export function findFirstSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
-  function isSurelySong(sound: TimelineElement): boolean {
-    if (!isSong(sound)) return false;
-    // What is as long as its shot is the sound of that.
-    const isOnShot = () => sound.duration < LONGEST_EFFECT || shots.some(shot => isSamePlace(sound, shot));
-    return isOverCuts(holds.get(sound.id)) || !isOnShot();
-  }
+  // On a single shot, what is as long as that is its sound.
+  const isSurelySong = (sound: TimelineElement) =>
+    isSong(sound) &&
+    (isOverCuts(holds.get(sound.id)) ||
+      (sound.duration >= LONGEST_EFFECT && !shots.some(shot => isSamePlace(sound, shot))));
   const songs = [...sounds].filter(isSurelySong).sort((a, b) => a.startTime - b.startTime);
   const firsts = new Map<string, TimelineElement>();
   for (const song of songs) {
@@ -54,33 +53,32 @@ const WHOLE = 0.9;
 const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
   [...gaps, ...elements].sort((a, b) => a.startTime - b.startTime);
 
-const isUnder = (shot: TimelineElement, element: TimelineElement) =>
+const isMuchUnder = (shot: TimelineElement, element: TimelineElement) =>
   overlap(shot, element) > SHARE * Math.min(shot.duration, element.duration);
 
 /** The shots on which an element lies, when one of them is wholly under it and isn't its only one. */
 export function findLaid(shots: readonly TimelineElement[], element: TimelineElement): Hold['laid'] {
-  const under = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
+  const under = shots.filter(shot => isMuchUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
   const [first] = under;
-  const isOverCuts =
-    under.length > 1 && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE);
-  return first && isOverCuts
+  return first && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE)
     ? { shots: under.map(({ id }) => id), lead: element.startTime - first.startTime }
     : undefined;
 }
 
 /**
- * What lies on several shots goes with them as long as they stand together, in whatever order. When they are parted it stays
- * where it is, and its hold remembers them: whoever wants them elsewhere often drags them one by one.
+ * What lies on several shots goes with them as long as they stand together, in whatever order. Its hold remembers them when they are
+ * parted: whoever wants them elsewhere often drags them one by one.
  */
 export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
   const [shotsBefore, shots] = [listPlaces(before), listPlaces(after)];
   const known = new Set(shotsBefore.map(({ id }) => id));
   const isNew = ({ id }: TimelineElement) => !known.has(id);
   const filmEnd = Math.max(0, ...after.elements.map(elementEnd));
-  /** The place of a deleted shot, until another one has come there. */
-  const isGap = (shot: TimelineElement) =>
-    after.gaps?.includes(shot) &&
-    !after.elements.some(other => isNew(other) && other.startTime === shot.startTime);
+  const runs = listRuns(after.elements);
+  const gaps = new Set(after.gaps);
+  /** Whether no other shot has come to the place of a deleted one. */
+  const isOpen = (gap: TimelineElement) =>
+    !after.elements.some(shot => isNew(shot) && shot.startTime === gap.startTime);
 
   /** Where an element comes to be with its shots, and those with new ones between them. Nowhere when others have come there. */
   function follow(element: TimelineElement, own: readonly TimelineElement[], lead: MediaTime) {
@@ -88,7 +86,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const isOwn = (shot: TimelineElement) => ids.has(shot.id) || (isNew(shot) && takes.has(takeOf(shot)));
     const all = shots.slice(shots.findIndex(isOwn), shots.findLastIndex(isOwn) + 1);
     const [[first], [firstNow]] = [own, all];
-    if (!first || !firstNow || !all.every(shot => isOwn(shot) || isNew(shot) || after.gaps?.includes(shot)))
+    if (!first || !firstNow || !all.every(shot => isOwn(shot) || isNew(shot) || gaps.has(shot)))
       return undefined;
     // Without the magnet, one that is trimmed begins elsewhere, and what was on it still plays at its time.
     const isTrimmed =
@@ -113,7 +111,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
   /** Where an element is now, and what it lies on there. */
   return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
     const under = shotsBefore.filter(shot =>
-      before.gaps?.includes(shot) ? takeOf(shot) === hold.take : isUnder(shot, element),
+      before.gaps?.includes(shot) ? takeOf(shot) === hold.take : isMuchUnder(shot, element),
     );
     const leadUnder = element.startTime - (under[0]?.startTime ?? 0);
     const laid = shotsBefore.filter(({ id }) => hold.laid?.shots.includes(id));
@@ -124,13 +122,13 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const { placed } = found ?? follow(element, under, leadUnder) ?? followFirst(element, under, own);
     const lying = found
       ? shots.filter(shot =>
-          after.gaps?.includes(shot)
-            ? isGap(shot) && found.all.includes(shot)
-            : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
+          gaps.has(shot)
+            ? isOpen(shot) && found.all.includes(shot)
+            : isMuchUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
         )
       : own;
     const first = found ? lying[0] : after.elements.find(shot => isAt(shot, placed.startTime + SLIVER));
-    const run = listRuns(after.elements).find(({ clips }) => clips.some(clip => clip === first));
+    const run = runs.find(({ clips }) => clips.some(clip => clip === first));
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
     if (!holdNow) return { startTime: placed.startTime, hold };
     const newLead = found ? placed.startTime - first.startTime : lead;
