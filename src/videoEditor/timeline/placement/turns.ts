@@ -114,7 +114,7 @@ export function takeTurns(
   function findStart({ id, trimStart, ...sound }: TimelineElement): MediaTime | undefined {
     const isIn = (other: TimelineElement) => other.trimStart <= trimStart && trimStart < lastMoment(other);
     const whole = takesBefore.get(sound.take)?.find(isIn);
-    return before.get(id)?.startTime ?? (whole && timeOf(whole, trimStart));
+    return before.get(id)?.startTime ?? (whole && Math.round(timeOf(whole, trimStart)));
   }
   function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
     const speeches = groupBy(sortElements(sounds), sound => (wholesNow.get(sound.id) ?? sound).id);
