@@ -176,6 +176,12 @@ test.each<[string, string[], ...Edit[]]>([
     },
   ],
   [
+    'shots are duplicated together with their speeches',
+    ['A 0-8.7', 'A 8.7-17.4', 'B 17.4-21.4', 'B 21.4-25.4', 'C 25.4-28.4'],
+    select('1', 'A', '3', 'B'),
+    ({ selection, timeline }) => timeline.duplicateElements({ elements: selection.getSelectedElements() }),
+  ],
+  [
     'the beginning of a shot is cut off together with that of its speech',
     ['A 0-8.7', 'B 8.7-11.7', 'C 11.7-14.7'],
     remove('2'),
