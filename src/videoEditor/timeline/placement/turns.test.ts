@@ -176,6 +176,17 @@ test.each<[string, string[], ...Edit[]]>([
     },
   ],
   [
+    'the first is played more and more slowly, and the shot of the second comes before it then',
+    ['A 5-16.6', 'B 0-4', 'C 16.6-19.6'],
+    ...[0.8, 0.75].map(
+      (rate): Edit =>
+        ({ timeline }) => {
+          timeline.updateElementRetime({ trackId: 'voice', elementId: 'A', retime: { rate } });
+        },
+    ),
+    drag('3', 'main', 'main', 0),
+  ],
+  [
     'shots are duplicated together with their speeches',
     ['A 0-8.7', 'A 8.7-17.4', 'B 17.4-21.4', 'B 21.4-25.4', 'C 25.4-28.4'],
     select('1', 'A', '3', 'B'),

@@ -109,6 +109,15 @@ export function takeTurns(
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
   }
+  // One that is played more slowly pushes those behind it on its track: they wait, too.
+  for (const { elements } of edited) {
+    if (!elements.some(({ id, duration }) => duration > (before.get(id)?.duration ?? duration))) continue;
+    for (const { id, startTime } of elements.filter(isSpoken)) {
+      const [hold, by] = [holds.get(id), startTime - (before.get(id)?.startTime ?? startTime)];
+      if (hold && by > 0) holds.set(id, { ...hold, late: (hold.late ?? 0) + by });
+    }
+  }
+
   const muted = new Set(edited.flatMap(track => (track.muted ? track.elements.map(({ id }) => id) : [])));
   /** When a sound, or the one from which it was cut off, was heard before the edit. */
   function findStart({ id, trimStart, ...sound }: TimelineElement): MediaTime | undefined {
