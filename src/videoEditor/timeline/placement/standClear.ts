@@ -8,7 +8,7 @@ import { elementLocalTime } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { measureTextStyle } from '../../text/measureText';
 import { readTextParams } from '../../text/readText';
-import { overlap } from './holds';
+import { overlap, SLIVER } from './holds';
 
 /** How far a text goes at a time, in whole pixels. */
 export const lineStep = (params: ElementParams, { height: canvasHeight }: CanvasSize) =>
@@ -33,8 +33,8 @@ const isLow = (text: TimelineElement, canvasSize: CanvasSize) =>
   (boxOf(text, canvasSize)?.cy ?? 0) > canvasSize.height / 2;
 
 /**
- * How far new texts go to cover none of these: together and line by line, first away from the nearer edge of the picture.
- * Where there is no room, they stay.
+ * How far new texts go to cover none of these, together. Captions go line by line, first away from the nearer edge of the
+ * picture; a title goes no further than it must. Where there is no room, they stay.
  */
 function findWay(
   elements: readonly TimelineElement[],
@@ -43,15 +43,15 @@ function findWay(
 ): number {
   const covered = elements.flatMap(element => {
     const own = boxOf(element, canvasSize);
-    const others = texts.filter(text => overlap(text, element) > 0);
+    const others = texts.filter(text => overlap(text, element) > SLIVER);
     return own ? { own, others: others.flatMap(text => boxOf(text, canvasSize) ?? []) } : [];
   });
   const isClear = (by: number) =>
     covered.every(({ own, others }) =>
       others.every(
         other =>
-          Math.abs(other.cx - own.cx) >= (Math.abs(own.width) + Math.abs(other.width)) / 2 - 1 ||
-          Math.abs(other.cy - own.cy - by) >= (Math.abs(own.height) + Math.abs(other.height)) / 2 - 1,
+          Math.abs(other.cx - own.cx) > (Math.abs(own.width) + Math.abs(other.width)) / 2 - 1 ||
+          Math.abs(other.cy - own.cy - by) > (Math.abs(own.height) + Math.abs(other.height)) / 2 - 1,
       ),
     );
   const [first] = elements;
@@ -60,9 +60,15 @@ function findWay(
   const middle = canvasSize.height / 2;
   const isInside = (by: number) =>
     covered.every(({ own }) => Math.abs(own.cy + by - middle) <= middle - Math.abs(own.height) / 2);
-  const line = lineStep(first.params, canvasSize);
-  for (const step of isLow(first, canvasSize) ? [-line, line] : [line, -line])
-    for (let by = step; isInside(by); by += step) if (isClear(by)) return by;
+  const away = isLow(first, canvasSize) ? -1 : 1;
+  const isFree = (by: number) => isInside(by) && isClear(by);
+  if (!isCaption(first)) {
+    for (let by = away; Math.abs(by) < canvasSize.height; by += away)
+      for (const way of [by, -by]) if (isFree(way)) return way;
+    return 0;
+  }
+  const line = away * lineStep(first.params, canvasSize);
+  for (const step of [line, -line]) for (let by = step; isInside(by); by += step) if (isClear(by)) return by;
   return 0;
 }
 
