@@ -75,23 +75,26 @@ test('cutting a side off without a selection leaves the music under a film whole
   expect(editor.command.canRedo()).toBe(true);
 });
 
-test('a talking clip that is cut out and pasted elsewhere keeps its captions', () => {
-  const editor = openCut({
-    overlay: [track('captions', [textClip('t', { name: 'Caption 1', at: 1, length: 1 })])],
-    main: [videoClip('a'), videoClip('b', { at: 5 })],
-    assets: [mediaAsset('film')],
-  });
-  onTestFinished(bindEditorActions(editor));
-  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
-  invokeAction('cut-selected');
-  expect(tracksOf(editor).overlay).toEqual([]);
-  editor.playback.seek({ time: seconds(5) });
-  invokeAction('paste-copied');
-  expect([...tracksOf(editor).overlay, tracksOf(editor).main].map(spans)).toEqual([
-    ['Caption 1 6-7'],
-    ['b 0-5', 'a 5-10'],
-  ]);
-});
+test.each([5, 5 - 1 / 30])(
+  'a talking clip that is cut out and pasted at the end of the film, %d s, keeps its captions',
+  at => {
+    const editor = openCut({
+      overlay: [track('captions', [textClip('t', { name: 'Caption 1', at: 1, length: 1 })])],
+      main: [videoClip('a'), videoClip('b', { at: 5 })],
+      assets: [mediaAsset('film')],
+    });
+    onTestFinished(bindEditorActions(editor));
+    editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
+    invokeAction('cut-selected');
+    expect(tracksOf(editor).overlay).toEqual([]);
+    editor.playback.seek({ time: seconds(at) });
+    invokeAction('paste-copied');
+    expect([...tracksOf(editor).overlay, tracksOf(editor).main].map(spans)).toEqual([
+      ['Caption 1 6-7'],
+      ['b 0-5', 'a 5-10'],
+    ]);
+  },
+);
 
 test('what was selected before its track was locked stays as it is, whatever the action', () => {
   const editor = openCut({
