@@ -14,6 +14,17 @@ const drag = (elementId: string, before?: string) => (editor: EditorCore) => {
   editor.timeline.moveElements({ moves: [move] });
 };
 
+/** Splits the sound there, as somebody does who goes through it from its beginning. */
+const cut = (at: number) => (editor: EditorCore) => {
+  const elementId = tracksOf(editor).audio[0]?.elements.findLast(
+    ({ startTime }) => startTime < seconds(at),
+  )?.id;
+  editor.timeline.splitElements({
+    elements: [{ trackId: 'sounds', elementId: elementId ?? '' }],
+    splitTime: seconds(at),
+  });
+};
+
 type Case = [string, [at: number, length: number], string, string, ...((editor: EditorCore) => void)[]];
 const play = (speech: number, lengths: number[], [, [at, length], , , ...edits]: Case) => {
   waveformSummaryCache.speech.set('media:sound', speech);
@@ -26,7 +37,7 @@ const play = (speech: number, lengths: number[], [, [at, length], , , ...edits]:
   for (const edit of edits) edit(editor);
   const { main, audio } = tracksOf(editor);
   const film = sortElements(main.elements).map(({ name }) => name);
-  return { film: film.join(''), sound: audio.flatMap(spans).join().replace('sound ', '') };
+  return { film: film.join(''), sound: audio.flatMap(spans).join().replaceAll('sound ', '') };
 };
 
 test.each<Case>([
@@ -66,6 +77,15 @@ test.each<Case>([
     drag('b'),
   ],
   ['one that came between them is deleted', [10.5, 9], 'abcd', '10.5-19.5', drag('e', 'd'), remove('e')],
+  [
+    'it was cut where they change, and one is dragged away',
+    [0, 14],
+    'cabde',
+    '0-4,5-10,10-15',
+    cut(5),
+    cut(10),
+    drag('c', 'a'),
+  ],
   ['a new shot is put before all', [0, 25], 'logoabcde', '3-28', add('logo', 0)],
   ['the first of them gets longer', [5.5, 9], 'abcde', '5.5-14.5', trimTail('b', 8)],
 ])('a narration over several shots is with them when %s', (...given) => {

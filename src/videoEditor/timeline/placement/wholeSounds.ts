@@ -71,12 +71,19 @@ export function findWholeSounds(
     if (pause > LONGEST_BREATH) return false;
     // Where a sentence was cut out, its pieces were apart until the new one came.
     if (newWords.length > 0 && isInStep(piece, last)) return true;
-    if (isHeld(piece) && isHeld(last)) return piece.hold?.take === last.hold?.take;
-    // Who cuts a speech where the shots change wants to have its pieces with these.
+    const areHeld = isHeld(piece) && isHeld(last);
+    const isSameTake = piece.hold?.take === last.hold?.take;
+    // What was laid to a single shot stays one when it is cut there.
+    if (areHeld && isSameTake && piece.hold?.take && !piece.hold.laid) return true;
+    // Who cuts a longer one where the shots change wants to have its pieces with these.
     if (isOnShot(piece) && isOnShot(last) && piece.type === 'audio' && isSpeech(piece)) return false;
+    if (areHeld) return isSameTake;
     if (isInStep(piece, last)) return true;
-    // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of a shot.
-    return !shots.some(shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER));
+    // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of its shot.
+    const isAtShot = shots.some(
+      shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER),
+    );
+    return !isAtShot || !isOnShot(piece);
   }
 
   const wholes = new Map<string, TimelineElement>();
