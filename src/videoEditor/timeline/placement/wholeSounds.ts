@@ -56,13 +56,12 @@ export function findWholeSounds(
         elementEnd(piece) < elementEnd(shot) + CARELESSNESS,
     );
 
-  /** New words lie between the pieces of the others. What is longer is a speech of its own. */
+  /** New words lie between the pieces of the others. On shots of their own, what is longer is a speech of its own. */
   function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
     const startTime = elementEnd(last);
     const gap = { startTime, duration: piece.startTime - startTime };
-    return sounds.filter(
-      sound => sound.duration < SHORTEST_SPEECH && findCarrier([gap], sound) && !isLeaving(sound),
-    );
+    const longest = isOnShot(piece) && isOnShot(last) ? SHORTEST_SPEECH : Infinity;
+    return sounds.filter(sound => sound.duration < longest && findCarrier([gap], sound) && !isLeaving(sound));
   }
 
   function goesOn(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
