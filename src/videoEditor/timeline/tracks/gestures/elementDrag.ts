@@ -73,8 +73,8 @@ function beginDrag(
       }
     }
     const start = result?.anchorStartTime ?? Math.max(group.earliestStart, wish);
-    // On the magnet's track the line marks the seam, and the block stays in the hand.
-    const shown = dropTarget.isMainTrackSeam ? Math.max(group.earliestStart, time) : start;
+    // With packed shots the line marks the seam, and the block stays in the hand.
+    const shown = result?.seam !== undefined ? Math.max(group.earliestStart, time) : start;
     const x = timeToPixelPosition(shown, zoomLevel) - timeToPixelPosition(anchor.startTime, zoomLevel);
     dragOffsets.setState({ x, yByElementId });
     useGestureState.setState({
@@ -82,7 +82,7 @@ function beginDrag(
       coarseShift: Math.round(x / WINDOW_STEP_PX) * WINDOW_STEP_PX,
       newTrackIndex: result ? (result.createTracks[0]?.index ?? null) : dropTarget.trackIndex,
     });
-    if (dropTarget.isMainTrackSeam) view.showSnapPoint(seamSnapPoint(start - group.lead));
+    if (result?.seam !== undefined) view.showSnapPoint(seamSnapPoint(result.seam));
     else view.showSnapPoint(start === wish ? snapPoint : null);
   }
 

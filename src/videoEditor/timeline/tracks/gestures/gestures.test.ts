@@ -111,8 +111,12 @@ test.each([
   ['cb', 1.1, 'adbc'],
   ['cb', -2.9, 'abcd'],
   ['cb', -3.1, 'bcad'],
+  ['tc', 0.9, 'abcd'],
+  ['tc', 1.1, 'abdc'],
+  ['tc', -5.1, 'cabd'],
 ])('%s goes behind a neighbour when it covers more than half of that: by %d s', (ids, by, expected) => {
   const editor = openCut({
+    overlay: [track('titles', [textClip('t', { at: 7.5, length: 2 })])],
     main: [
       videoClip('a', { length: 6 }),
       videoClip('b', { at: 6, length: 2 }),
@@ -121,10 +125,10 @@ test.each([
     ],
   });
   const tracks = tracksOf(editor);
-  const refs = [...ids].map(elementId => ({ trackId: tracks.main.id, elementId }));
+  const refs = [...ids].flatMap(id => listElements(tracks).filter(({ elementId }) => elementId === id));
   const group = refs[0] && buildMoveGroup({ tracks, anchorRef: refs[0], selectedElements: refs });
   const xPosition = (group?.anchor.element.startTime ?? 0) + seconds(by);
-  const dropTarget = { trackIndex: 0, isNewTrack: false, xPosition, isMainTrackSeam: true };
+  const dropTarget = { trackIndex: ids.startsWith('t') ? 0 : 1, isNewTrack: false, xPosition };
   const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
   if (result) editor.timeline.moveElements(result);
   expect(tracksOf(editor).main.elements.map(({ id }) => id)).toEqual([...expected]);

@@ -31,12 +31,12 @@ export interface MoveGroup {
   newTrackIds: ReadonlyMap<TimelineTrack, string>;
   /** With the anchor here, the earliest member starts at zero. */
   earliestStart: MediaTime;
-  /** From the first member on the anchor's track to the anchor. */
-  lead: MediaTime;
 }
 
 export interface GroupMoveResult {
   anchorStartTime: MediaTime;
+  /** Where shots join the packed film. */
+  seam?: MediaTime;
   moves: ElementMove[];
   createTracks: TrackToCreate[];
   rowsByElementId: ReadonlyMap<string, TargetRow>;
@@ -70,10 +70,6 @@ export function buildMoveGroup({
     newTrackIds: new Map(members.map(({ track }) => [track, generateUUID()])),
     ids: new Set(members.map(({ elementId }) => elementId)),
     earliestStart: Math.max(0, ...members.map(({ timeOffset }) => -timeOffset)),
-    lead: Math.max(
-      0,
-      ...members.flatMap(({ track, timeOffset }) => (track === anchor.track ? -timeOffset : [])),
-    ),
   };
 }
 
@@ -117,36 +113,41 @@ const moveOf = (member: MoveGroupMember, targetTrackId: string, anchorStartTime:
   elementId: member.elementId,
   sourceTrackId: member.trackId,
   targetTrackId,
-  newStartTime: anchorStartTime + member.timeOffset,
+  // A title that begins before its shot has no room to do so at the head of the film.
+  newStartTime: Math.max(0, anchorStartTime + member.timeOffset),
 });
 
 function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
   const { group, tracks, dropTarget, mainTrackMagnet } = request;
-  const { members, ids, earliestStart, anchor } = group;
+  const { members, ids, earliestStart } = group;
   const targets = assignTargetTracks(request);
   if (!targets) return null;
   const targetOf = (track: TimelineTrack) => targets.get(track) ?? track;
   const staying = ({ elements }: TimelineTrack) => elements.filter(({ id }) => !ids.has(id));
 
-  // A seam is where the first of several clips goes, with the others packed behind it.
-  const lead = dropTarget.isMainTrackSeam ? group.lead : 0;
-  const first = members
-    .filter(({ track, timeOffset }) => track === anchor.track && timeOffset < 0)
-    .reduce((time, { element }) => time - element.duration, dropTarget.xPosition);
-  const place = dropTarget.isMainTrackSeam
-    ? nearestMainTrackSeam(tracks.main, first, ids)
-    : dropTarget.xPosition;
-  let start = Math.max(place + lead, earliestStart);
-  const onMain = members.find(({ track }) => targetOf(track) === tracks.main);
+  const shots = members
+    .filter(({ track }) => targetOf(track) === tracks.main)
+    .sort((a, b) => a.timeOffset - b.timeOffset);
+  const [first] = shots;
+  let start = Math.max(dropTarget.xPosition, earliestStart);
+  let seam: MediaTime | undefined;
+  if (first && mainTrackMagnet) {
+    // The shot in the hand, or under the title in the hand, finds the seam. The first one goes there, with the others behind it.
+    const held = shots.findLast(({ timeOffset }) => timeOffset <= 0) ?? first;
+    const place = shots
+      .slice(0, shots.indexOf(held))
+      .reduce((time, { element }) => time - element.duration, dropTarget.xPosition + held.timeOffset);
+    seam = nearestMainTrackSeam(tracks.main, place, ids);
+    // Between the same clips as before, it has its place.
+    const before = first.element.startTime;
+    const [from, to] = [Math.min(seam, before), Math.max(seam, before)];
+    const isBetween = ({ startTime }: TimelineElement) => startTime >= from && startTime < to;
+    if (first.track === tracks.main && !staying(tracks.main).some(isBetween)) seam = before;
+    start = seam - first.timeOffset;
+  }
   // A move never leaves a gap at the head of the main track.
-  if (onMain && staying(tracks.main).every(({ startTime }) => start + onMain.timeOffset <= startTime))
-    start = Math.max(earliestStart, -onMain.timeOffset);
-  // Between the same clips as before, it has its place.
-  const { startTime: before } = anchor.element;
-  const isBetween = ({ startTime }: TimelineElement) =>
-    startTime < Math.max(start, before) - lead && startTime >= Math.min(start, before) - lead;
-  if (dropTarget.isMainTrackSeam && anchor.track === tracks.main && !staying(tracks.main).some(isBetween))
-    start = before;
+  else if (first && staying(tracks.main).every(({ startTime }) => start + first.timeOffset <= startTime))
+    start = Math.max(earliestStart, -first.timeOffset);
 
   const hasRoom = (source: TimelineTrack) =>
     trackHasRoom({
@@ -156,11 +157,11 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
         .map(({ element, timeOffset }) => ({ startTime: start + timeOffset, duration: element.duration })),
     });
   // With shots that are packed, all that lies beside them moves too, and finds room then.
-  const isPacked = mainTrackMagnet && onMain;
-  if (!isPacked && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
+  if (seam === undefined && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
   const list = listTracks(tracks);
   return {
     anchorStartTime: start,
+    seam,
     moves: members.map(member => moveOf(member, targetOf(member.track).id, start)),
     createTracks: [],
     rowsByElementId: new Map(
