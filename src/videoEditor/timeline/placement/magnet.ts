@@ -270,7 +270,7 @@ export function normalizeMainTrackMagnet({
         const tail = isSpoken ? newHold.tail : Math.min(newHold.tail, hold.tail);
         return put({ startTime, duration }, { ...newHold, tail });
       }
-      if (!isSpoken && (hold.laid || isOverCuts(hold))) {
+      if (!isSpoken && isOverCuts(hold)) {
         const { startTime, hold: newHold } = putOverCuts({ ...home, duration: hold.length }, hold);
         return put({ startTime: startTime + (hold.late ?? 0), duration: element.duration }, newHold);
       }

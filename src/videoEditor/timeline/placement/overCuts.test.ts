@@ -113,3 +113,25 @@ test.each<[number, ...Case]>([
     expect(play(speech, [12, 8], given)).toEqual({ film: given[2], sound: given[3] });
   },
 );
+
+test.each([24, 12])(
+  'music of %i seconds that was laid behind itself plays on when a shot under it goes',
+  length => {
+    waveformSummaryCache.speech.set('media:sound', -0.1);
+    const editor = openCut({
+      main: [
+        imageClip('a', { length: 8 }),
+        imageClip('b', { at: 8, length: 10 }),
+        imageClip('c', { at: 18, length: 20 }),
+      ],
+      audio: [0, 1].map(index =>
+        track(`${index}`, [audioClip(`music ${index}`, { at: index * length, length })]),
+      ),
+    });
+    remove('b')(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
+      `music 0 0-${length}`,
+      `music 1 ${length}-${2 * length}`,
+    ]);
+  },
+);

@@ -14,7 +14,7 @@ const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
 /** Whether an element lies on several shots, and not on one for most of its length. */
 export const isOverCuts = (hold: Hold | undefined) =>
-  hold !== undefined && (hold.take === undefined || hold.tail * 2 >= hold.length);
+  hold !== undefined && (hold.take === undefined || hold.laid !== undefined || hold.tail * 2 >= hold.length);
 
 export const isSong = (sound: TimelineElement) =>
   sound.type === 'audio' && sound.duration >= SHORTEST_SONG && isSpeech(sound) === false;
@@ -26,12 +26,16 @@ export function findFirstSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
+  const all = [...sounds].filter(isSong).sort((a, b) => a.startTime - b.startTime);
+  /** Music that is too short for the film is laid once more behind itself. */
+  const goesOn = ({ startTime }: TimelineElement) =>
+    all.some(other => Math.abs(elementEnd(other) - startTime) < SLIVER);
   // On a single shot, what is as long as that is its sound.
-  const isSurelySong = (sound: TimelineElement) =>
-    isSong(sound) &&
-    (isOverCuts(holds.get(sound.id)) ||
-      (sound.duration >= LONGEST_EFFECT && !shots.some(shot => isSamePlace(sound, shot))));
-  const songs = [...sounds].filter(isSurelySong).sort((a, b) => a.startTime - b.startTime);
+  const songs = all.filter(
+    song =>
+      isOverCuts(holds.get(song.id)) ||
+      ((song.duration >= LONGEST_EFFECT || goesOn(song)) && !shots.some(shot => isSamePlace(song, shot))),
+  );
   const firsts = new Map<string, TimelineElement>();
   for (const song of songs) {
     const { id, startTime } = song;
