@@ -365,3 +365,27 @@ test('the lines of a dialogue, cut out of one recording for each speaker, go wit
     'B8.3 10.3-12.3',
   ]);
 });
+
+test('a sentence that is played more slowly pushes all behind it, also one that was spoken anew on another track', () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const sentence = (id: string, at: number) =>
+    audioClip(id, { take: 'narration', at, length: 5, trimStart: seconds(at), trimEnd: seconds(15 - at) });
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    audio: [
+      track('voice', [sentence('A', 0), sentence('B', 5), sentence('D', 15)]),
+      track('anew', [audioClip('C', { at: 10, length: 5 })]),
+    ],
+  });
+  const heard = () => tracksOf(editor).audio.flatMap(spans).sort();
+  const play = (rate: number) =>
+    editor.timeline.updateElementRetime({ trackId: 'voice', elementId: 'A', retime: { rate } });
+  play(0.8);
+  expect(heard()).toEqual(['A 0-6.25', 'B 6.25-11.25', 'C 11.25-16.25', 'D 16.25-21.25']);
+  play(1);
+  expect(heard()).toEqual(['A 0-5', 'B 5-10', 'C 10-15', 'D 15-20']);
+  play(0.8);
+  drag('4', 'main', 'main', 0)(editor);
+  expect(heard()).toEqual(['A 5-11.25', 'B 11.25-16.25', 'C 16.25-21.25', 'D 0-5']);
+});

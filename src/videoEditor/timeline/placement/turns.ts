@@ -13,6 +13,7 @@ import {
   overlap,
   type Place,
   placeOf,
+  rateOf,
   takeOf,
   timeOf,
   withoutWait,
@@ -87,8 +88,14 @@ export function takeTurns(
   const holdOf = ({ id }: TimelineElement) => wholesNow.get(id) && (holds.get(id) ?? found.get(id)?.hold);
 
   const isByEdit = ({ id, startTime }: TimelineElement) => before.get(id)?.startTime !== startTime;
+  /** One that is played more slowly pushes those behind it, on whatever track. One that is drawn out lies as the hand wants it. */
+  const isSlower = (sound: TimelineElement) => {
+    const earlier = before.get(sound.id);
+    return earlier !== undefined && sound.duration > earlier.duration && rateOf(sound) < rateOf(earlier);
+  };
   // What an edit itself moves or makes together with shots comes along with these, too.
   const isMoved =
+    [...found.values()].some(isSlower) ||
     sounds.some(({ id, startTime }) => startTime !== found.get(id)?.startTime) ||
     (sounds.some(isByEdit) && main.some(isByEdit));
   const parts = groupBy([...found.values()], ({ id }) => wholesNow.get(id));
@@ -109,9 +116,9 @@ export function takeTurns(
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
   }
-  // One that is played more slowly pushes those behind it on its track: they wait, too.
+  // The edit itself has pushed those on its own track: they wait, too.
   for (const { elements } of edited) {
-    if (!elements.some(({ id, duration }) => duration > (before.get(id)?.duration ?? duration))) continue;
+    if (!elements.some(isSlower)) continue;
     for (const { id, startTime } of elements.filter(isSpoken)) {
       const [hold, by] = [holds.get(id), startTime - (before.get(id)?.startTime ?? startTime)];
       if (hold && by > 0) holds.set(id, { ...hold, late: (hold.late ?? 0) + by });
@@ -133,7 +140,8 @@ export function takeTurns(
       const { startTime } = first;
       const duration = elementEnd(last) - startTime;
       const wasAt = isMoved ? findStart(first) : (found.get(first.id) ?? first).startTime;
-      const was = wasAt === undefined ? undefined : { startTime: wasAt, duration };
+      const grown = isSlower(last) ? last.duration - (before.get(last.id)?.duration ?? 0) : 0;
+      const was = wasAt === undefined ? undefined : { startTime: wasAt, duration: duration - grown };
       const isMuted = pieces.every(piece => muted.has(piece.id) || isElementMuted(piece));
       return { startTime, duration, first, pieces, was, isMuted };
     });

@@ -11,6 +11,7 @@ import {
   SLIVER,
   shotsOf,
   timeOf,
+  withoutWait,
 } from './holds';
 import { isSpeech } from './speakers';
 
@@ -49,12 +50,14 @@ export function findWholeSounds(
   const isHeld = (piece: TimelineElement) =>
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
-  const isOnShot = (piece: TimelineElement) =>
-    shots.some(
+  function isOnShot(piece: TimelineElement): boolean {
+    const home = isHeld(piece) ? withoutWait(piece, piece.hold) : piece;
+    return shots.some(
       shot =>
-        Math.abs(piece.startTime - shot.startTime) < CARELESSNESS &&
-        elementEnd(piece) < elementEnd(shot) + CARELESSNESS,
+        Math.abs(home.startTime - shot.startTime) < CARELESSNESS &&
+        elementEnd(home) < elementEnd(shot) + CARELESSNESS,
     );
+  }
 
   /** New words lie between the pieces of the others. On shots of their own, what is longer is a speech of its own. */
   function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
