@@ -67,6 +67,7 @@ test.each<Case>([
     drag('e', 'b'),
   ],
   ['one of all shots under it is dragged to the front', [0.4, 24], 'eabcd', '0.4-24.4', drag('e', 'a')],
+  ['so is one under which it ends early', [0, 21.5], 'eabcd', '0-21.5', drag('e', 'a')],
   [
     'all but the title are in another order',
     [5, 20],

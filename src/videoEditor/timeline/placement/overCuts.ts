@@ -52,17 +52,27 @@ export function findFirstSongs(
 /** Less of a shot, or of what lies on it, was only touched. */
 const SHARE = 0.4;
 const WHOLE = 0.9;
+/** The part of a film over which lies what belongs to all of it. */
+export const MOST = 2 / 3;
 
 /** The shots in their order, and the places that deleted ones have left before others. */
 const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
   [...gaps, ...elements].sort((a, b) => a.startTime - b.startTime);
 
-const isMuchUnder = (shot: TimelineElement, element: TimelineElement) =>
-  overlap(shot, element) > SHARE * Math.min(shot.duration, element.duration);
+const endOf = (shots: readonly TimelineElement[]) => Math.max(0, ...shots.map(elementEnd));
+
+/** Tells which shots are well under an element. What tells of most of a film tells of all shots that it reaches. */
+function findsUnder(shots: readonly TimelineElement[]) {
+  const filmEnd = endOf(shots);
+  return (shot: TimelineElement, element: TimelineElement) =>
+    overlap(shot, element) >
+    (element.duration > filmEnd * MOST ? SLIVER : SHARE * Math.min(shot.duration, element.duration));
+}
 
 /** The shots on which an element lies, when one of them is wholly under it and isn't its only one. */
 export function findLaid(shots: readonly TimelineElement[], element: TimelineElement): Hold['laid'] {
-  const under = shots.filter(shot => isMuchUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
+  const isUnder = findsUnder(shots);
+  const under = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
   const [first] = under;
   return first && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE)
     ? { shots: under.map(({ id }) => id), lead: element.startTime - first.startTime }
@@ -77,7 +87,8 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
   const [shotsBefore, shots] = [listPlaces(before), listPlaces(after)];
   const known = new Set(shotsBefore.map(({ id }) => id));
   const isNew = ({ id }: TimelineElement) => !known.has(id);
-  const filmEnd = Math.max(0, ...after.elements.map(elementEnd));
+  const [wasUnder, isUnder] = [findsUnder(before.elements), findsUnder(after.elements)];
+  const filmEnd = endOf(after.elements);
   const runs = listRuns(after.elements);
   const gaps = new Set(after.gaps);
   /** Whether no other shot has come to the place of a deleted one. */
@@ -115,7 +126,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
   /** Where an element is now, and what it lies on there. */
   return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
     const under = shotsBefore.filter(shot =>
-      before.gaps?.includes(shot) ? takeOf(shot) === hold.take : isMuchUnder(shot, element),
+      before.gaps?.includes(shot) ? takeOf(shot) === hold.take : wasUnder(shot, element),
     );
     const leadUnder = element.startTime - (under[0]?.startTime ?? 0);
     const laid = shotsBefore.filter(({ id }) => hold.laid?.shots.includes(id));
@@ -128,7 +139,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
       ? shots.filter(shot =>
           gaps.has(shot)
             ? isOpen(shot) && found.all.includes(shot)
-            : isMuchUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
+            : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
         )
       : own;
     const first = found ? lying[0] : after.elements.find(shot => isAt(shot, placed.startTime + SLIVER));
