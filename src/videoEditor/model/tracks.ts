@@ -30,8 +30,6 @@ export interface TimelineTrack {
   gaps?: TimelineElement[];
   /** On the main track: the ids of the shots that its last change has put where they are, or on the place of a deleted one. */
   latest?: string[];
-  /** On the main track: those of `latest` that were in the film already, and were dragged there. */
-  dragged?: string[];
   /**
    * On the main track: captions that have gone with their words, each with its track as it was without elements. `isLatest` while
    * nothing has been done since but to delete pieces of their speech.

@@ -701,9 +701,9 @@ test.each<[string, ...((editor: EditorCore) => void)[]]>([
 
 test.each<[string, string[], string[], ...((editor: EditorCore) => void)[]]>([
   [
-    'another was put behind it',
+    'another comes before the one that was put behind it',
     ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
-    ['of a 1-5', 'of b 7-11', 'of c 16-20'],
+    ['of a 1-5', 'of b 13-17', 'of c 16-20'],
     add('new', 12),
     remove('b'),
     add('six', 6),
@@ -715,15 +715,6 @@ test.each<[string, string[], string[], ...((editor: EditorCore) => void)[]]>([
     add('opening', 0),
     remove('a'),
     add('six', 3),
-  ],
-  [
-    'another was dragged before it',
-    ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
-    ['of a 1-5', 'of b 13-17', 'of c 16-20'],
-    add('six', 18),
-    dragLast,
-    remove('b'),
-    add('new', 12),
   ],
   [
     'the one before it was exchanged, each after the new one was put before it',
