@@ -187,6 +187,13 @@ test.each<[string, string[], ...Edit[]]>([
     drag('3', 'main', 'main', 0),
   ],
   [
+    'the second was duplicated, and the shot before it is deleted',
+    ['A 0-8.7', 'B 8.7-12.7', 'B 8.7-12.7', 'C 12.7-15.7'],
+    select('B'),
+    ({ selection, timeline }) => timeline.duplicateElements({ elements: selection.getSelectedElements() }),
+    remove('2'),
+  ],
+  [
     'shots are duplicated together with their speeches',
     ['A 0-8.7', 'A 8.7-17.4', 'B 17.4-21.4', 'B 21.4-25.4', 'C 25.4-28.4'],
     select('1', 'A', '3', 'B'),

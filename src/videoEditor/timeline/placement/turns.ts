@@ -40,12 +40,13 @@ function overlapBefore(a: Speech, b: Speech): MediaTime {
 
 const isEarlier = (a: Place, b: Place) => a.startTime < b.startTime;
 
-/** Music and ambience may sound like speech, too. They lie under whole others, and only wait for each other. */
+/** Music and ambience may sound like speech, too. They lie under whole others, and only wait for each other. A copy isn't under its original. */
 const isUnder = (speech: Speech, speeches: readonly Speech[]) =>
   speeches.some(
     other =>
       other !== speech &&
       other.isMuted === speech.isMuted &&
+      !isSamePlace(speech.was ?? speech, other.was ?? other) &&
       other.duration <= speech.duration &&
       overlapBefore(speech, other) > other.duration * 0.9,
   );
