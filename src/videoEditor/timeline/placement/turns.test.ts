@@ -373,19 +373,33 @@ test('the lines of a dialogue, cut out of one recording for each speaker, go wit
   ]);
 });
 
-test('a sentence that is played more slowly pushes all behind it, also one that was spoken anew on another track', () => {
+/** Cut where the pictures change. C was spoken anew. */
+function openNarration(lengthOfC: number) {
   waveformSummaryCache.speech.set('media:sound', 0.1);
+  const fourth = 10 + lengthOfC;
   const sentence = (id: string, at: number) =>
-    audioClip(id, { take: 'narration', at, length: 5, trimStart: seconds(at), trimEnd: seconds(15 - at) });
+    audioClip(id, {
+      take: 'narration',
+      at,
+      length: 5,
+      trimStart: seconds(at),
+      trimEnd: seconds(fourth - at),
+    });
   const editor = openCut({
     assets: [mediaAsset('sound', { type: 'audio' })],
-    main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: [0, 5, 10, fourth].map((at, index) =>
+      imageClip(`${index + 1}`, { at, length: at === 10 ? lengthOfC : 5 }),
+    ),
     audio: [
-      track('voice', [sentence('A', 0), sentence('B', 5), sentence('D', 15)]),
-      track('anew', [audioClip('C', { at: 10, length: 5 })]),
+      track('voice', [sentence('A', 0), sentence('B', 5), sentence('D', fourth)]),
+      track('anew', [audioClip('C', { at: 10, length: lengthOfC })]),
     ],
   });
-  const heard = () => tracksOf(editor).audio.flatMap(spans).sort();
+  return { editor, heard: () => tracksOf(editor).audio.flatMap(spans).sort() };
+}
+
+test('a sentence that is played more slowly pushes all behind it, also one that was spoken anew on another track', () => {
+  const { editor, heard } = openNarration(5);
   const play = (rate: number) =>
     editor.timeline.updateElementRetime({ trackId: 'voice', elementId: 'A', retime: { rate } });
   play(0.8);
@@ -396,3 +410,20 @@ test('a sentence that is played more slowly pushes all behind it, also one that 
   drag('4', 'main', 'main', 0)(editor);
   expect(heard()).toEqual(['A 5-11.25', 'B 11.25-16.25', 'C 16.25-21.25', 'D 0-5']);
 });
+
+test.each<[string, number, string[], ...Edit[]]>([
+  ['is short', 1.5, ['A 1.5-6.5', 'B 6.5-11.5', 'C 0-1.5', 'D 11.5-16.5']],
+  [
+    'comes before one that is longer than its picture',
+    5,
+    ['A 5-10', 'B 10-15', 'C 0-5', 'D 15-20'],
+    setLength('4', 1.5),
+  ],
+])(
+  'a sentence that was spoken anew goes with its picture when it %s',
+  (_name, length, expected, ...edits) => {
+    const { editor, heard } = openNarration(length);
+    for (const edit of [...edits, drag('3', 'main', 'main', 0)]) edit(editor);
+    expect(heard()).toEqual(expected);
+  },
+);

@@ -8,6 +8,7 @@ import {
   listRuns,
   type Place,
   placeOf,
+  type Run,
   SLIVER,
   shotsOf,
   timeOf,
@@ -50,21 +51,26 @@ export function findWholeSounds(
   const isHeld = (piece: TimelineElement) =>
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
-  function isOnShot(piece: TimelineElement): boolean {
+  /** The one shot on which a piece was laid, or would be when it waits for no other. */
+  function findShot(piece: TimelineElement): Run | undefined {
     const home = isHeld(piece) ? withoutWait(piece, piece.hold) : piece;
-    return shots.some(
+    return shots.find(
       shot =>
         Math.abs(home.startTime - shot.startTime) < CARELESSNESS &&
-        elementEnd(home) < elementEnd(shot) + CARELESSNESS,
+        (elementEnd(home) < elementEnd(shot) + CARELESSNESS || shot === shots.at(-1)),
     );
   }
+  const isOnShot = (piece: TimelineElement) => findShot(piece) !== undefined;
 
-  /** New words lie between the pieces of the others. On shots of their own, what is longer is a speech of its own. */
+  /** New words lie between the pieces of the others. Where these have shots of their own, what is longer, or has its own, too, is a sentence. */
   function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
     const startTime = elementEnd(last);
     const gap = { startTime, duration: piece.startTime - startTime };
-    const longest = isOnShot(piece) && isOnShot(last) ? SHORTEST_SPEECH : Infinity;
-    return sounds.filter(sound => sound.duration < longest && findCarrier([gap], sound) && !isLeaving(sound));
+    const around = [findShot(last), findShot(piece)];
+    const isSentence = (sound: TimelineElement) =>
+      !around.includes(undefined) &&
+      (sound.duration >= SHORTEST_SPEECH || ![undefined, ...around].includes(findShot(sound)));
+    return sounds.filter(sound => findCarrier([gap], sound) && !isLeaving(sound) && !isSentence(sound));
   }
 
   function goesOn(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
