@@ -194,6 +194,18 @@ test.each<[string, string[], ...Edit[]]>([
     remove('2'),
   ],
   [
+    'one that waits is dragged together with its shot to where it has room',
+    ['A 5-13.7', 'B 13.7-17.7', 'C 0-3'],
+    remove('2'),
+    ({ timeline }) =>
+      timeline.moveElements({
+        moves: [
+          { elementId: '4', sourceTrackId: 'main', targetTrackId: 'main', newStartTime: 0 },
+          { elementId: 'C', sourceTrackId: 'voice', targetTrackId: 'voice', newStartTime: seconds(2.7) },
+        ],
+      }),
+  ],
+  [
     'shots are duplicated together with their speeches',
     ['A 0-8.7', 'A 8.7-17.4', 'B 17.4-21.4', 'B 21.4-25.4', 'C 25.4-28.4'],
     select('1', 'A', '3', 'B'),

@@ -86,7 +86,14 @@ export function takeTurns(
     return wholes.get(takesBefore.get(takeOf(sound))?.find(isPart)?.id ?? '');
   }
   const wholesNow = new Map([...found].map(([id, sound]) => [id, findWhole(sound)]));
-  const holdOf = ({ id }: TimelineElement) => wholesNow.get(id) && (holds.get(id) ?? found.get(id)?.hold);
+  const takesNow = groupTakes(main);
+  /** That of one that the hand has moved counts if its shot was moved along. */
+  function holdOf({ id }: TimelineElement): Hold | undefined {
+    const sound = found.get(id);
+    const hold = holds.get(id) ?? sound?.hold;
+    const isAlong = sound && hold?.take && isSamePlace(sound, placeOf(sound, hold, takesNow));
+    return wholesNow.get(id) || isAlong ? hold : undefined;
+  }
 
   const isByEdit = ({ id, startTime }: TimelineElement) => before.get(id)?.startTime !== startTime;
   /** One that is played more slowly pushes those behind it, on whatever track. One that is drawn out lies as the hand wants it. */
