@@ -28,6 +28,23 @@ it('returns to its frame with the shape before', () => {
 });
 
 it.each([
+  ['beside an edge as far from it', { x: 0.75, y: 0.4, w: 0.2, h: 0.4 }, { x: 0.55, y: 0.5, w: 0.4, h: 0.2 }],
+  [
+    'turned, by the room that it takes',
+    { x: 0.4, y: 0.55, w: 0.2, h: 0.4, rotation: 90 },
+    { x: 0.3, y: 0.45, w: 0.4, h: 0.2 },
+  ],
+  ['too large for the picture smaller', { x: 0, y: 0, w: 0.5, h: 1 }, { x: 0, y: 0.25, w: 1, h: 0.5 }],
+  [
+    'already over the edge where it was',
+    { x: 0.9, y: 0.4, w: 0.2, h: 0.4 },
+    { x: 0.8, y: 0.5, w: 0.4, h: 0.2 },
+  ],
+])('gives a layer another shape: %s', (_, layer, expected) => {
+  expect(rounded(reshapeFrame(layer, { width: 400, height: 100 }, source))).toEqual(expected);
+});
+
+it.each([
   ['a corner with Shift', 'nw', true, { x: 0.05, y: 0.075, w: 0.25, h: 0.125 }],
   ['a corner without', 'se', false, { x: 0.1, y: 0.1, w: 0.15, h: 0.2 }],
   ['an edge with Shift', 'e', true, { x: 0.1, y: 0.1, w: 0.15, h: 0.1 }],

@@ -64,16 +64,46 @@ const centred = (frame: LayerFrame, w: number, h: number): LayerFrame => ({
 export const turnFrame = (frame: LayerFrame, { width, height }: PixelSize): LayerFrame =>
   centred(frame, (frame.h * height) / width, (frame.w * width) / height);
 
+/** The upright box around a layer. */
+function boxAround(layer: Placement, { width, height }: PixelSize): LayerFrame {
+  const [w, h] = [layer.w * width, layer.h * height];
+  const corners = [turn({ x: w, y: h }, layer.rotation ?? 0), turn({ x: w, y: -h }, layer.rotation ?? 0)];
+  const longest = (lengths: number[]) => Math.max(...lengths.map(Math.abs));
+  return centred(
+    layer,
+    longest(corners.map(({ x }) => x)) / width,
+    longest(corners.map(({ y }) => y)) / height,
+  );
+}
+
+/** Keeps a layer in the picture: where it would reach over an edge, it stays as far from that as it was before. */
+function keepInside(layer: Placement, before: LayerFrame, source: PixelSize): LayerFrame {
+  const { w, h } = boxAround(layer, source);
+  const scale = Math.min(1, 1 / w, 1 / h);
+  const fitted = centred(layer, layer.w * scale, layer.h * scale);
+  const box = centred(layer, w * scale, h * scale);
+  const place = (start: number, length: number, from: number, to: number) =>
+    clamp(start < 0 ? from : start + length > 1 ? to - length : start, 0, 1 - length);
+  return {
+    ...fitted,
+    x: fitted.x - box.x + place(box.x, box.w, before.x, before.x + before.w),
+    y: fitted.y - box.y + place(box.y, box.h, before.y, before.y + before.h),
+  };
+}
+
 /**
  * The frame for a bitmap of another shape, with the same centre and area, so that the old shape brings back the old
- * frame. For nearly the same shape the frame stays.
+ * frame. For nearly the same shape the frame stays, and what lay wholly in the picture still does.
  */
-export function reshapeFrame(frame: LayerFrame, picture: PixelSize, source: PixelSize): LayerFrame {
+export function reshapeFrame(layer: Placement, picture: PixelSize, source: PixelSize): LayerFrame {
   const ratio = picture.width / picture.height;
-  const present = (frame.w * source.width) / (frame.h * source.height);
-  if (!Number.isFinite(ratio) || ratio <= 0 || isNearly(ratio, present)) return frame;
+  const present = (layer.w * source.width) / (layer.h * source.height);
+  if (!Number.isFinite(ratio) || ratio <= 0 || isNearly(ratio, present)) return layer;
   const stretch = Math.sqrt(ratio / present);
-  return centred(frame, frame.w * stretch, frame.h / stretch);
+  const reshaped = centred(layer, layer.w * stretch, layer.h / stretch);
+  const before = boxAround(layer, source);
+  const isInside = Math.min(before.x, before.y, 1 - before.x - before.w, 1 - before.y - before.h) > -1e-6;
+  return isInside ? keepInside({ ...reshaped, rotation: layer.rotation }, before, source) : reshaped;
 }
 
 const isNearly = (ratio: number, other: number) => Math.abs(ratio - other) <= 0.02 * other;
