@@ -105,6 +105,9 @@ export function followGaps(
   const shots = groupTakes(shotsOf(packed));
   const gaps = allGaps.filter(gap => !isBack(gap, shots));
   const newGaps = idsOf(gaps.filter(({ id }) => !known.has(id)));
-  const latest = [...arrived.filter(shot => !taken.has(shot)), ...cameLast.filter(shot => taken.has(shot))];
+  // One that has long been in the film was only put into another order.
+  const isSuccessor = (shot: TimelineElement) =>
+    !taken.has(shot) && (!startsBefore.has(shot.id) || isLatest(shot));
+  const latest = [...arrived.filter(isSuccessor), ...cameLast.filter(shot => taken.has(shot))];
   return { heirs, gaps, newGaps, latest: latest.map(idOf) };
 }
