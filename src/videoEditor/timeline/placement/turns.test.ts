@@ -430,6 +430,7 @@ test.each<[string, number, string[], ...Edit[]]>([
     5,
     ['A 5-10', 'B 10-15', 'C 0-5', 'D 15-20'],
     setLength('4', 1.5),
+    add('new', 16.5),
   ],
 ])(
   'a sentence that was spoken anew goes with its picture when it %s',

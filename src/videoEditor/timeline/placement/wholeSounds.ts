@@ -11,6 +11,7 @@ import {
   type Run,
   SLIVER,
   shotsOf,
+  takeOf,
   timeOf,
   withoutWait,
 } from './holds';
@@ -53,11 +54,13 @@ export function findWholeSounds(
 
   /** The one shot on which a piece was laid, or would be when it waits for no other. */
   function findShot(piece: TimelineElement): Run | undefined {
-    const home = isHeld(piece) ? withoutWait(piece, piece.hold) : piece;
+    const hold = isHeld(piece) ? piece.hold : undefined;
+    const home = withoutWait(piece, hold);
     return shots.find(
       shot =>
-        Math.abs(home.startTime - shot.startTime) < CARELESSNESS &&
-        (elementEnd(home) < elementEnd(shot) + CARELESSNESS || shot === shots.at(-1)),
+        (hold?.take && !hold.laid && shot.clips.some(clip => takeOf(clip) === hold.take)) ||
+        (Math.abs(home.startTime - shot.startTime) < CARELESSNESS &&
+          elementEnd(home) < elementEnd(shot) + CARELESSNESS),
     );
   }
   const isOnShot = (piece: TimelineElement) => findShot(piece) !== undefined;
