@@ -1,11 +1,12 @@
+import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { buildConnection } from '@/canvas/model/connections';
 import { nodeDisplaySize } from '@/canvas/model/geometry';
 import { mapList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
-import { undoRouter } from '@/canvas/model/openHistory';
 import { placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
+import { reparentDropped } from '@/canvas/model/reparent';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { contentNode } from '@/canvas/view/results/besideSource';
 import { addDerivedImageResult, type ResultImage } from '@/canvas/view/results/derivedImages';
@@ -27,17 +28,9 @@ export function insertDraft({ nodeId, sourceNodeId }: { nodeId: string; sourceNo
   const block = nodeDisplaySize(draft);
   const { position } = placeNearAnchor({ anchorId: sourceNodeId, block });
   const shown = { ...draft, hidden: false, position, parentId: undefined };
+  const nodes = mapList(openDocument.nodes, node => (node.id === nodeId ? shown : node));
   const connection = buildConnection(sourceNodeId, nodeId, Date.now());
-  undoRouter.recordCanvasNodeMutationHistory({
-    beforeNodes: [draft],
-    afterNodes: [shown],
-    beforeConnections: [],
-    afterConnections: [connection],
-  });
-  openDocument.change({
-    nodes: nodes => mapList(nodes, node => (node.id === nodeId ? shown : node)),
-    connections: connections => [...connections, connection],
-  });
+  changeNodes(reparentDropped(nodes, new Set([nodeId])), [...openDocument.connections, connection]);
   requestNodeFocus(nodeId, { select: true });
   toast.success(insertedText);
 }
