@@ -61,12 +61,15 @@ const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
 
 const endOf = (shots: readonly TimelineElement[]) => Math.max(0, ...shots.map(elementEnd));
 
-/** Tells which shots are well under an element. What tells of most of a film tells of all shots that it reaches. */
+/** Tells which shots are well under an element. What tells of most of a film tells of all shots under which it is heard for long. */
 function findsUnder(shots: readonly TimelineElement[]) {
   const filmEnd = endOf(shots);
-  return (shot: TimelineElement, element: TimelineElement) =>
-    overlap(shot, element) >
-    (element.duration > filmEnd * MOST ? SLIVER : SHARE * Math.min(shot.duration, element.duration));
+  return (shot: TimelineElement, element: TimelineElement) => {
+    const share = SHARE * Math.min(shot.duration, element.duration);
+    return (
+      overlap(shot, element) > (element.duration > filmEnd * MOST ? Math.min(share, CARELESSNESS) : share)
+    );
+  };
 }
 
 /** The shots on which an element lies, when one of them is wholly under it and isn't its only one. */
