@@ -86,6 +86,7 @@ const lengthOf = ({ start, end }: { start: number; end: number }) => end - start
 /** When parts of a stretch are played. */
 function playedParts({ take, from, to }: Pick<Hold, 'take' | 'from' | 'to'>, takes: Takes) {
   return (takes.get(take) ?? [])
+    .filter(clip => clip.trimStart < to && from < lastMoment(clip))
     .map(clip => {
       const [first, last] = [Math.max(from, clip.trimStart), Math.min(to, lastMoment(clip))];
       return { from: first, to: last, start: timeOf(clip, first), end: timeOf(clip, last) };

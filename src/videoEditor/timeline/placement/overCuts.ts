@@ -72,14 +72,16 @@ function findsUnder(shots: readonly TimelineElement[]) {
   };
 }
 
-/** The shots on which an element lies, when one of them is wholly under it and isn't its only one. */
-export function findLaid(shots: readonly TimelineElement[], element: TimelineElement): Hold['laid'] {
+/** Tells the shots on which an element lies, when one of them is wholly under it and isn't its only one. */
+export function findsLaid(shots: readonly TimelineElement[]) {
   const isUnder = findsUnder(shots);
-  const under = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
-  const [first] = under;
-  return first && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE)
-    ? { shots: under.map(({ id }) => id), lead: element.startTime - first.startTime }
-    : undefined;
+  return (element: TimelineElement): Hold['laid'] => {
+    const under = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
+    const [first] = under;
+    return first && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE)
+      ? { shots: under.map(({ id }) => id), lead: element.startTime - first.startTime }
+      : undefined;
+  };
 }
 
 /**

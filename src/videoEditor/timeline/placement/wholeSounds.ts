@@ -68,6 +68,7 @@ export function findWholeSounds(
   /** New words lie between the pieces of the others. Where these have shots of their own, what is longer, or has its own, too, is a sentence. */
   function listNewWords(piece: TimelineElement, last: TimelineElement): TimelineElement[] {
     const startTime = elementEnd(last);
+    if (piece.startTime <= startTime) return [];
     const gap = { startTime, duration: piece.startTime - startTime };
     const around = [findShot(last), findShot(piece)];
     const isSentence = (sound: TimelineElement) =>
