@@ -12,8 +12,8 @@ import { defaultTrackSlot, insertTrack } from '../placement/trackSlots';
 import { appendElements, copyElement, resolveElementRefs } from './elementRefs';
 
 /**
- * A copy goes directly behind its original, or with the copy of its shot. Without room there it is on one new track for each source
- * track, at its time.
+ * A copy goes directly behind its original, or with the copy of its shot, for which the film makes room. Without room it keeps its
+ * time, on one new track for each source track.
  */
 export function duplicateElementsOnTracks({
   tracks,
@@ -45,9 +45,8 @@ export function duplicateElementsOnTracks({
     const shot = track === tracks.main ? undefined : findCarrier(shots, element);
     const withShot = element.startTime + (shot?.duration ?? 0);
     const startTime = shot ? withShot : elementEnd(element);
-    const hasRoom =
-      (mainTrackMagnet && track === tracks.main) ||
-      roomTestOf(track)({ startTime, duration: element.duration });
+    const isPacked = shot !== undefined || (mainTrackMagnet && track === tracks.main);
+    const hasRoom = isPacked || roomTestOf(track)({ startTime, duration: element.duration });
     return hasRoom && !track.locked
       ? { trackId: track.id, element: buildDuplicate({ element, startTime }) }
       : {

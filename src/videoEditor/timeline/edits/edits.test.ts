@@ -167,6 +167,23 @@ test('copies go behind their originals, or together on one new track', () => {
   ]);
 });
 
+test('copies of a shot and its title and speech need no new tracks', () => {
+  const editor = openCut({
+    main: [imageClip('a'), imageClip('b', { at: 5 })],
+    overlay: [track('titles', [textClip('t'), textClip('u', { at: 5 })])],
+    audio: [track('voice', [audioClip('v'), audioClip('w', { at: 5 })])],
+  });
+  const elements = Object.entries({ main: 'a', titles: 't', voice: 'v' });
+  editor.timeline.duplicateElements({
+    elements: elements.map(([trackId, elementId]) => ({ trackId, elementId })),
+  });
+  expect(listTracks(tracksOf(editor)).map(spans)).toEqual([
+    ['t 0-5', 't 5-10', 'u 10-15'],
+    ['a 0-5', 'a 5-10', 'b 10-15'],
+    ['v 0-5', 'v 5-10', 'w 10-15'],
+  ]);
+});
+
 test('sound is extracted in step with its film, and taken back', () => {
   const editor = openCut({
     assets: [mediaAsset('film')],
