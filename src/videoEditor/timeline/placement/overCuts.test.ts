@@ -56,6 +56,15 @@ test.each<Case>([
   ['that one goes to the end, where there is no room for it', [5.5, 12], 'acdeb', '5.5-17.5', drag('b')],
   ['it begins on one from which another is dragged away', [10.5, 9], 'dabce', '15.5-24.5', drag('d', 'a')],
   ['one is dragged away and back', [10.5, 9], 'abcde', '10.5-19.5', drag('c', 'a'), drag('c', 'd')],
+  [
+    'one is deleted, and another dragged away and back',
+    [5, 20],
+    'abde',
+    '5-25',
+    remove('c'),
+    drag('d', 'a'),
+    drag('d', 'e'),
+  ],
   ['another one comes between them for a time', [10.5, 9], 'abcde', '10.5-19.5', drag('e', 'd'), drag('e')],
   ['they change places, and do so again', [5.5, 9], 'abcde', '5.5-14.5', drag('c', 'b'), drag('b', 'c')],
   [

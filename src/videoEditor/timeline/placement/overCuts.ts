@@ -140,13 +140,14 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
 
     const found = follow(element, own, lead);
     const { placed } = found ?? follow(element, under, leadUnder) ?? followFirst(element, under, own);
+    // While they are parted, a deleted one without a successor is forgotten: its place goes, too.
     const lying = found
       ? shots.filter(shot =>
           gaps.has(shot)
             ? isOpen(shot) && found.all.includes(shot)
             : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
         )
-      : own;
+      : own.filter(shot => !before.gaps?.includes(shot) || !isOpen(shot));
     const first = found ? lying[0] : after.elements.find(shot => isAt(shot, placed.startTime + SLIVER));
     const run = runs.find(({ clips }) => clips.some(clip => clip === first));
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
