@@ -139,7 +139,7 @@ export function planRun(wish: RunWish, nodes: readonly CanvasNode[]): RunPlan {
       {
         referenceNodeIds: referencedNodeIds(references),
         promptSourceNodeIds,
-        cropSourceIds: focusCrops?.flatMap(crop => crop.sourceNodeId ?? []),
+        focusCrops,
         candidateSourceIds: distinctIds(wish.sources?.map(({ id }) => id)),
       },
       nodes,

@@ -104,7 +104,8 @@ export interface RunSources {
   /** The nodes whose media go into the run. */
   referenceNodeIds: readonly string[];
   promptSourceNodeIds?: readonly string[];
-  cropSourceIds?: readonly string[];
+  /** The regions among them. Each is sent only while the node that it was framed on is connected. */
+  focusCrops?: readonly FocusCrop[];
   /** The nodes that the user has selected or connected, in their order, groups among them. */
   candidateSourceIds: readonly string[];
 }
@@ -115,7 +116,8 @@ export interface RunSources {
  */
 export function orderRunSourceIds(sources: RunSources, nodes: readonly CanvasNode[]): string[] {
   const byId = nodesById(nodes);
-  const used = distinctIds(sources.referenceNodeIds, sources.promptSourceNodeIds, sources.cropSourceIds);
+  const framedOn = sources.focusCrops?.map(crop => crop.sourceNodeId);
+  const used = distinctIds(sources.referenceNodeIds, sources.promptSourceNodeIds, framedOn);
   const standIns = new Map<string, string>();
   for (const source of sources.candidateSourceIds.flatMap(id => byId.get(id) ?? [])) {
     const members = expandSource(source, nodes, true);

@@ -176,6 +176,7 @@ export function planRerun({ nodeId, recipe, ...canvas }: Canvas & { nodeId: stri
       {
         referenceNodeIds: referencedNodeIds(references),
         promptSourceNodeIds,
+        focusCrops,
         candidateSourceIds: connectedSourceIds(nodeId, connections),
       },
       nodes,
