@@ -52,10 +52,12 @@ export class PasteElementsCommand extends TracksCommand<{
       })),
     }));
     let tracks = before;
-    // Shots that were cut out of the film, and are pasted where two others meet, go between these.
+    // Shots that were cut out of the film, and are pasted where two others meet, go between these. The film makes room for all.
     const shots = items.filter(({ trackId }) => trackId === before.main.id).map(({ element }) => element);
     const seam = nearestMainTrackSeam(before.main, time);
-    const isMoved = Math.abs(seam - time) < NEAR_SEAM && !shots.some(isPresent);
+    const isPacked = this.editor.command.magnetOptions.mainTrackMagnetEnabled && !before.main.locked;
+    const isMoved =
+      isPacked && shots.length > 0 && Math.abs(seam - time) < NEAR_SEAM && !shots.some(isPresent);
     // The clips of the main track show where the magnet lets all of them begin.
     const onMain = groups.find(group => this.findPlace(tracks, group, isMoved)?.isMagnetic);
     const shift = onMain ? this.seamShift(tracks, onMain.elements) : ZERO_TIME;
@@ -92,12 +94,13 @@ export class PasteElementsCommand extends TracksCommand<{
     { sourceTrackId, elements }: { sourceTrackId: string; elements: TimelineElement[] },
     isMoved: boolean,
   ) {
-    const { mainTrackMagnetEnabled } = this.editor.command.magnetOptions;
-    const trackIndex = tracks.overlay.length;
-    if (isMoved && mainTrackMagnetEnabled && sourceTrackId === tracks.main.id && !tracks.main.locked)
-      return { placementResult: { kind: 'existingTrack', trackIndex } as const, isMagnetic: true };
     const [first] = elements;
     const sourceTrackIndex = listTracks(tracks).findIndex(track => track.id === sourceTrackId);
+    const source = listTracks(tracks)[sourceTrackIndex];
+    if (isMoved && source && !source.locked) {
+      const placementResult = { kind: 'existingTrack', trackIndex: sourceTrackIndex } as const;
+      return { placementResult, isMagnetic: source === tracks.main };
+    }
     const placementResult =
       first &&
       resolveTrackPlacement({
@@ -107,8 +110,12 @@ export class PasteElementsCommand extends TracksCommand<{
         strategy: { type: 'aboveSource', sourceTrackIndex },
       });
     if (!placementResult) return null;
-    const isOnMain = placementResult.kind === 'existingTrack' && placementResult.trackIndex === trackIndex;
-    return { placementResult, isMagnetic: isOnMain && mainTrackMagnetEnabled };
+    const isOnMain =
+      placementResult.kind === 'existingTrack' && placementResult.trackIndex === tracks.overlay.length;
+    return {
+      placementResult,
+      isMagnetic: isOnMain && this.editor.command.magnetOptions.mainTrackMagnetEnabled,
+    };
   }
 }
 

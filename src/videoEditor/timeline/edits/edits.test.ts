@@ -167,20 +167,32 @@ test('copies go behind their originals, or together on one new track', () => {
   ]);
 });
 
-test('copies of a shot and its title and speech need no new tracks', () => {
+test('a shot that is duplicated, or cut and pasted, needs no new tracks for its title and speech', () => {
   const editor = openCut({
     main: [imageClip('a'), imageClip('b', { at: 5 })],
     overlay: [track('titles', [textClip('t'), textClip('u', { at: 5 })])],
     audio: [track('voice', [audioClip('v'), audioClip('w', { at: 5 })])],
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
   });
-  const elements = Object.entries({ main: 'a', titles: 't', voice: 'v' });
-  editor.timeline.duplicateElements({
-    elements: elements.map(([trackId, elementId]) => ({ trackId, elementId })),
-  });
-  expect(listTracks(tracksOf(editor)).map(spans)).toEqual([
+  const elements = Object.entries({ main: 'a', titles: 't', voice: 'v' }).map(([trackId, elementId]) => ({
+    trackId,
+    elementId,
+  }));
+  const seen = () => listTracks(tracksOf(editor)).map(spans);
+  editor.timeline.duplicateElements({ elements });
+  expect(seen()).toEqual([
     ['t 0-5', 't 5-10', 'u 10-15'],
     ['a 0-5', 'a 5-10', 'b 10-15'],
     ['v 0-5', 'v 5-10', 'w 10-15'],
+  ]);
+  editor.command.undo();
+  editor.selection.setSelectedElements({ elements: [onMain('b'), { trackId: 'titles', elementId: 'u' }] });
+  editor.clipboard.copy();
+  editor.timeline.deleteElements({ elements: editor.selection.getSelectedElements() });
+  editor.clipboard.paste({ time: 0 });
+  expect(seen().slice(0, 2)).toEqual([
+    ['u 0-5', 't 5-10'],
+    ['b 0-5', 'a 5-10'],
   ]);
 });
 
