@@ -825,6 +825,23 @@ test.each<[string, string, ...((editor: EditorCore) => void)[]]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toContain(expected);
 });
 
+test("a file's caption of words that were cut out of a film doesn't come back on what is put there", () => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    main: [videoClip('a', { length: 9 })],
+    overlay: [
+      track(
+        'captions',
+        [1, 4, 7].map(at => textClip(`${at}`, { name: 'Caption 1', at, length: 1, isFromFile: true })),
+      ),
+    ],
+  });
+  for (const at of [3, 6]) split(sortElements(tracksOf(editor).main.elements).at(-1)?.id ?? '', at)(editor);
+  remove(sortElements(tracksOf(editor).main.elements)[1]?.id ?? '')(editor);
+  add('photo', 3)(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-2', 'Caption 1 7-8']);
+});
+
 test('captions that are away stay so while their track is locked', () => {
   const editor = openCut({
     main: ['a', 'b', 'c'].map((id, index) => videoClip(id, { at: index * 6, length: 6 })),
