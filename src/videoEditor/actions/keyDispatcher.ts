@@ -1,5 +1,6 @@
 import { historyCommandOf, isComposingKey, isTypingTarget, isUntyped } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { useExportDialogStore } from '../export/exportDialogStore';
 import { invokeAction } from './actionRegistry';
 import { type ActionCategory, type EditorAction, getActionDefinition } from './editorActions';
 import { useKeybindingsStore } from './keybindingsStore';
@@ -21,8 +22,17 @@ function isSuspended(action: EditorAction): boolean {
   const { isLoadingProject, isRecording } = useKeybindingsStore.getState();
   // Stored keys may name an action that this editor doesn't know.
   const isKept = keptCategories.includes(getActionDefinition({ action })?.category);
-  return isLoadingProject || isRecording || (isKept ? isAnyModalOpen() : isAnyOverlayOpen());
+  // The system's dialog for the film's place needs a moment to open.
+  const isPickingPlace = useExportDialogStore.getState().stage === 'picking';
+  return (
+    isLoadingProject || isRecording || isPickingPlace || (isKept ? isAnyModalOpen() : isAnyOverlayOpen())
+  );
 }
+
+/** A panel that floats over the editor holds the focus until somebody clicks elsewhere. Under it, the film still plays. */
+const changesCutUnderPanel = (action: EditorAction, focused: Element | null): boolean =>
+  focused?.closest('[role="dialog"]') != null &&
+  !['playback', 'navigation', 'controls', 'history'].includes(getActionDefinition({ action })?.category);
 
 /** The browser moves a slider by these keys without preventing their default. */
 function movesSlider({ target, key }: KeyboardEvent): boolean {
@@ -60,7 +70,7 @@ export function startKeyDispatcher(): () => void {
     if ((isTextField(focused) && !isUndone) || movesSlider(event)) return;
     const key = getKeybindingString(event) ?? '';
     const action = useKeybindingsStore.getState().keybindings.get(key);
-    if (!action || isSuspended(action)) return;
+    if (!action || isSuspended(action) || changesCutUnderPanel(action, focused)) return;
     // The system's own key goes on as a paste event, which may bring files. That one calls the action without them.
     if (action === 'paste-copied' && key === SYSTEM_PASTE_KEY) return;
     pending = { event, action };

@@ -6,6 +6,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { usePopoverStack } from '@/kit/overlays/overlayStack';
+import { useExportDialogStore } from '../export/exportDialogStore';
 import { EditorSessionGuards } from '../page/EditorSessionGuards';
 import { useKeybindingsStore } from './keybindingsStore';
 
@@ -110,6 +111,26 @@ test('an open popover takes all keys, its own Escape included', async () => {
   expect(editor.command.canUndo()).toBe(false);
   await userEvent.keyboard('{Delete}');
   expect(tracksOf(editor).main.elements).toEqual([]);
+});
+
+test('under the export panel the film still runs, and nothing is cut; the system is asked for a place undisturbed', async () => {
+  const editor = showEditor(
+    <div role="dialog">
+      <button type="button">导出</button>
+    </div>,
+  );
+  await userEvent.keyboard('ls');
+  expect([editor.playback.getCurrentTime(), editor.command.canUndo()]).toEqual([seconds(1), false]);
+  (document.activeElement as HTMLElement).blur();
+  onTestFinished(() => useExportDialogStore.setState({ stage: 'idle' }));
+  for (const [stage, pieces] of [
+    ['picking', 1],
+    ['idle', 2],
+  ] as const) {
+    useExportDialogStore.setState({ stage });
+    await userEvent.keyboard('s');
+    expect(tracksOf(editor).main.elements).toHaveLength(pieces);
+  }
 });
 
 test('the paste key is left to the system, whose clipboard may have got a file since a clip was copied', () => {
