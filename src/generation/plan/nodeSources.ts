@@ -82,6 +82,15 @@ export const cropsOf = ({ cardCrops, references = [] }: Run): FocusCrop[] =>
     source === 'asset' && !assetId ? { id: imageUrl, imageUrl, displayName } : [],
   );
 
+/**
+ * A node whose picture was taken apart into layers: its user may have changed them since, so a run goes on from that picture,
+ * and not from the one that it was made of.
+ */
+function layeredNode(nodeId: string, { nodeKind }: CanvasNodeData, nodes: readonly CanvasNode[]) {
+  const node = nodeKind === 'layers' ? nodesById(nodes).get(nodeId) : undefined;
+  return node && isContent(node) && getNodeMedia(node.data).image ? node : undefined;
+}
+
 export function readSources(
   nodeId: string,
   data: CanvasNodeData,
@@ -92,8 +101,10 @@ export function readSources(
   const clip = clipOf(data, nodes);
   const clips = clip ? [clip.url].filter(isUsableText) : usedClipsOf(data);
   const cutFrom = clip ? clip.source : clips.length > 0 ? run.cutFrom : undefined;
+  const own = layeredNode(nodeId, data, nodes);
   const collected = collectNodeReferences(nodeId, nodes, connections, {
-    skipSourceNodeId: clip?.sourceNodeId,
+    own,
+    skipSourceNodeId: own ? data.refNodeIds?.[0] : clip?.sourceNodeId,
     foldStacks: { maxImages: model?.config.maxReferenceImages },
   });
   /** A region goes with the line to its picture, whichever way that runs, or to the group where that lies. */

@@ -88,6 +88,26 @@ test('the title of a layers node is no wish that its card could order', () => {
   expect([words, plan.lacks]).toEqual(['', ['图生图需要输入提示词']]);
 });
 
+test('a layers node goes on from its own picture, and not from the one that was taken apart', () => {
+  const layers: CanvasNodeData = { nodeKind: 'layers', prompt: '图片分层', refNodeIds: ['a'] };
+  const card = open({ ...layers, image: 'asset://n' }, picture('a'), picture('b'));
+  card.type('换成米色背景');
+  expect(urlsOf(card)).toEqual(['asset://n', 'asset://b']);
+  expect(planOf(card)).toMatchObject({ lacks: [], sourceIds: ['n', 'b'] });
+  // The picture of its layers is drawn right before the run.
+  patchNode('n', { data: { image: 'asset://drawn' } });
+  disconnect(card, 'b');
+  expect(urlsOf(card)).toEqual(['asset://drawn']);
+  pickTaskType(card, 'TXT2IMG');
+  expect(planOf(card)).toMatchObject({
+    lacks: [],
+    record: { taskType: 'TXT2IMG' },
+    references: { images: [] },
+  });
+  pickTaskType(card, 'IMG2IMG');
+  expect(urlsOf(card)).toEqual(['asset://drawn']);
+});
+
 test('connected pictures come first, then regions, then what the prompt mentions of the library', () => {
   useCandidates.setState({ libraryAssets: [poster as LibraryItem] });
   const card = open(emptyImage, picture('whole'), picture('sea', '海报'));

@@ -19,6 +19,8 @@ import type { CollectedReferences } from './records';
 
 export interface CollectOptions {
   skipSourceNodeId?: string;
+  /** The target itself, where its run goes on from the picture that it shows. */
+  own?: ContentNode;
   /** If given, a fold stack stands for all its cards, of which at most `maxImages` images are taken. */
   foldStacks?: { maxImages?: number };
   /** Which nodes of a group or a deck count; left out, those that have a medium. */
@@ -115,7 +117,8 @@ export function collectNodeReferences(
     groupMemberNodeIds: [],
   };
 
-  for (const source of collectUpstreamSourceNodes(targetId, nodes, connections, options)) {
+  const fed = collectUpstreamSourceNodes(targetId, nodes, connections, options);
+  for (const source of options.own ? [options.own, ...fed] : fed) {
     const { id: nodeId, data } = source;
     const { video, audio, image } = getNodeMedia(data);
     const name = data.name?.trim();

@@ -89,8 +89,10 @@ export function pickTaskType(card: Card, taskType: TaskType): void {
     ...refs.refVideoNodeIds,
     ...refs.refAudioNodeIds,
   ];
+  // The picture of a layers node stays in its card, whether it is sent or not.
+  const staying = { image: refs.references.filter(({ nodeId }) => nodeId === card.nodeId).length };
   card.change(() => {
-    card.patchNode({ pickedTask: pickTask(taskType, takesReferences ? state.counts : {}, tabLocked) });
+    card.patchNode({ pickedTask: pickTask(taskType, takesReferences ? state.counts : staying, tabLocked) });
     if (takesReferences) return;
     endPicking(card);
     card.type(withoutMentions(bindMentions(state.words, state.mentionItems, state.assetRefs)));
