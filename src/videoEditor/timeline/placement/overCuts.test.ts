@@ -96,6 +96,15 @@ test.each<Case>([
     cut(10),
     drag('c', 'a'),
   ],
+  [
+    'it was cut between two chapters, and the second of them is dragged before the first',
+    [0, 19],
+    'cdabe',
+    '0-9,10-20',
+    cut(10),
+    drag('c', 'a'),
+    drag('d', 'a'),
+  ],
   ['a new shot is put before all', [0, 25], 'logoabcde', '3-28', add('logo', 0)],
   ['the first of them gets longer', [5.5, 9], 'abcde', '5.5-14.5', trimTail('b', 8)],
 ])('a narration over several shots is with them when %s', (...given) => {

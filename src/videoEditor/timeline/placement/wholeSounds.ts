@@ -87,8 +87,10 @@ export function findWholeSounds(
     const isSameTake = piece.hold?.take === last.hold?.take;
     // What was laid to a single shot stays one when it is cut there.
     if (areHeld && isSameTake && piece.hold?.take && !piece.hold.laid) return true;
-    // Who cuts a longer one where the shots change wants to have its pieces with these.
-    if (isOnShot(piece) && isOnShot(last) && piece.type === 'audio' && isSpeech(piece)) return false;
+    // Who cuts a longer one where the shots change wants to have its pieces with these. A mistake may have been cut out there, too.
+    const isAtChange = shots.some(shot => Math.abs(piece.startTime - shot.startTime) < CARELESSNESS);
+    const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isInStep(piece, last));
+    if (isCutForShots && piece.type === 'audio' && isSpeech(piece)) return false;
     if (areHeld) return isSameTake;
     if (isInStep(piece, last)) return true;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of its shot.
