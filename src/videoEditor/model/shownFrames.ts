@@ -5,7 +5,7 @@ import { type MediaTime, TICKS_PER_SECOND } from './time';
 import { computeTracksDuration, type SceneTracks, type TimelineTrack } from './tracks';
 
 /** A speech ends with a silence, and a title with the speech. What ends so soon after the last picture doesn't make a film end black. */
-const SHORTEST_BLACK = TICKS_PER_SECOND / 2;
+const SHORTEST_BLACK = 0.6 * TICKS_PER_SECOND;
 /** Nor does a logo that was laid over it and snapped to something beside its edge. A longer film that lies there goes on. */
 const OVERHANG = TICKS_PER_SECOND / 4;
 const LONGEST_PAUSE = TICKS_PER_SECOND;
