@@ -1,3 +1,4 @@
+import { captionName } from '@/videoEditor/model/captions';
 import { DEFAULT_ELEMENT_DURATION } from '@/videoEditor/model/defaults';
 import type {
   EffectElement,
@@ -65,6 +66,10 @@ export function textClip(id: string, given: Given<TextElement> = {}): TextElemen
   return { ...base, type: 'text', ...rest, params: { content: id, ...given.params } };
 }
 
+/** What recognition and a file's import make: "Caption 1", "Caption 2", …, with the ids 0, 1, …. */
+export const captionsAt = (...times: [at: number, length: number][]) =>
+  times.map(([at, length], index) => textClip(`${index}`, { name: captionName(index), at, length }));
+
 export function stickerClip(id: string, given: Given<StickerElement> = {}): StickerElement {
   const [base, rest] = placed(id, given);
   return { ...base, type: 'sticker', stickerId: 'custom:sticker', ...rest };
@@ -79,6 +84,13 @@ export function effectClip(id: string, given: Given<EffectElement> = {}): Effect
   const [base, rest] = placed(id, given);
   return { ...base, type: 'effect', effectType: 'blur', ...rest };
 }
+
+/** Clips of one length, each behind the one before: `inRow(videoClip, 5, 'a', 'b')`. */
+export const inRow = <Element>(
+  clip: (id: string, given: { at: number; length: number }) => Element,
+  length: number,
+  ...ids: string[]
+): Element[] => ids.map((id, index) => clip(id, { at: index * length, length }));
 
 /** Of the type that its first element needs. */
 export function track(

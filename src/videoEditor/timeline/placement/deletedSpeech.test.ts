@@ -1,5 +1,14 @@
-import { audioClip, imageClip, mediaAsset, seconds, spans, textClip, track } from '@tests/builders/cut';
-import { add, onMain, remove, split, trimTail } from '@tests/builders/mainEdits';
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+} from '@tests/builders/cut';
+import { add, drag, type Edit, onMain, remove, split, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { bindEditorActions } from '../../actions/actionHandlers';
@@ -31,11 +40,6 @@ const dragSound = (name: string, at: number) => (editor: EditorCore) => {
   const move = { elementId, sourceTrackId: trackId, targetTrackId: trackId, newStartTime: seconds(at) };
   editor.timeline.moveElements({ moves: [move] });
 };
-const drag = (name: string, at: number) => (editor: EditorCore) => {
-  const elementId = tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '';
-  const move = { elementId, sourceTrackId: 'main', targetTrackId: 'main', newStartTime: seconds(at) };
-  editor.timeline.moveElements({ moves: [move] });
-};
 const dragCaption = (id: string, at: number) => (editor: EditorCore) => {
   const move = { elementId: id, sourceTrackId: 'captions', targetTrackId: 'captions' };
   editor.timeline.moveElements({ moves: [{ ...move, newStartTime: seconds(at) }] });
@@ -48,7 +52,7 @@ const perform =
   };
 const seek = (at: number) => (editor: EditorCore) => editor.playback.seek({ time: seconds(at) });
 /** Cuts a sound out and pastes it. */
-const putSound = (name: string, at: number): ((editor: EditorCore) => void)[] => [
+const putSound = (name: string, at: number): Edit[] => [
   perform(name, 'cut-selected'),
   seek(at),
   ({ selection }) => selection.clearSelection(),
@@ -64,7 +68,7 @@ function openNarrated({ linkage = true, hasNext = false, isFromFile = false }): 
   return openCut({
     linkage,
     assets: [...names, 'music'].map(id => mediaAsset(id, { type: 'audio' })),
-    main: ['a', 'b', 'c'].map((id, index) => imageClip(id, { at: index * 6, length: 6 })),
+    main: inRow(imageClip, 6, 'a', 'b', 'c'),
     overlay: [
       track('captions', [
         textClip('first', { name: 'Caption 1', at: 1, length: 4 }),
@@ -91,7 +95,7 @@ function listCaptions(editor: EditorCore, name: string): string[] {
 /** Of a second speech over the second of three pictures. */
 const left = ['7-9', '9-11'];
 const cut = ['7-7.5', '7.5-9', '9-11'];
-test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
+test.each<[string, string[], ...Edit[]]>([
   ['nothing comes there', left, removeSounds('old')],
   ['a new one comes there', left, removeSounds('old'), lay('new', 7, 4)],
   ['a new one lies there already', left, lay('new', 7, 4), removeSounds('old')],
@@ -228,7 +232,7 @@ test.each<[string, string[], ...((editor: EditorCore) => void)[]]>([
 });
 
 const next = ['12-16'];
-test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) => void)[]]>([
+test.each<[string, { old: string[]; next: string[] }, ...Edit[]]>([
   ['nothing comes there', { old: left, next }, removeSounds('old')],
   [
     'its picture is trimmed to a shorter new one',
@@ -313,7 +317,7 @@ test.each<[string, { old: string[]; next: string[] }, ...((editor: EditorCore) =
   },
 );
 
-test.each<[string, Parameters<typeof openNarrated>[0], string[], ...((editor: EditorCore) => void)[]]>([
+test.each<[string, Parameters<typeof openNarrated>[0], string[], ...Edit[]]>([
   [
     'their speech is deleted, where nothing is linked',
     { linkage: false },

@@ -1,5 +1,5 @@
 import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
-import { add, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
@@ -25,7 +25,7 @@ const cut = (at: number) => (editor: EditorCore) => {
   });
 };
 
-type Case = [string, [at: number, length: number], string, string, ...((editor: EditorCore) => void)[]];
+type Case = [string, [at: number, length: number], string, string, ...Edit[]];
 const play = (speech: number, lengths: number[], [, [at, length], , , ...edits]: Case) => {
   waveformSummaryCache.speech.set('media:sound', speech);
   const starts = lengths.map((_, index) => lengths.slice(0, index).reduce((sum, other) => sum + other, 0));

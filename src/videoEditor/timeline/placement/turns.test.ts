@@ -1,12 +1,19 @@
-import { audioClip, imageClip, mediaAsset, seconds, spans, textClip, track } from '@tests/builders/cut';
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+} from '@tests/builders/cut';
+import type { Edit } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
-import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import { listElements } from '../../model/tracks';
+import { listElements, type TimelineTrack } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
-
-type Edit = (editor: EditorCore) => void;
 
 const remove =
   (name: string): Edit =>
@@ -47,6 +54,21 @@ const select =
     editor.selection.setSelectedElements({ elements });
   };
 const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice' });
+
+/** Four pictures with three speeches, of which the first is longer than its own picture. */
+const openSpoken = (...more: TimelineTrack[]) =>
+  openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 5, '1', '2', '3', '4'),
+    audio: [
+      track('voice', [
+        audioClip('A', { length: 8.7 }),
+        audioClip('B', { at: 10, length: 4 }),
+        audioClip('C', { at: 15, length: 3 }),
+      ]),
+      ...more,
+    ],
+  });
 
 test.each<[string, string[], ...Edit[]]>([
   ['the shot between them is deleted', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], remove('2')],
@@ -223,24 +245,14 @@ test.each<[string, string[], ...Edit[]]>([
   ],
 ])('speeches never come to be heard at once when %s', (_name, expected, ...edits) => {
   waveformSummaryCache.speech.delete('media:sound');
-  const editor = openCut({
-    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
-    main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
-    audio: [
-      track('voice', [
-        audioClip('A', { length: 8.7 }),
-        audioClip('B', { at: 10, length: 4 }),
-        audioClip('C', { at: 15, length: 3 }),
-      ]),
-    ],
-  });
+  const editor = openSpoken();
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
 });
 
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
-    main: ['1', '2', '3', '4', '5'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: inRow(imageClip, 5, '1', '2', '3', '4', '5'),
     audio: [
       track('music', [audioClip('piano', { length: 14 }), audioClip('harp', { at: 15, length: 10 })]),
       track('voice', [audioClip('A', { at: 1, length: 3 }), audioClip('B', { at: 15, length: 4 })]),
@@ -252,7 +264,7 @@ test('music that sounds like speech never waits for the speeches over it, nor th
 
 test('speeches wait for the one that is heard, also with a muted take beside it', () => {
   const editor = openCut({
-    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: inRow(imageClip, 5, '1', '2', '3'),
     audio: [
       track('voice', [audioClip('A', { length: 8.7 }), audioClip('B', { at: 10, length: 4 })]),
       track('earlier take', [audioClip('old', { length: 8 })], { muted: true }),
@@ -264,7 +276,7 @@ test('speeches wait for the one that is heard, also with a muted take beside it'
 
 test('speeches beside the film make way for those on it, and come back', () => {
   const editor = openCut({
-    main: ['1', '2'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: inRow(imageClip, 5, '1', '2'),
     audio: [
       track('voice', [
         audioClip('A', { length: 3 }),
@@ -282,7 +294,7 @@ test('speeches beside the film make way for those on it, and come back', () => {
 
 test('speeches keep the order of their shots when one of these gets too short for its own', () => {
   const editor = openCut({
-    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: inRow(imageClip, 5, '1', '2', '3'),
     audio: [track('voice', [audioClip('A', { at: 8, length: 3 }), audioClip('B', { at: 11, length: 3 })])],
   });
   setLength('2', 1)(editor);
@@ -291,7 +303,7 @@ test('speeches keep the order of their shots when one of these gets too short fo
 
 test('a speech that was cut stays together where its first words would find room before another one', () => {
   const editor = openCut({
-    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: inRow(imageClip, 5, '1', '2', '3'),
     audio: [
       track('voice', [
         audioClip('A', { length: 6 }),
@@ -316,17 +328,7 @@ test.each<[string, string[], ...Edit[]]>([
   ],
   ['that goes, too', ['B 5-6.5', 'X 6.5-7.7', 'B 8-9', 'C 10-13'], remove('2'), remove('A')],
 ])('words that were spoken anew stay between the others when %s', (_name, expected, ...edits) => {
-  const editor = openCut({
-    main: ['1', '2', '3', '4'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
-    audio: [
-      track('voice', [
-        audioClip('A', { length: 8.7 }),
-        audioClip('B', { at: 10, length: 4 }),
-        audioClip('C', { at: 15, length: 3 }),
-      ]),
-      track('anew', [audioClip('X', { at: 11.5, length: 1.2, mediaId: 'X' })]),
-    ],
-  });
+  const editor = openSpoken(track('anew', [audioClip('X', { at: 11.5, length: 1.2, mediaId: 'X' })]));
   const { timeline } = editor;
   const elements = [{ trackId: 'voice', elementId: 'B' }];
   timeline.splitElements({ elements, splitTime: seconds(13) });
@@ -347,7 +349,7 @@ test('short lines with captions wait for each other as well, while an effect sta
   for (const { id } of sounds) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
   const editor = openCut({
     assets: sounds.map(({ id }) => mediaAsset(id, { type: 'audio' })),
-    main: ['1', '2', '3'].map((id, at) => imageClip(id, { at: at * 5, length: 5 })),
+    main: inRow(imageClip, 5, '1', '2', '3'),
     overlay: [
       track(
         'captions',

@@ -1,0 +1,85 @@
+import { inRow, mediaAsset, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { add, drag, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+
+test.each<[string, ...Edit[]]>([
+  ['deletes the old one, and drags the new one there', remove('b'), add('six', 12), drag('six', 6)],
+  ['drags the new one there, and deletes the old one', add('six', 18), drag('six', 6), remove('b')],
+  ['adds the new one first, and drags it there at last', add('six', 18), remove('b'), drag('six', 6)],
+])('a title stays on a shot that is exchanged by a user who %s', (_name, ...edits) => {
+  const editor = openCut({
+    assets: [mediaAsset('film')],
+    main: inRow(videoClip, 6, 'a', 'b', 'c'),
+    overlay: [
+      track('titles', [textClip('of b', { at: 7, length: 2 }), textClip('of c', { at: 13, length: 2 })]),
+    ],
+  });
+  const titles = () => tracksOf(editor).overlay.flatMap(spans).sort();
+  for (const edit of edits) edit(editor);
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-6', 'six 6-12', 'c 12-18']);
+  expect(titles()).toEqual(['of b 7-9', 'of c 13-15']);
+  trimTail('a', 3)(editor);
+  expect(titles()).toEqual(['of b 4-6', 'of c 10-12']);
+});
+
+test.each<[string, string[], string[], ...Edit[]]>([
+  [
+    'another comes before the one that was put behind it',
+    ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
+    ['of a 1-5', 'of b 13-17', 'of c 16-20'],
+    add('new', 12),
+    remove('b'),
+    add('six', 6),
+  ],
+  [
+    'an opening was put before it',
+    ['opening 0-3', 'six 3-9', 'b 9-15', 'c 15-21'],
+    ['of a 4-8', 'of b 10-14', 'of c 16-20'],
+    add('opening', 0),
+    remove('a'),
+    add('six', 3),
+  ],
+  [
+    'the one before it was exchanged, each after the new one was put before it',
+    ['six 0-6', 'new 6-9', 'c 9-15'],
+    ['of a 1-5', 'of b 7-11', 'of c 10-14'],
+    add('six', 0),
+    remove('a'),
+    add('new', 6),
+    remove('b'),
+  ],
+  [
+    'the new one is much shorter, and dragged',
+    ['a 0-6', 'c 6-12', 'new 12-15'],
+    ['of a 1-5', 'of b 13-17', 'of c 7-11'],
+    remove('b'),
+    add('new', 6),
+    drag('new', 15),
+  ],
+])('titles stay on their shots when one is exchanged, and %s', (_name, shots, titles, ...edits) => {
+  const names = ['a', 'b', 'c'];
+  const editor = openCut({
+    main: inRow(videoClip, 6, ...names),
+    overlay: [
+      track(
+        'titles',
+        names.map((id, index) => textClip(`of ${id}`, { at: index * 6 + 1, length: 4 })),
+      ),
+    ],
+  });
+  for (const edit of edits) edit(editor);
+  expect(spans(tracksOf(editor).main)).toEqual(shots);
+  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(titles);
+});
+
+test('a shot that comes beside another with a title of its own gets no second one when that is deleted', () => {
+  const title = (id: string, at: number) => textClip(`of ${id}`, { at, length: 2 });
+  const editor = openCut({
+    main: inRow(videoClip, 6, 'a', 'b', 'c'),
+    overlay: [track('titles', [title('b', 7), title('c', 13)])],
+  });
+  for (const edit of [drag('c', 6), remove('b')]) edit(editor);
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-6', 'c 6-12']);
+  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(['of b 13-15', 'of c 7-9']);
+});

@@ -1,0 +1,121 @@
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
+import { drag, type Edit, onMain, trimTail } from '@tests/builders/mainEdits';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import type { TimelineTrack } from '../../model/tracks';
+import { isAt } from './holds';
+
+const piecesAt = (at: number, ...tracks: TimelineTrack[]) =>
+  tracks.flatMap(({ id: trackId, elements }) =>
+    elements.filter(piece => isAt(piece, seconds(at))).map(({ id }) => ({ trackId, elementId: id })),
+  );
+
+test('a narration of which a sentence was cut out with its pictures closes up, and stays with its film when others are dragged in front of that', () => {
+  const editor = openCut({
+    main: [
+      videoClip('film', { length: 8 }),
+      ...['a', 'b'].map((id, at) => imageClip(id, { at: 8 + at * 5, length: 5 })),
+    ],
+    audio: [track('voice', [audioClip('voice', { at: 0.6, length: 7 })])],
+  });
+  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
+  for (const at of [3, 5]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
+  editor.timeline.deleteElements({ elements: pieces(4) });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0.6-3', 'voice 3-5.6']);
+  const moves = ['a', 'b'].map((elementId, at) => ({ elementId, newStartTime: seconds(at * 5) }));
+  const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
+  editor.timeline.moveElements({ moves: moves.map(move => ({ ...move, ...onMainTrack })) });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 10.6-13', 'voice 13-15.6']);
+});
+
+const atCuts = [0, 5, 10].map((at): [number, number, number] => [at, at, at + 5]);
+
+test.each<[string, string[], [at: number, from: number, to: number][], ...Edit[]]>([
+  [
+    'a pause was cut out of it, and a shot is fitted to its words',
+    ['1 0-3', '2 3-13.5'],
+    [
+      [0, 0, 3],
+      [3, 3.5, 14],
+    ],
+    trimTail('a', 3),
+    trimTail('a', 7),
+  ],
+  [
+    'a pause was cut out of it, and the shot on which it begins is moved away from the others',
+    ['1 0-2', '2 2-12.5'],
+    [
+      [5, 0, 2],
+      [7, 2.5, 13],
+    ],
+    drag('b', 0),
+  ],
+  [
+    'it was cut where the shots change, and one of these is moved',
+    ['2 0-5', '1 5-10', '3 10-15'],
+    atCuts,
+    drag('b', 0),
+  ],
+  [
+    'it was cut there, and a shot is deleted with its sentence',
+    ['1 0-5', '3 5-10'],
+    atCuts,
+    ({ timeline }) =>
+      timeline.deleteElements({ elements: [onMain('b'), { trackId: 'voice', elementId: '2' }] }),
+  ],
+  [
+    'its sentences were laid on different shots, and these are fitted to them',
+    ['1 0-4', '2 7-11', '3 11-15'],
+    [
+      [0, 0, 4],
+      [5, 4, 8],
+      [10, 8, 12],
+    ],
+    trimTail('a', 4),
+    trimTail('b', 4),
+    trimTail('a', 7),
+  ],
+])('where a narration is heard when %s', (_name, expected, pieces, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const voice = pieces.map(([at, from, to], index) =>
+    audioClip(`${index + 1}`, { at, length: to - from, trimStart: seconds(from), take: 'narration' }),
+  );
+  const editor = openCut({
+    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+    audio: [track('voice', voice)],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
+test.each([
+  ['before', 'picture', 'sentence'],
+  ['after', 'sentence', 'picture'],
+])(
+  'a narration that is cut where the shots change stays with them when one is deleted %s its sentence',
+  (_name, ...order) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+      audio: [track('voice', [audioClip('voice', { length: 19.5 })])],
+    });
+    const pieceAt = (at: number) => piecesAt(at, ...tracksOf(editor).audio);
+    for (const at of [5, 10, 15])
+      editor.timeline.splitElements({ elements: pieceAt(at), splitTime: seconds(at) });
+    const elements = { picture: [onMain('b')], sentence: pieceAt(7) };
+    for (const name of order)
+      editor.timeline.deleteElements({ elements: elements[name as keyof typeof elements] });
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-5', 'voice 5-10', 'voice 10-14.5']);
+  },
+);

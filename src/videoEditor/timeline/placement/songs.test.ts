@@ -1,0 +1,120 @@
+import {
+  audioClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
+import { add, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { addMedia } from '../edits/addMedia';
+import type { ElementInsertion } from '../edits/insertElement';
+
+test('music that was split plays on when a shot is deleted', () => {
+  const editor = openCut({
+    main: inRow(videoClip, 5, 'a', 'b', 'c'),
+    audio: [track('music', [audioClip('music', { length: 15 })])],
+  });
+  editor.timeline.splitElements({
+    elements: [{ trackId: 'music', elementId: 'music' }],
+    splitTime: seconds(12),
+  });
+  remove('a')(editor);
+  expect(tracksOf(editor).audio.map(spans)).toEqual([['music 0-12', 'music 12-15']]);
+});
+
+test('music and a title that are laid first stay there while the shots are added', () => {
+  const editor = openCut();
+  const add = (element: ElementInsertion['element']) =>
+    editor.timeline.insertElement({ element, placement: { mode: 'auto' } });
+  add(audioClip('music', { length: 20 }));
+  add(textClip('title', { length: 5 }));
+  for (const id of ['a', 'b', 'c', 'd']) addMedia(editor, mediaAsset(id), 0);
+  const { overlay, main, audio } = tracksOf(editor);
+  expect([...overlay, main, ...audio].map(spans)).toEqual([
+    ['title 0-5'],
+    ['a 0-5', 'b 5-10', 'c 10-15', 'd 15-20'],
+    ['music 0-20'],
+  ]);
+});
+
+test.each<[string, number, string[], ...Edit[]]>([
+  [
+    'a shot is put before the first',
+    0,
+    ['first 0-33', 'second 30-60', 'third 85-105', 'title 34-36'],
+    add('three', 0),
+  ],
+  [
+    'a shot between them gets shorter',
+    0,
+    ['first 0-33', 'second 30-60', 'third 77-97', 'title 31-33'],
+    trimTail('7', 5),
+  ],
+  [
+    'the title before them gets shorter',
+    10,
+    ['first 5-38', 'second 35-65', 'third 87-107', 'title 26-28'],
+    trimTail('0', 5),
+  ],
+  [
+    'the shot with which they begin is exchanged',
+    10,
+    ['first 10-43', 'second 40-70', 'third 88-108', 'title 27-29'],
+    remove('1'),
+    add('six', 10),
+  ],
+  [
+    'a new shot comes before another one that is then deleted',
+    0,
+    ['first 0-33', 'second 30-60', 'third 78-98', 'title 31-33'],
+    add('six', 30),
+    remove('3'),
+  ],
+])('songs that go over into one another stay so when %s', (_name, at, expected, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const song = (id: string, from: number, length: number) => audioClip(id, { at: at + from, length });
+  const editor = openCut({
+    main: Array.from({ length: 12 }, (_, index) => videoClip(`${index}`, { at: index * 10, length: 10 })),
+    overlay: [track('titles', [textClip('title', { at: 31, length: 2 })])],
+    audio: [
+      track('late', [song('second', 30, 30), song('third', 82, 20)]),
+      track('early', [song('first', 0, 33)]),
+    ],
+  });
+  for (const edit of edits) edit(editor);
+  const { overlay, audio } = tracksOf(editor);
+  expect([...audio, ...overlay].flatMap(spans).sort()).toEqual(expected);
+});
+
+test('songs under a long talk stay joined when a pause is cut out of it', () => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const songs = inRow(audioClip, 40, 'first', 'second');
+  const editor = openCut({ main: [videoClip('talk', { length: 80 })], audio: [track('songs', songs)] });
+  for (const at of [10, 15]) {
+    const elements = tracksOf(editor).main.elements.map(({ id }) => ({ trackId: 'main', elementId: id }));
+    editor.timeline.splitElements({ elements, splitTime: seconds(at) });
+  }
+  remove(tracksOf(editor).main.elements[1]?.id ?? '')(editor);
+  expect([tracksOf(editor).main, ...tracksOf(editor).audio].map(spans)).toEqual([
+    ['talk 0-10', 'talk 10-75'],
+    ['first 0-40', 'second 40-80'],
+  ]);
+});
+
+test('the long sounds of long shots go with these when one comes between them', () => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const shots = inRow(videoClip, 40, 'a', 'b');
+  const sounds = ['rain', 'wind'].map((id, at) => audioClip(id, { at: at * 40, length: 38 }));
+  const editor = openCut({ main: shots, audio: [track('sounds', sounds)] });
+  add('new', 40)(editor);
+  expect([tracksOf(editor).main, ...tracksOf(editor).audio].map(spans)).toEqual([
+    ['a 0-40', 'new 40-43', 'b 43-83'],
+    ['rain 0-38', 'wind 43-81'],
+  ]);
+});
