@@ -15,6 +15,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, onTestFinished, test } from 'vitest';
 import { bindEditorActions } from '../../actions/actionHandlers';
 import { invokeAction } from '../../actions/actionRegistry';
+import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
@@ -136,21 +137,28 @@ test('captions that were recognised during an edit go where their words are now'
   expect(spans(track('captions', placed))).toEqual(['11 1-2']);
 });
 
-test("a file's caption of words that were cut out of a film doesn't come back on what is put there", () => {
-  const editor = openCut({
-    assets: [mediaAsset('film')],
-    main: [videoClip('a', { length: 9 })],
-    overlay: [
-      track(
-        'captions',
-        [1, 4, 7].map(at => textClip(`${at}`, { name: 'Caption 1', at, length: 1, isFromFile: true })),
-      ),
-    ],
-  });
-  for (const at of [3, 6]) split(sortElements(tracksOf(editor).main.elements).at(-1)?.id ?? '', at)(editor);
-  remove(sortElements(tracksOf(editor).main.elements)[1]?.id ?? '')(editor);
-  add('photo', 3)(editor);
-  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-2', 'Caption 1 7-8']);
+test("a file's caption of a part that is cut out of a film comes to the picture there, unless it was said", () => {
+  const middle = (editor: EditorCore) => remove(sortElements(tracksOf(editor).main.elements)[1]?.id ?? '');
+  for (const speech of [-0.1, 0.1])
+    for (const isAddedFirst of [true, false]) {
+      waveformSummaryCache.speech.set('media:film', speech);
+      const editor = openCut({
+        assets: [mediaAsset('film')],
+        main: [videoClip('a', { length: 9 })],
+        overlay: [
+          track(
+            'captions',
+            [1, 4, 7].map(at => textClip(`${at}`, { name: 'Caption 1', at, length: 1, isFromFile: true })),
+          ),
+        ],
+      });
+      for (const at of [3, 6])
+        split(sortElements(tracksOf(editor).main.elements).at(-1)?.id ?? '', at)(editor);
+      const steps = [middle(editor), add('photo', 3)];
+      for (const step of isAddedFirst ? steps.reverse() : steps) step(editor);
+      const shown = speech > 0 ? ['1-2', '7-8'] : ['1-2', '4-5', '7-8'];
+      expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(shown.map(span => `Caption 1 ${span}`));
+    }
 });
 
 test('captions that are away stay so while their track is locked', () => {
