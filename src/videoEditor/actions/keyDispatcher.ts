@@ -18,21 +18,25 @@ export function keepKeysUnderPopover(categories: readonly ActionCategory[]): () 
   };
 }
 
-function isSuspended(action: EditorAction): boolean {
+/** A panel that floats over the editor holds the focus until somebody clicks elsewhere. Under it, the film still plays. */
+const keptUnderPanel: readonly ActionCategory[] = ['playback', 'navigation', 'controls', 'history'];
+
+/** Whether a key that means an action now belongs to something else. */
+export function isSuspended(action: EditorAction): boolean {
   const { isLoadingProject, isRecording } = useKeybindingsStore.getState();
   // Stored keys may name an action that this editor doesn't know.
-  const isKept = keptCategories.includes(getActionDefinition({ action })?.category);
+  const category = getActionDefinition({ action })?.category;
+  const isInPanel = document.activeElement?.closest('[role="dialog"]') != null;
   // The system's dialog for the film's place needs a moment to open.
   const isPickingPlace = useExportDialogStore.getState().stage === 'picking';
   return (
-    isLoadingProject || isRecording || isPickingPlace || (isKept ? isAnyModalOpen() : isAnyOverlayOpen())
+    isLoadingProject ||
+    isRecording ||
+    isPickingPlace ||
+    (isInPanel && !keptUnderPanel.includes(category)) ||
+    (keptCategories.includes(category) ? isAnyModalOpen() : isAnyOverlayOpen())
   );
 }
-
-/** A panel that floats over the editor holds the focus until somebody clicks elsewhere. Under it, the film still plays. */
-const changesCutUnderPanel = (action: EditorAction, focused: Element | null): boolean =>
-  focused?.closest('[role="dialog"]') != null &&
-  !['playback', 'navigation', 'controls', 'history'].includes(getActionDefinition({ action })?.category);
 
 /** The browser moves a slider by these keys without preventing their default. */
 function movesSlider({ target, key }: KeyboardEvent): boolean {
@@ -70,7 +74,7 @@ export function startKeyDispatcher(): () => void {
     if ((isTextField(focused) && !isUndone) || movesSlider(event)) return;
     const key = getKeybindingString(event) ?? '';
     const action = useKeybindingsStore.getState().keybindings.get(key);
-    if (!action || isSuspended(action) || changesCutUnderPanel(action, focused)) return;
+    if (!action || isSuspended(action)) return;
     // The system's own key goes on as a paste event, which may bring files. That one calls the action without them.
     if (action === 'paste-copied' && key === SYSTEM_PASTE_KEY) return;
     pending = { event, action };

@@ -32,7 +32,7 @@ test('pasted pictures keep their order, also one after the other, and can be tol
   expect(shots()).toEqual(['1.png', '2.png', '3.png', '(2) 1.png']);
 });
 
-test('a paste brings the file of the system, and without one the clip, unless something was copied later', async () => {
+test('a paste brings the file of the system, and without one the clip, unless something was copied later or a panel has the focus', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('not allowed'));
   onTestFinished(() => write.mockRestore());
   const editor = openCut({ main: [imageClip('a')], assets: [mediaAsset('picture', { type: 'image' })] });
@@ -60,6 +60,13 @@ test('a paste brings the file of the system, and without one the clip, unless so
   await paste([], '雨夜');
   expect(clips()).toBe(4);
   await paste();
+  expect(clips()).toBe(5);
+  const panel = document.body.appendChild(document.createElement('div'));
+  panel.role = 'dialog';
+  panel.tabIndex = -1;
+  panel.focus();
+  await paste();
+  panel.remove();
   expect(clips()).toBe(5);
   new BroadcastChannel('tavrel-copies').postMessage(null);
   await expect.poll(() => editor.clipboard.hasEntry()).toBe(false);
