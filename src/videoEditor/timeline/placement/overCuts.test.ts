@@ -105,6 +105,19 @@ test.each<Case>([
     drag('c', 'a'),
     drag('d', 'a'),
   ],
+  [
+    'a cough was cut out of it just before a change, and a new shot comes long before that',
+    [0, 24],
+    'anewbcde',
+    '0-9.3,9.7-24',
+    cut(9.3),
+    cut(9.7),
+    editor => {
+      const cough = tracksOf(editor).audio[0]?.elements.find(({ startTime }) => startTime === seconds(9.3));
+      editor.timeline.deleteElements({ elements: [{ trackId: 'sounds', elementId: cough?.id ?? '' }] });
+    },
+    add('new', 5),
+  ],
   ['a new shot is put before all', [0, 25], 'logoabcde', '3-28', add('logo', 0)],
   ['the first of them gets longer', [5.5, 9], 'abcde', '5.5-14.5', trimTail('b', 8)],
 ])('a narration over several shots is with them when %s', (...given) => {

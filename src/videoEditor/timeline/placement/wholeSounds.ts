@@ -87,9 +87,10 @@ export function findWholeSounds(
     const isSameTake = piece.hold?.take === last.hold?.take;
     // What was laid to a single shot stays one when it is cut there.
     if (areHeld && isSameTake && piece.hold?.take && !piece.hold.laid) return true;
-    // Who cuts a longer one where the shots change wants to have its pieces with these. A mistake may have been cut out there, too.
+    // Who cuts a longer one where the shots change wants to have its pieces with these, unless he has cut a mistake out there.
     const isAtChange = shots.some(shot => Math.abs(piece.startTime - shot.startTime) < CARELESSNESS);
-    const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isInStep(piece, last));
+    const isOnlyCut = pause < SLIVER && isInStep(piece, last);
+    const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isOnlyCut);
     if (isCutForShots && piece.type === 'audio' && isSpeech(piece)) return false;
     if (areHeld) return isSameTake;
     if (isInStep(piece, last)) return true;
