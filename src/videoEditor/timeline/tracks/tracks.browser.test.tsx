@@ -221,6 +221,31 @@ test('a sound that is let go some pixels inside of the one before begins behind 
   expect(tracks().audio.map(spans)).toEqual([['voice 0-3', 'next 3-5']]);
 });
 
+test('a shot that is dragged by its title goes before a neighbour whose title lies on the same row, and opens none', async () => {
+  const { editor, tracks } = await show();
+  const titles = [textClip('one', { at: 1, length: 1.5 }), textClip('two', { at: 4, length: 1.5 })];
+  editor.timeline.updateTracks({ ...tracks(), overlay: [track('titles', titles)], audio: [] });
+  editor.selection.setSelectedElements({
+    elements: [
+      { trackId: 'titles', elementId: 'two' },
+      { trackId: 'main', elementId: 'b' },
+    ],
+  });
+  await expect.poll(() => document.querySelectorAll('section[data-track-id]').length).toBe(2);
+  const { x, y } = find('[data-element-id="two"]').getBoundingClientRect();
+  const { width } = find('[data-element-id="a"]').getBoundingClientRect();
+  const drag = { clientY: y + 12, bubbles: true };
+  find('[data-element-id="two"] [role="button"]').dispatchEvent(
+    new MouseEvent('mousedown', { ...drag, clientX: x + 20 }),
+  );
+  for (const type of ['mousemove', 'mouseup'])
+    window.dispatchEvent(new MouseEvent(type, { ...drag, clientX: x + 20 - 0.6 * width }));
+  expect([...tracks().overlay, tracks().main].map(spans)).toEqual([
+    ['two 1-2.5', 'one 4-5.5'],
+    ['b 0-3', 'a 3-6'],
+  ]);
+});
+
 test('the rows wait for a card that comes over their upper edge, where the browser scrolls', async () => {
   await show();
   const view = find('[data-timeline-viewport]');

@@ -4,7 +4,6 @@ import { type ElementRef, elementEnd } from '../../../model/elements';
 import { snapTimeToFrame } from '../../../model/frames';
 import type { MediaTime } from '../../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../../model/tracks';
-import { removeElements } from '../../edits/elementRefs';
 import { followPointer, hasTravelled, type Pointer } from '../../view/followPointer';
 import { getTrackHeight, targetRowTop, trackRowTop } from '../../view/rows';
 import { timeToPixelPosition } from '../../view/scale';
@@ -12,7 +11,13 @@ import { seamSnapPoint } from '../../view/snapping';
 import { type TimelineView, WINDOW_STEP_PX } from '../../view/TimelineView';
 import { computeDropTarget } from './dropTarget';
 import { clearGestureState, dragOffsets, useGestureState } from './gestureState';
-import { buildMoveGroup, type GroupMoveResult, type MoveGroup, resolveGroupMove } from './groupMove';
+import {
+  buildMoveGroup,
+  type GroupMoveResult,
+  listObstacles,
+  type MoveGroup,
+  resolveGroupMove,
+} from './groupMove';
 import { createEdgeSnapper, planBesideClips } from './snapTargets';
 
 /** Nothing is written to the cut until `commit`: the blocks follow the pointer by their styles. */
@@ -28,7 +33,6 @@ function beginDrag(
   const others = group.members.map(({ element }) => element).filter(element => element !== anchor);
   const edges = [anchor, ...others].flatMap(element => [element.startTime, elementEnd(element)]);
   const snap = createEdgeSnapper(view, { tracks, excludeElementIds: group.ids, edges });
-  const staying = removeElements(tracks, group.members);
   let result: GroupMoveResult | null = null;
   let yByElementId = new Map<string, number>();
 
@@ -40,7 +44,7 @@ function beginDrag(
     const wish = anchor.startTime + delta;
     const target = computeDropTarget({
       rows,
-      tracks: staying,
+      tracks: listObstacles({ group, tracks, mainTrackMagnet }),
       zoomLevel,
       mainTrackMagnet,
       point: view.contentPoint(pointer),

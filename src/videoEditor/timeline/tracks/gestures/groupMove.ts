@@ -5,10 +5,11 @@ import type { MediaTime } from '../../../model/time';
 import {
   type ElementWithTrack,
   listTracks,
+  mapTracks,
   type SceneTracks,
   type TimelineTrack,
 } from '../../../model/tracks';
-import { resolveElementRefs } from '../../edits/elementRefs';
+import { removeElements, resolveElementRefs } from '../../edits/elementRefs';
 import type { ElementMove, TrackToCreate } from '../../edits/moveElements';
 import { nearestMainTrackSeam } from '../../placement/mainTrack';
 import { trackHasRoom } from '../../placement/room';
@@ -73,6 +74,19 @@ export function buildMoveGroup({
   };
 }
 
+/** What the group may run into. All that lies beside packed shots moves with them, and finds room then. */
+export function listObstacles({
+  group,
+  tracks,
+  mainTrackMagnet,
+}: Omit<MoveRequest, 'dropTarget'>): SceneTracks {
+  const comesWithShots =
+    mainTrackMagnet && group.anchor.track !== tracks.main && group.newTrackIds.has(tracks.main);
+  return comesWithShots
+    ? mapTracks(tracks, track => ({ ...track, elements: [] }))
+    : removeElements(tracks, group.members);
+}
+
 interface MoveRequest {
   group: MoveGroup;
   tracks: SceneTracks;
@@ -117,37 +131,47 @@ const moveOf = (member: MoveGroupMember, targetTrackId: string, anchorStartTime:
   newStartTime: Math.max(0, anchorStartTime + member.timeOffset),
 });
 
+/**
+ * Where shots join the packed film, and the anchor with them. The shot in the hand, or under the title in the hand, finds
+ * the seam. The first one goes there, with the others behind it.
+ */
+function joinFilm({ group, tracks, dropTarget, mainTrackMagnet }: MoveRequest, members: MoveGroupMember[]) {
+  const shots = members.toSorted((a, b) => a.timeOffset - b.timeOffset);
+  const [first] = shots;
+  if (!first || !mainTrackMagnet) return undefined;
+  const held = shots.findLast(({ timeOffset }) => timeOffset <= 0) ?? first;
+  const place = shots
+    .slice(0, shots.indexOf(held))
+    .reduce((time, { element }) => time - element.duration, dropTarget.xPosition + held.timeOffset);
+  let seam = nearestMainTrackSeam(tracks.main, place, group.ids);
+  // Between the same clips as before, it has its place.
+  const before = first.element.startTime;
+  const [from, to] = [Math.min(seam, before), Math.max(seam, before)];
+  const isBetween = ({ id, startTime }: TimelineElement) =>
+    !group.ids.has(id) && startTime >= from && startTime < to;
+  if (first.track === tracks.main && !tracks.main.elements.some(isBetween)) seam = before;
+  return { seam, start: seam - first.timeOffset };
+}
+
 function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
-  const { group, tracks, dropTarget, mainTrackMagnet } = request;
+  const { group, tracks, dropTarget } = request;
   const { members, ids, earliestStart } = group;
   const targets = assignTargetTracks(request);
   if (!targets) return null;
   const targetOf = (track: TimelineTrack) => targets.get(track) ?? track;
   const staying = ({ elements }: TimelineTrack) => elements.filter(({ id }) => !ids.has(id));
 
-  const shots = members
-    .filter(({ track }) => targetOf(track) === tracks.main)
-    .sort((a, b) => a.timeOffset - b.timeOffset);
-  const [first] = shots;
-  let start = Math.max(dropTarget.xPosition, earliestStart);
-  let seam: MediaTime | undefined;
-  if (first && mainTrackMagnet) {
-    // The shot in the hand, or under the title in the hand, finds the seam. The first one goes there, with the others behind it.
-    const held = shots.findLast(({ timeOffset }) => timeOffset <= 0) ?? first;
-    const place = shots
-      .slice(0, shots.indexOf(held))
-      .reduce((time, { element }) => time - element.duration, dropTarget.xPosition + held.timeOffset);
-    seam = nearestMainTrackSeam(tracks.main, place, ids);
-    // Between the same clips as before, it has its place.
-    const before = first.element.startTime;
-    const [from, to] = [Math.min(seam, before), Math.max(seam, before)];
-    const isBetween = ({ startTime }: TimelineElement) => startTime >= from && startTime < to;
-    if (first.track === tracks.main && !staying(tracks.main).some(isBetween)) seam = before;
-    start = seam - first.timeOffset;
-  }
+  const shots = members.filter(({ track }) => targetOf(track) === tracks.main);
+  const film = joinFilm(request, shots);
+  let start = film?.start ?? Math.max(dropTarget.xPosition, earliestStart);
   // A move never leaves a gap at the head of the main track.
-  else if (first && staying(tracks.main).every(({ startTime }) => start + first.timeOffset <= startTime))
-    start = Math.max(earliestStart, -first.timeOffset);
+  const toFirst = Math.min(...shots.map(({ timeOffset }) => timeOffset));
+  if (
+    !film &&
+    shots.length > 0 &&
+    staying(tracks.main).every(({ startTime }) => start + toFirst <= startTime)
+  )
+    start = Math.max(earliestStart, -toFirst);
 
   const hasRoom = (source: TimelineTrack) =>
     trackHasRoom({
@@ -157,11 +181,11 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
         .map(({ element, timeOffset }) => ({ startTime: start + timeOffset, duration: element.duration })),
     });
   // With shots that are packed, all that lies beside them moves too, and finds room then.
-  if (seam === undefined && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
+  if (!film && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
   const list = listTracks(tracks);
   return {
     anchorStartTime: start,
-    seam,
+    seam: film?.seam,
     moves: members.map(member => moveOf(member, targetOf(member.track).id, start)),
     createTracks: [],
     rowsByElementId: new Map(
@@ -179,7 +203,9 @@ function planGroupMoveToNewTracks(request: MoveRequest): GroupMoveResult | null 
   const sources = listSources(request);
   const isSound = anchor.track.type === 'audio';
   if (sources.some(({ type }) => (type === 'audio') !== isSound)) return null;
-  const start = Math.max(dropTarget.xPosition, group.earliestStart);
+  const shots = members.filter(({ track }) => track === tracks.main && track !== anchor.track);
+  const film = joinFilm(request, shots);
+  const start = film?.start ?? Math.max(dropTarget.xPosition, group.earliestStart);
   const mainIndex = tracks.overlay.length;
   const wanted = dropTarget.trackIndex - sources.indexOf(anchor.track);
   const base = isSound
@@ -193,6 +219,7 @@ function planGroupMoveToNewTracks(request: MoveRequest): GroupMoveResult | null 
   );
   return {
     anchorStartTime: start,
+    seam: film?.seam,
     moves: members.map(member => moveOf(member, created.get(member.track)?.id ?? member.trackId, start)),
     createTracks: [...created.values()],
     rowsByElementId: new Map(
