@@ -11,12 +11,16 @@ const leaving = ':is(.cx-popover, .cx-modal):not(.show), [data-collapsed]';
 let turns: readonly (Element | null)[] = [];
 /** The field in which the user is, or was before it ended. */
 let field: Element | undefined;
+/** The elements around the last one to which the user has turned, from the inside out. */
+let around: readonly EventTarget[] = [];
 
 const ownerOf = (target: EventTarget | null) =>
   target instanceof Element ? target.closest(`${keyOwners}, [aria-modal]`) : null;
 
-function turnTo({ target }: Event) {
+function turnTo(event: Event) {
+  const { target } = event;
   if (!(target instanceof Element) || target === document.body) return;
+  around = event.composedPath();
   const place = ownerOf(target);
   turns = [...turns.filter(other => other !== place && other?.isConnected !== false), place];
   // A dialog hands the keys back, and the names on the canvas are part of it.
@@ -45,6 +49,12 @@ export function keyOwner(target: EventTarget | null): Element | null {
  */
 export const isStillWriting = () => field !== undefined && (field.isConnected || !isUntyped(field));
 
+/** Where the user is: a control that is disabled or goes away leaves the focus to nobody, and the user where he was. */
+export const placeOfUser = (focused: EventTarget | null): Element | undefined =>
+  [focused, ...around].find(
+    place => place instanceof Element && place !== document.body && place.isConnected,
+  ) as Element | undefined;
+
 /** Notices where the user turns to. Answers how to stop. */
 export function startTurns(): () => void {
   const listening = new AbortController();
@@ -52,6 +62,6 @@ export function startTurns(): () => void {
     window.addEventListener(name, turnTo, { capture: true, signal: listening.signal });
   return () => {
     listening.abort();
-    [turns, field] = [[], undefined];
+    [turns, field, around] = [[], undefined, []];
   };
 }

@@ -1,5 +1,6 @@
 import { historyCommandOf, isComposingKey, isTypingTarget, isUntyped } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
+import { placeOfUser, startTurns } from '@/kit/turns';
 import { useExportDialogStore } from '../export/exportDialogStore';
 import { invokeAction } from './actionRegistry';
 import { type ActionCategory, type EditorAction, getActionDefinition } from './editorActions';
@@ -18,7 +19,7 @@ export function keepKeysUnderPopover(categories: readonly ActionCategory[]): () 
   };
 }
 
-/** A panel that floats over the editor holds the focus until somebody clicks elsewhere. Under it, the film still plays. */
+/** A panel that floats over the editor has the keys until somebody clicks elsewhere. Under it, the film still plays. */
 const keptUnderPanel: readonly ActionCategory[] = ['playback', 'navigation', 'controls', 'history'];
 
 /** Whether a key that means an action now belongs to something else. */
@@ -26,7 +27,7 @@ export function isSuspended(action: EditorAction): boolean {
   const { isLoadingProject, isRecording } = useKeybindingsStore.getState();
   // Stored keys may name an action that this editor doesn't know.
   const category = getActionDefinition({ action })?.category;
-  const isInPanel = document.activeElement?.closest('[role="dialog"]') != null;
+  const isInPanel = placeOfUser(document.activeElement)?.closest('[role="dialog"]') != null;
   // The system's dialog for the film's place needs a moment to open.
   const isPickingPlace = useExportDialogStore.getState().stage === 'picking';
   return (
@@ -91,7 +92,9 @@ export function startKeyDispatcher(): () => void {
 
   window.addEventListener('keydown', lookUp, true);
   window.addEventListener('pointerdown', endTabbing, true);
+  const endTurns = startTurns();
   return () => {
+    endTurns();
     window.removeEventListener('pointerdown', endTabbing, true);
     window.removeEventListener('keydown', lookUp, true);
     window.removeEventListener('keydown', dispatch);

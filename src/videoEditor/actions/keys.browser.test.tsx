@@ -113,16 +113,23 @@ test('an open popover takes all keys, its own Escape included', async () => {
   expect(tracksOf(editor).main.elements).toEqual([]);
 });
 
-test('under the export panel the film still runs, and nothing is cut; the system is asked for a place undisturbed', async () => {
+test('under the export panel the film still runs, and nothing is cut, also when its button has been disabled; until a click elsewhere', async () => {
   const editor = showEditor(
     <div role="dialog">
       <button type="button">导出</button>
     </div>,
   );
+  const button = document.activeElement as HTMLButtonElement;
   await userEvent.keyboard('ls');
-  expect([editor.playback.getCurrentTime(), editor.command.canUndo()]).toEqual([seconds(1), false]);
-  (document.activeElement as HTMLElement).blur();
+  button.disabled = true;
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard('ls');
+  button.remove();
+  await userEvent.keyboard('ls');
+  expect([editor.playback.getCurrentTime(), editor.command.canUndo()]).toEqual([seconds(3), false]);
+  document.querySelector('[role=dialog]')?.parentElement?.dispatchEvent(new Event('pointerdown'));
   onTestFinished(() => useExportDialogStore.setState({ stage: 'idle' }));
+  // The system is about to ask for the film's place.
   for (const [stage, pieces] of [
     ['picking', 1],
     ['idle', 2],

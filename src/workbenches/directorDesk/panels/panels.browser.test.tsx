@@ -1,8 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { startTurns } from '@/kit/turns';
 import { director, useDirectorStore } from '../store/director';
 import { InspectorHost } from './inspector/InspectorHost';
+import { useDeskKeys } from './topBar/useDeskKeys';
 import { ObjectTree } from './tree/ObjectTree';
 
 const hero = () => useDirectorStore.getState().project.objects.find(({ kind }) => kind === 'character');
@@ -75,4 +77,33 @@ test('a picture of a camera from the recycle bin is deleted alone, also when a n
     ['asset://new'],
     [],
   ]);
+});
+
+function Keys() {
+  useDeskKeys();
+  return null;
+}
+
+test('Delete leaves the camera alone after the button beside one of its pictures has deleted that', async () => {
+  onTestFinished(startTurns());
+  director.addCameraShot();
+  director.addCameraCaptures(null, ['asset://picture']);
+  await render(
+    <aside aria-label="属性">
+      <Keys />
+      <InspectorHost />
+    </aside>,
+  );
+  const cameras = () => useDirectorStore.getState().project.cameras.length;
+  const before = cameras();
+  await page
+    .getByRole('complementary')
+    .getByRole('button', { name: /^删除截图/ })
+    .click({ force: true });
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await userEvent.keyboard('{Delete}');
+  expect(cameras()).toBe(before);
+  await page.getByRole('button', { name: /^机位02/ }).click();
+  await userEvent.keyboard('{Delete}');
+  expect(cameras()).toBe(before - 1);
 });

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { placeOfUser } from '@/kit/turns';
 import { director } from '../../store/director';
 
 /** Dialogs and menus over the desk get the keys: Delete in a capture's viewer isn't meant for the scene. */
@@ -21,13 +22,13 @@ export function useDeskKeys(): void {
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {
       const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
-      if (event.defaultPrevented || (target instanceof Element && target.closest(`${typedIn}, ${overDesk}`)))
-        return;
+      const place = placeOfUser(target);
+      if (event.defaultPrevented || place?.closest(overDesk)) return;
+      if (target instanceof Element && target.closest(typedIn)) return;
       const isCommand = ctrlKey || metaKey;
       let act = isCommand ? commandKeys[key.toLowerCase()] : undefined;
       if (key.toLowerCase() === 'z' && shiftKey) act = undefined;
-      const isOnScene = !(target instanceof Element && target.closest(besideScene));
-      if (!isCommand && !altKey && isOnScene && (key === 'Delete' || key === 'Backspace'))
+      if (!isCommand && !altKey && !place?.closest(besideScene) && (key === 'Delete' || key === 'Backspace'))
         act = director.deleteSelectedObject;
       if (!act) return;
       event.preventDefault();
