@@ -76,7 +76,10 @@ test('an emptied cut that got another film comes back in its own format', () => 
   const { settings } = editor.project.getActive();
   editor.timeline.deleteElements({ elements: [a] });
   editor.timeline.insertElement({ element: videoClip('b'), placement: { mode: 'auto' } });
-  expect(editor.project.getActive().settings.canvasSize.width).toBe(720);
+  expect(editor.project.getActive().settings).toMatchObject({
+    canvasSize: { width: 720 },
+    originalCanvasSize: { width: 720 },
+  });
   editor.command.undo();
   expect(editor.project.getActive().settings).toEqual(settings);
   editor.command.redo();

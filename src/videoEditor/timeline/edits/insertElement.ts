@@ -68,13 +68,10 @@ function findPlacementFault(
 
 const MIN_ADOPTED_FPS = 23.9;
 
-function settingsFromPicture(
-  { type, width, height, fps }: MediaAsset,
-  settings: ProjectSettings,
-): Partial<ProjectSettings> {
+function settingsFromPicture({ type, width, height, fps }: MediaAsset): Partial<ProjectSettings> {
   const canvasSize = width && height ? fitEncoder({ width, height }) : undefined;
   return {
-    ...(canvasSize && { canvasSize, originalCanvasSize: settings.originalCanvasSize ?? canvasSize }),
+    ...(canvasSize && { canvasSize, originalCanvasSize: canvasSize }),
     // A recorded screen may have few frames, and the films after it would be shown with as few.
     ...(type === 'video' && fps && fps > MIN_ADOPTED_FPS ? { fps: frameRateFromNumber(fps) } : undefined),
   };
@@ -166,7 +163,7 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
       !sameCanvasSize(canvasSize, DEFAULT_CANVAS_SIZE) ||
       others.some(other => isCroppableElement(other.element));
     if (others.length > 0 && hasOwnFormat) return;
-    const after = settingsFromPicture(asset, settings);
+    const after = settingsFromPicture(asset);
     if (originalCanvasSize || others.length > 0)
       this.formatChange = { before: { canvasSize, fps, originalCanvasSize }, after };
     this.setFormat(after);
