@@ -158,12 +158,11 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
     if (!asset || !settings) return;
     const { canvasSize, fps, originalCanvasSize } = settings;
     const others = listElements(tracks);
+    const isChosen = !sameCanvasSize(canvasSize, originalCanvasSize ?? DEFAULT_CANVAS_SIZE);
     const hasOwnFormat =
-      originalCanvasSize ||
-      !sameCanvasSize(canvasSize, DEFAULT_CANVAS_SIZE) ||
-      others.some(other => isCroppableElement(other.element));
+      originalCanvasSize || isChosen || others.some(other => isCroppableElement(other.element));
     if (others.length > 0 && hasOwnFormat) return;
-    const after = settingsFromPicture(asset);
+    const after = { ...settingsFromPicture(asset), ...(isChosen && { canvasSize }) };
     if (originalCanvasSize || others.length > 0)
       this.formatChange = { before: { canvasSize, fps, originalCanvasSize }, after };
     this.setFormat(after);
