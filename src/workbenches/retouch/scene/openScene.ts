@@ -10,7 +10,7 @@ import { addImage, openCore, openStage, type SceneCore, type SceneState } from '
 import { startDrafts } from './drafts';
 import { startDrawing } from './drawing';
 import { createFraming } from './framing';
-import { centreOf, intersect, paddedUnionRect, type RetouchView } from './geometry';
+import { centreOf, intersect, paddedUnionRect, type RetouchView, unionRect } from './geometry';
 import { createSceneHistory, describeObjects, reviveObjects } from './history';
 import { boxOf, draftNodeIdOf, isBase, isImageObject } from './objects';
 import { createPicturePool, type PicturePool } from './pictures';
@@ -292,7 +292,8 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
     beginSnapshot() {
       if (state.getState().framing === 'snapshot') return;
       drawing.endWriting();
-      const region = paddedUnionRect(
+      // No wider than the photo and its marks: the model would take the white around them for a part of the picture.
+      const region = unionRect(
         canvas
           .getObjects()
           .filter(object => !draftNodeIdOf(object))

@@ -64,9 +64,10 @@ test('marks are drawn, captured beside a clean copy of their photo, and undone',
     const { width, height } = await createImageBitmap(picture as Blob);
     return [width, height];
   };
-  // The frame reaches beyond the photo: that goes alone too, at its own size.
-  expect(await sizeOf(shot?.screenshotPhoto)).toEqual([400, 200]);
-  expect(await sizeOf(shot?.screenshotClean)).toEqual(await sizeOf(shot?.screenshot));
+  // The frame lies on the photo, which is sent in its own size and with nothing around it.
+  expect(shot?.screenshotPhoto).toBeUndefined();
+  expect(await sizeOf(shot?.screenshot)).toEqual([400, 200]);
+  expect(await sizeOf(shot?.screenshotClean)).toEqual([400, 200]);
   expect(shot?.instructions).toBeUndefined();
   expect(shot && scene.isOutdated(shot)).toBe(false);
 
