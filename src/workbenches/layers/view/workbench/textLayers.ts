@@ -47,10 +47,10 @@ function reframe(
   return turnWith({ x, y, w, h }, frame, source);
 }
 
-/** The size of a frame, or a larger one where its text no longer fits. */
-function sizeWithRoom({ w, h }: FrameSize, style: TextLayerStyle, source: PixelSize): FrameSize {
+/** The frame of a text is as large as its words: an empty one would take the clicks on what lies under it. */
+function sizeOf(style: TextLayerStyle, source: PixelSize): FrameSize {
   const { width, height } = measureText(style);
-  return { w: Math.max(w, width / source.width), h: Math.max(h, height / source.height) };
+  return { w: width / source.width, h: height / source.height };
 }
 
 const settleMs = 150;
@@ -66,7 +66,7 @@ async function land(draft: LayerDraft, layer: Layer, style: TextLayerStyle, gest
   await wait(settleMs);
   if (latest.get(layer.id) !== style) return;
   await reporting('文字没有画出来', async () => {
-    const drawn = sizeWithRoom(layer, style, source);
+    const drawn = sizeOf(style, source);
     const image = await writeLayerAsset(await renderTextLayer(style, pixelsOf(drawn, source)));
     if (latest.get(layer.id) !== style) return;
     // The user may have moved it since he typed, or pulled it larger.

@@ -18,10 +18,8 @@ export function measureText(style: TextLayerStyle): PixelSize {
   context.font = fontOf(style);
   const lines = linesOf(style);
   const widest = Math.max(...lines.map(line => context.measureText(line).width));
-  return {
-    width: Math.ceil(widest + 2 * style.strokeWidth),
-    height: Math.ceil(heightOf(style)),
-  };
+  const around = 2 * style.strokeWidth;
+  return { width: Math.max(1, Math.ceil(widest + around)), height: Math.ceil(heightOf(style) + around) };
 }
 
 /** The font size at which a text fills this room. */

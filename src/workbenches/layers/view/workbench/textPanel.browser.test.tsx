@@ -75,14 +75,18 @@ function openPoster() {
 }
 
 test('a text that is moved or resized while its new words are drawn stays as it was put', async () => {
-  const { id, text, w, h } = openPoster();
+  const { id, text } = openPoster();
   const draft = createLayerDraft('poster');
+  changeText(draft, id, { ...text, content: '冬' });
+  await draft.whenWhole();
   changeText(draft, id, { ...text, content: '秋' });
+  const { w = 0, h = 0 } = draft.read()?.layers[0] ?? {};
   const put = { x: 0.2, y: 0.3, w: w / 2, h: h / 2 };
   setLayerRect(draft, id, put);
   await draft.whenWhole();
   const fontSize = text.fontSize / 2;
-  expect(draft.read()?.layers[0]).toMatchObject({ ...put, text: { content: '秋', fontSize } });
+  const size = { w: expect.closeTo(put.w, 5), h: expect.closeTo(put.h, 5) };
+  expect(draft.read()?.layers[0]).toMatchObject({ ...put, ...size, text: { content: '秋', fontSize } });
 });
 
 test('a text that grows while it is dragged keeps its shape', async () => {
@@ -138,7 +142,7 @@ test('undo in the field of the size takes back all that the size has changed', a
   await expect.element(size).toHaveValue(layer.text.fontSize);
 });
 
-test.each([{}, { rotation: 90 }])('a text grows downwards, and shrinks back: %j', async look => {
+test.each([{}, { rotation: 90 }])('a text grows downwards and shrinks back, and its frame with it: %j', async look => {
   const { id, text } = openPoster();
   const draft = createLayerDraft('poster');
   const line = text.fontSize * text.lineHeight;
@@ -153,12 +157,21 @@ test.each([{}, { rotation: 90 }])('a text grows downwards, and shrinks back: %j'
     return 'rotation' in look ? centre.x + half : centre.y - half;
   };
   const before = topOfWords();
-  const changes = [{ content: '夏\n天' }, { fontSize: 96 }, { content: '夏\n天\n到' }, { content: '夏' }];
+  const changes = [
+    { content: '夏\n天' },
+    { fontSize: 96 },
+    { content: '夏\n天\n到' },
+    { content: '' },
+    { content: '夏' },
+  ];
   for (const change of changes) {
     changeText(draft, id, { ...textNow(), ...change });
     await draft.whenWhole();
     expect(textNow()).toMatchObject(change);
     expect(topOfWords()).toBeCloseTo(before, 3);
+    const { content, fontSize, lineHeight } = textNow();
+    const height = content.split('\n').length * fontSize * lineHeight;
+    expect((draft.read()?.layers[0]?.h ?? 0) * 300).toBeCloseTo(Math.ceil(height), 3);
   }
 });
 
