@@ -53,7 +53,8 @@ export function resizeFrame(
   return turnWith({ x, y, w, h }, { ...frame, rotation }, source);
 }
 
-const centred = (frame: LayerFrame, w: number, h: number): LayerFrame => ({
+/** A frame of another size about the same centre. */
+export const centred = (frame: LayerFrame, w: number, h: number): LayerFrame => ({
   x: frame.x + (frame.w - w) / 2,
   y: frame.y + (frame.h - h) / 2,
   w,

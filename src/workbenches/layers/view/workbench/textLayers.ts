@@ -14,6 +14,7 @@ import { findLayer, patchLayer } from '../../stack/stack';
 import { type Placement, turnWith } from '../../stack/turned';
 import { scaleText } from '../actions/arrange';
 import { reporting, writeLayerAsset } from '../actions/bitmaps';
+import { centred } from '../frames';
 import type { LayerDraft } from './draft';
 import type { TextRequest } from './text.worker';
 import { fittingFontSize, heightOf, measureText } from './textLayout';
@@ -126,7 +127,9 @@ export function revertText(draft: LayerDraft, layerId: string): void {
     if (!layer?.text || !image || !originalSize) return stack;
     const { align, content } = layer.text;
     const before = { ...recognisedText(layer.sourceText ?? content, originalSize, stack.source), align };
-    const { x, y, w, h } = reframe(layer, [layer.text, before], originalSize, stack.source);
-    return patchLayer(stack, layerId, { image, text: undefined, x, y, w, h });
+    // The words go back to where they were in their bitmap, which may have been wider.
+    const words = reframe(layer, [layer.text, before], sizeOf(before, stack.source), stack.source);
+    const frame = centred(words, originalSize.w, originalSize.h);
+    return patchLayer(stack, layerId, { image, text: undefined, ...frame });
   });
 }

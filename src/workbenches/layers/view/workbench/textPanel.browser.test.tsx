@@ -10,6 +10,7 @@ import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { layerStackOf } from '../../stack/changeLayers';
 import { createLayerRecord, normalizeTextLayerStyle, type TextLayerStyle } from '../../stack/records';
+import { patchLayer } from '../../stack/stack';
 import { setLayerRect } from '../actions/arrange';
 import { layersOfNode } from '../holder';
 import { savePsd } from '../psd/savePsd';
@@ -17,7 +18,7 @@ import { selectLayer } from '../selection';
 import { createLayerDraft } from './draft';
 import { LayerTextPanel } from './LayerTextPanel';
 import { LayerWorkbench } from './LayerWorkbench';
-import { changeText } from './textLayers';
+import { changeText, convertToText, revertText } from './textLayers';
 
 vi.mock('../psd/savePsd');
 
@@ -173,6 +174,25 @@ test.each([{}, { rotation: 90 }])('a text grows downwards and shrinks back, and 
     const height = content.split('\n').length * fontSize * lineHeight;
     expect((draft.read()?.layers[0]?.h ?? 0) * 300).toBeCloseTo(Math.ceil(height), 3);
   }
+});
+
+test('a bitmap that comes back lies where it was, however its words were written meanwhile', async () => {
+  const { id } = openPoster();
+  const draft = createLayerDraft('poster');
+  const frame = { x: 0.2, y: 0.1, w: 0.5, h: 0.1 };
+  draft.change(stack => patchLayer(stack, id, { ...frame, text: undefined, sourceText: '夏' }));
+  convertToText(draft, id);
+  await draft.whenWhole();
+  for (const change of [{ align: 'left' as const }, { content: '夏天到了' }]) {
+    const text = draft.read()?.layers[0]?.text;
+    if (text) changeText(draft, id, { ...text, ...change });
+    await draft.whenWhole();
+  }
+  expect(draft.read()?.layers[0]?.text).toMatchObject({ align: 'left', content: '夏天到了' });
+  revertText(draft, id);
+  const { x, y, w, h, text } = draft.read()?.layers[0] ?? {};
+  expect(text).toBeUndefined();
+  expect([x, y, w, h]).toEqual(Object.values(frame).map(side => expect.closeTo(side, 2)));
 });
 
 test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
