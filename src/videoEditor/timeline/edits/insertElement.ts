@@ -2,10 +2,10 @@ import type { CommandResult } from '../../core/commands/Command';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
 import { graphicRegistry } from '../../graphics/graphicRegistry';
 import { editorLog } from '../../log';
-import { DEFAULT_CANVAS_SIZE, DEFAULT_ELEMENT_DURATION } from '../../model/defaults';
+import { DEFAULT_CANVAS_SIZE, DEFAULT_ELEMENT_DURATION, DEFAULT_FPS } from '../../model/defaults';
 import { isCroppableElement, isMediaBacked, type TimelineElement } from '../../model/elements';
 import { fitEncoder } from '../../model/encodableSize';
-import { frameRateFromNumber } from '../../model/frames';
+import { frameRateFromNumber, sameFrameRate } from '../../model/frames';
 import { generateUUID } from '../../model/ids';
 import type { MediaAsset } from '../../model/media';
 import type { ProjectSettings } from '../../model/project';
@@ -147,7 +147,7 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
   }
 
   /**
-   * The first picture gives the cut its size and rate, unless the size was chosen by hand. Undo leaves them on a timeline
+   * The first picture gives the cut its size and rate, unless they were chosen by hand. Undo leaves them on a timeline
    * that has always been empty. Else what lies there, or comes back with the next undo, needs the format that it had.
    */
   private adoptFormatOf(element: TimelineElement, tracks: SceneTracks): void {
@@ -162,7 +162,13 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
     const hasOwnFormat =
       originalCanvasSize || isChosen || others.some(other => isCroppableElement(other.element));
     if (others.length > 0 && hasOwnFormat) return;
-    const after = { ...settingsFromPicture(asset), ...(isChosen && { canvasSize }) };
+    // In a cut that is begun anew, the rate may be that of the first film.
+    const isRateChosen = !originalCanvasSize && !sameFrameRate({ a: fps, b: DEFAULT_FPS });
+    const after = {
+      ...settingsFromPicture(asset),
+      ...(isChosen && { canvasSize }),
+      ...(isRateChosen && { fps }),
+    };
     if (originalCanvasSize || others.length > 0)
       this.formatChange = { before: { canvasSize, fps, originalCanvasSize }, after };
     this.setFormat(after);
