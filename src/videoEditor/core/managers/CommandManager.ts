@@ -139,7 +139,9 @@ export class CommandManager extends Notifier {
 
   /** After every step, it packs the main track and moves what is linked to it. */
   normalizeForMagnet(input: MagnetInput): SceneTracks {
-    const options = { ...this.magnetOptions, mediaAssets: this.editor.media.getAssets() };
+    const { media, project } = this.editor;
+    const { canvasSize } = project.getActive().settings;
+    const options = { ...this.magnetOptions, mediaAssets: media.getAssets(), canvasSize };
     return normalizeMainTrackMagnet({ ...input, options });
   }
 

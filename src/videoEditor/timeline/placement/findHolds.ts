@@ -56,8 +56,18 @@ export function findHolds(
   }
   const isVoiceKnown = ([first, ...others]: Speaker[]) =>
     first !== undefined && isVoice(first) && [first, ...others].every(({ isDecoded }) => isDecoded);
-  /** Who speaks is asked until a voice is heard there, and all is decoded. Until then, what is stored counts. */
-  const isAsked = (caption: TimelineElement) => !caption.hold?.isHeard && isVoiceKnown(listHeard(caption));
+  const captioned = new Set(
+    tracks.overlay.flatMap(({ elements }) => elements.map(({ hold }) => hold?.isHeard && hold.take)),
+  );
+  /**
+   * Who speaks is asked until a voice is heard there, and all is decoded. Until then, what is stored counts. A speech that has
+   * its own captions, and comes over those of a song, takes none of them.
+   */
+  function isAsked(caption: TimelineElement): boolean {
+    if (caption.hold?.isHeard) return false;
+    const heard = listHeard(caption);
+    return isVoiceKnown(heard) && !heard.some(({ clip }) => captioned.has(takeOf(clip)));
+  }
 
   /** Whether nobody says a caption any more. One that was dragged away from its words has these still. */
   const isLeft = ({ hold, ...caption }: TimelineElement) =>

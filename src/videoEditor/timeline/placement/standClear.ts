@@ -29,6 +29,22 @@ const boxOf = (text: TimelineElement, canvasSize: CanvasSize) =>
     localTime: elementLocalTime({ element: text, time: text.startTime }),
   });
 
+type Box = NonNullable<ReturnType<typeof boxOf>>;
+const areOver = (own: Box, other: Box, by = 0) =>
+  Math.abs(other.cx - own.cx) <= (Math.abs(own.width) + Math.abs(other.width)) / 2 - 1 &&
+  Math.abs(other.cy - own.cy - by) <= (Math.abs(own.height) + Math.abs(other.height)) / 2 - 1;
+
+/** Whether two texts are written over each other. */
+export function isWrittenOver(
+  text: TimelineElement,
+  other: TimelineElement,
+  canvasSize: CanvasSize,
+): boolean {
+  if (overlap(text, other) <= SLIVER) return false;
+  const [own, others] = [boxOf(text, canvasSize), boxOf(other, canvasSize)];
+  return Boolean(own && others && areOver(own, others));
+}
+
 const isLow = (text: TimelineElement, canvasSize: CanvasSize) =>
   (boxOf(text, canvasSize)?.cy ?? 0) > canvasSize.height / 2;
 
@@ -47,13 +63,7 @@ function findWay(
     return own ? { own, others: others.flatMap(text => boxOf(text, canvasSize) ?? []) } : [];
   });
   const isClear = (by: number) =>
-    covered.every(({ own, others }) =>
-      others.every(
-        other =>
-          Math.abs(other.cx - own.cx) > (Math.abs(own.width) + Math.abs(other.width)) / 2 - 1 ||
-          Math.abs(other.cy - own.cy - by) > (Math.abs(own.height) + Math.abs(other.height)) / 2 - 1,
-      ),
-    );
+    covered.every(({ own, others }) => !others.some(other => areOver(own, other, by)));
   const [first] = elements;
   if (!first || isClear(0)) return 0;
 
