@@ -67,6 +67,17 @@ test.each<[string, string[], [at: number, from: number, to: number][], ...Edit[]
     drag('b', 0),
   ],
   [
+    'it was cut there, the rest closed up behind a mistake, and a shot is moved',
+    ['4 0-5', '1 5-10', '2 10-12', '3 12-13.5'],
+    [
+      [0, 0, 5],
+      [5, 5, 7],
+      [7, 8.5, 10],
+      [8.5, 10, 15],
+    ],
+    drag('c', 0),
+  ],
+  [
     'it was cut there, and a shot is deleted with its sentence',
     ['1 0-5', '3 5-10'],
     atCuts,

@@ -1,5 +1,5 @@
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
-import { TICKS_PER_SECOND } from '../../model/time';
+import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import {
   findCarrier,
@@ -52,6 +52,13 @@ export function findWholeSounds(
   const isHeld = (piece: TimelineElement) =>
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
+  const takes = groupTakes(sounds);
+  /** When a piece would be heard if nothing had been cut out before it. */
+  function findOrigin(piece: TimelineElement): MediaTime {
+    const [first = piece] = takes.get(takeOf(piece)) ?? [];
+    return timeOf(first, piece.trimStart);
+  }
+
   /** The one shot on which a piece was laid, or would be when it waits for no other. */
   function findShot(piece: TimelineElement): Run | undefined {
     const hold = isHeld(piece) ? piece.hold : undefined;
@@ -87,8 +94,11 @@ export function findWholeSounds(
     const isSameTake = piece.hold?.take === last.hold?.take;
     // What was laid to a single shot stays one when it is cut there.
     if (areHeld && isSameTake && piece.hold?.take && !piece.hold.laid) return true;
-    // Who cuts a longer one where the shots change wants to have its pieces with these, unless he has cut a mistake out there.
-    const isAtChange = shots.some(shot => Math.abs(piece.startTime - shot.startTime) < CARELESSNESS);
+    // Who cuts a longer one where the shots change wants to have its pieces with these, unless he has cut a mistake out there. Behind
+    // one that was cut out before, the rest has closed up.
+    const isAtChange = [piece.startTime, findOrigin(piece)].some(time =>
+      shots.some(shot => Math.abs(time - shot.startTime) < CARELESSNESS),
+    );
     const isOnlyCut = pause < SLIVER && isInStep(piece, last);
     const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isOnlyCut);
     if (isCutForShots && piece.type === 'audio' && isSpeech(piece)) return false;
@@ -103,7 +113,7 @@ export function findWholeSounds(
 
   const wholes = new Map<string, TimelineElement>();
   // Of new words, too, some may have been spoken anew. All go with the speech around them, which begins first.
-  for (const pieces of [...groupTakes(sounds).values()].reverse()) {
+  for (const pieces of [...takes.values()].reverse()) {
     let last: TimelineElement | undefined;
     for (const piece of pieces) {
       if (isLeaving(piece)) {
