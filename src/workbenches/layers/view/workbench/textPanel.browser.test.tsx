@@ -143,38 +143,47 @@ test('undo in the field of the size takes back all that the size has changed', a
   await expect.element(size).toHaveValue(layer.text.fontSize);
 });
 
-test.each([{}, { rotation: 90 }])('a text grows downwards and shrinks back, and its frame with it: %j', async look => {
-  const { id, text } = openPoster();
-  const draft = createLayerDraft('poster');
-  const line = text.fontSize * text.lineHeight;
-  setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line / 300 });
-  const textNow = () => draft.read()?.layers[0]?.text ?? text;
-  draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text, ...look })) }));
-  /** In pixels. Down is to the left in a text that stands on its side. */
-  const topOfWords = () => {
-    const { x = 0, y = 0, w = 0, h = 0, text: { content, fontSize } = text } = draft.read()?.layers[0] ?? {};
-    const half = (content.split('\n').length * line * (fontSize / text.fontSize)) / 2;
-    const centre = { x: (x + w / 2) * 400, y: (y + h / 2) * 300 };
-    return 'rotation' in look ? centre.x + half : centre.y - half;
-  };
-  const before = topOfWords();
-  const changes = [
-    { content: '夏\n天' },
-    { fontSize: 96 },
-    { content: '夏\n天\n到' },
-    { content: '' },
-    { content: '夏' },
-  ];
-  for (const change of changes) {
-    changeText(draft, id, { ...textNow(), ...change });
-    await draft.whenWhole();
-    expect(textNow()).toMatchObject(change);
-    expect(topOfWords()).toBeCloseTo(before, 3);
-    const { content, fontSize, lineHeight } = textNow();
-    const height = content.split('\n').length * fontSize * lineHeight;
-    expect((draft.read()?.layers[0]?.h ?? 0) * 300).toBeCloseTo(Math.ceil(height), 3);
-  }
-});
+test.each([{}, { rotation: 90 }])(
+  'a text grows downwards and shrinks back, and its frame with it: %j',
+  async look => {
+    const { id, text } = openPoster();
+    const draft = createLayerDraft('poster');
+    const line = text.fontSize * text.lineHeight;
+    setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line / 300 });
+    const textNow = () => draft.read()?.layers[0]?.text ?? text;
+    draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text, ...look })) }));
+    /** In pixels. Down is to the left in a text that stands on its side. */
+    const topOfWords = () => {
+      const {
+        x = 0,
+        y = 0,
+        w = 0,
+        h = 0,
+        text: { content, fontSize } = text,
+      } = draft.read()?.layers[0] ?? {};
+      const half = (content.split('\n').length * line * (fontSize / text.fontSize)) / 2;
+      const centre = { x: (x + w / 2) * 400, y: (y + h / 2) * 300 };
+      return 'rotation' in look ? centre.x + half : centre.y - half;
+    };
+    const before = topOfWords();
+    const changes = [
+      { content: '夏\n天' },
+      { fontSize: 96 },
+      { content: '夏\n天\n到' },
+      { content: '' },
+      { content: '夏' },
+    ];
+    for (const change of changes) {
+      changeText(draft, id, { ...textNow(), ...change });
+      await draft.whenWhole();
+      expect(textNow()).toMatchObject(change);
+      expect(topOfWords()).toBeCloseTo(before, 3);
+      const { content, fontSize, lineHeight } = textNow();
+      const height = content.split('\n').length * fontSize * lineHeight;
+      expect((draft.read()?.layers[0]?.h ?? 0) * 300).toBeCloseTo(Math.ceil(height), 3);
+    }
+  },
+);
 
 test('a bitmap that comes back lies where it was, however its words were written meanwhile', async () => {
   const { id } = openPoster();
