@@ -21,9 +21,9 @@ import {
   voicesOf,
   withoutWait,
 } from './holds';
-import { findsLaid, isSong, MOST } from './overCuts';
+import { findsLaid, MOST } from './overCuts';
 import { findSpeaker, isVoice, type Speaker, speakersOnce } from './speakers';
-import { CARELESSNESS, findWholeSounds, holdOfPiece } from './wholeSounds';
+import { CARELESSNESS, findWholeSounds, holdOfPiece, isSong } from './wholeSounds';
 
 /** How long after the beginning of its shot a speech may begin, and a song after that of the film. */
 const LATEST_SPEECH = 2 * TICKS_PER_SECOND;

@@ -146,24 +146,25 @@ test.each<[number, ...Case]>([
   },
 );
 
-test.each([24, 12])(
-  'music of %i seconds that was laid behind itself plays on when a shot under it goes',
-  length => {
-    waveformSummaryCache.speech.set('media:sound', -0.1);
-    const editor = openCut({
-      main: [
-        imageClip('a', { length: 8 }),
-        imageClip('b', { at: 8, length: 10 }),
-        imageClip('c', { at: 18, length: 20 }),
-      ],
-      audio: [0, 1].map(index =>
-        track(`${index}`, [audioClip(`music ${index}`, { at: index * length, length })]),
-      ),
-    });
-    remove('b')(editor);
-    expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
-      `music 0 0-${length}`,
-      `music 1 ${length}-${2 * length}`,
-    ]);
-  },
-);
+test.each([
+  ['twice', '0-24 24-48'],
+  ['and is short', '0-12 12-24'],
+  ['for the last seconds', '0-34 34-38'],
+  ['with a fade', '0-34 32-38'],
+  ['many times', '0-8 8-16 16-24 24-32 32-38'],
+])('music that was laid behind itself %s plays on when a shot under it goes', (_name, parts) => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const music = parts.split(' ').map((part, index) => {
+    const [at = 0, end = 0] = part.split('-').map(Number);
+    return track(`${index}`, [audioClip(`${index}`, { name: 'music', at, length: end - at })]);
+  });
+  const main = [
+    imageClip('a', { length: 8 }),
+    imageClip('b', { at: 8, length: 10 }),
+    imageClip('c', { at: 18, length: 16 }),
+    imageClip('d', { at: 34, length: 4 }),
+  ];
+  const editor = openCut({ main, audio: music });
+  remove('b')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(music.flatMap(spans));
+});

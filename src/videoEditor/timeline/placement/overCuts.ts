@@ -2,22 +2,14 @@ import { elementEnd, type Hold, type TimelineElement } from '../../model/element
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
 import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
-import { isSpeech } from './speakers';
-import { CARELESSNESS } from './wholeSounds';
+import { CARELESSNESS, isSong, LONGEST_TRANSITION } from './wholeSounds';
 
-/** A shorter sound is an effect, and goes with its own shots. */
-const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
 /** On a single shot, only a longer one is surely none. */
 const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
-/** One song goes over into another when it ends at most so long before or after that begins. */
-const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
 /** Whether an element lies on several shots, and not on one for most of its length. */
 export const isOverCuts = (hold: Hold | undefined) =>
   hold !== undefined && (hold.take === undefined || hold.laid !== undefined || hold.tail * 2 >= hold.length);
-
-export const isSong = (sound: TimelineElement) =>
-  sound.type === 'audio' && sound.duration >= SHORTEST_SONG && isSpeech(sound) === false;
 
 /** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
 export function findFirstSongs(
@@ -27,7 +19,7 @@ export function findFirstSongs(
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
   const all = [...sounds].filter(isSong).sort((a, b) => a.startTime - b.startTime);
-  /** Music that is too short for the film is laid once more behind itself. */
+  /** What begins where another song ends was laid behind that. */
   const goesOn = ({ startTime }: TimelineElement) =>
     all.some(other => Math.abs(elementEnd(other) - startTime) < SLIVER);
   // On a single shot, what is as long as that is its sound.

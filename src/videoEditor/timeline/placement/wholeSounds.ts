@@ -1,4 +1,11 @@
-import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
+import { sourceKeyOf } from '../../media/waveform/waveformSummary';
+import {
+  type AudioElement,
+  elementEnd,
+  type Hold,
+  sortElements,
+  type TimelineElement,
+} from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import {
@@ -35,6 +42,16 @@ export const holdOfPiece = (hold: Hold | undefined, piece: Place, whole: Place):
   hold && piece.startTime !== whole.startTime
     ? { ...hold, lead: hold.lead - (piece.startTime - whole.startTime) }
     : hold;
+
+/** A shorter sound is an effect, and goes with its own shots. */
+const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
+
+/** One song goes over into another when it ends at most so long before or after that begins. */
+export const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
+
+const isMusic = (sound: TimelineElement): sound is AudioElement =>
+  sound.type === 'audio' && isSpeech(sound) === false;
+export const isSong = (sound: TimelineElement) => sound.duration >= SHORTEST_SONG && isMusic(sound);
 
 /**
  * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that
@@ -127,6 +144,27 @@ export function findWholeSounds(
       for (const { id } of begun ? [piece, ...newWords] : [piece]) wholes.set(id, whole);
       last = piece;
     }
+  }
+
+  /** Whether music is laid once more behind itself, and not each time on a shot of its own. */
+  function isLaidAgain(next: AudioElement, last: AudioElement): boolean {
+    const pause = next.startTime - elementEnd(last);
+    const isBehind = next.startTime > last.startTime && elementEnd(next) > elementEnd(last);
+    if (!isBehind || pause >= SLIVER || pause < -LONGEST_TRANSITION) return false;
+    if (sourceKeyOf(next) !== sourceKeyOf(last) || takeOf(next) === takeOf(last)) return false;
+    const [shot, lastShot] = [findShot(next), findShot(last)];
+    return !shot || !lastShot || shot === lastShot;
+  }
+  // Together they are one song, however short its rest is.
+  const music = sortElements(
+    [...new Set(wholes.values())].filter(isMusic).filter(sound => !isLeaving(sound)),
+  );
+  for (const next of music) {
+    const last = music.find(other => isLaidAgain(next, other));
+    const whole = last && wholes.get(last.id);
+    if (!whole || !isSong({ ...whole, duration: elementEnd(next) - whole.startTime })) continue;
+    whole.duration = Math.max(whole.duration, elementEnd(next) - whole.startTime);
+    for (const [id, own] of wholes) if (own === next) wholes.set(id, whole);
   }
   return wholes;
 }
