@@ -1,5 +1,6 @@
-import type { SelectionSnapshot } from '../../model/selection';
-import type { SceneTracks } from '../../model/tracks';
+import type { ElementRef } from '../../model/elements';
+import type { SelectionPatch, SelectionSnapshot } from '../../model/selection';
+import { findElement, listElements, type SceneTracks } from '../../model/tracks';
 import { type MagnetInput, normalizeMainTrackMagnet } from '../../timeline/placement/magnet';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
@@ -62,7 +63,8 @@ export class CommandManager extends Notifier {
         this.normalizeForMagnet({ beforeTracks: before.tracks, afterTracks: tracks }),
       );
     if (result.collapseEmptyMain) timeline.changeTracks(collapseEmptyMainTrack);
-    const selectionOverride = result.selection && selection.applySelectionPatch({ patch: result.selection });
+    const patch = this.followDisplaced(result.selection);
+    const selectionOverride = patch && selection.applySelectionPatch({ patch });
     for (const reactor of this.reactors) reactor();
 
     if (contents().every((content, index) => content === contentsBefore[index])) return command;
@@ -153,6 +155,20 @@ export class CommandManager extends Notifier {
     } finally {
       this.innerResult = undefined;
     }
+  }
+
+  /** An edit sends what has no room on its track any more, or has it again, to another one. It stays selected. */
+  private followDisplaced(patch?: SelectionPatch): SelectionPatch | undefined {
+    const { scenes, selection } = this.editor;
+    const tracks = scenes.getActiveSceneOrNull()?.tracks;
+    const selected = patch?.selectedElements ?? selection.getSelectedElements();
+    if (!tracks || selected.every(ref => findElement(tracks, ref))) return patch;
+    const trackIds = new Map(listElements(tracks).map(({ elementId, trackId }) => [elementId, trackId]));
+    const follow = ({ elementId, trackId }: ElementRef) => ({
+      elementId,
+      trackId: trackIds.get(elementId) ?? trackId,
+    });
+    return { ...patch, selectedElements: selected.map(follow) };
   }
 
   private record(entry: CommandHistoryEntry): void {

@@ -7,32 +7,39 @@ import { overlap } from './holds';
 import { startAt } from './mainTrack';
 import { createRoomTest } from './room';
 
+/** Whether a track has opened for what had no room on this one, and is still like it. Pictures would cover others than before. */
+const isSpillOf = (track: TimelineTrack, { id, spillOf = id, ...home }: TimelineTrack) =>
+  track.spillOf === spillOf &&
+  track.type !== 'video' &&
+  (['hidden', 'muted', 'locked'] as const).every(state => !track[state] === !home[state]);
+
 /**
- * The track, followed by new ones for those of the displaced elements that have come to lie on others.
- * Every element keeps its time, so a title stays with its clip.
+ * A track, followed by those for what has no room on it. What lies there goes back as soon as it has room, and displaced
+ * elements that have come to lie on others go there. All keeps its time, so a title stays with its clip.
  */
 function spillOverlaps(
-  track: TimelineTrack,
+  [home, ...spills]: readonly [TimelineTrack, ...TimelineTrack[]],
   isDisplaced: (element: TimelineElement) => boolean,
 ): TimelineTrack[] {
-  const isFree = createRoomTest(track.elements.filter(element => !isDisplaced(element)));
-  const lanes: TimelineElement[][] = [];
-  let end = ZERO_TIME;
-  for (const element of sortElements(track.elements.filter(isDisplaced))) {
-    if (element.startTime >= end && isFree(element)) {
-      end = elementEnd(element);
-      continue;
+  const lanes = [home.elements.filter(element => !isDisplaced(element))];
+  for (const elements of [home.elements.filter(isDisplaced), ...spills.map(({ elements }) => elements)]) {
+    const roomTests = lanes.map(lane => createRoomTest(lane));
+    const ends: MediaTime[] = [];
+    for (const element of sortElements(elements)) {
+      const free = lanes.findIndex(
+        (_, at) => element.startTime >= (ends[at] ?? ZERO_TIME) && roomTests[at]?.(element) !== false,
+      );
+      const at = free < 0 ? lanes.length : free;
+      if (free < 0) lanes.push([]);
+      lanes[at]?.push(element);
+      ends[at] = elementEnd(element);
     }
-    const lane = lanes.find(lane => elementEnd(lane.at(-1) ?? element) <= element.startTime);
-    if (lane) lane.push(element);
-    else lanes.push([element]);
   }
-  if (lanes.length === 0) return [track];
-  const spilled = new Set(lanes.flat());
-  return [
-    { ...track, elements: track.elements.filter(element => !spilled.has(element)) },
-    ...lanes.map(elements => ({ ...track, id: generateUUID(), elements })),
-  ];
+  const { id, spillOf = id } = home;
+  return lanes.map((elements, at) => ({
+    ...([home, ...spills][at] ?? { ...home, id: generateUUID(), spillOf }),
+    elements,
+  }));
 }
 
 /**
@@ -98,18 +105,29 @@ export function displace(
     track.locked ? [] : track.elements.flatMap(element => change(element, track)),
   );
   const arranged = arrange(changed.flat());
-  const result = tracks.flatMap((track, at) => {
+  const untouched = new Set(tracks.flatMap(({ elements }) => elements));
+  const isDisplaced = (element: TimelineElement) => !untouched.has(element);
+  const outwards = (list: TimelineTrack[]) => (tracks[0]?.type === 'audio' ? list : list.toReversed());
+  const edited = tracks.map((track, at) => {
     if (track.locked) return track;
     const elements = (changed[at] ?? []).flatMap(element =>
       arranged.has(element) ? (arranged.get(element) ?? []) : element,
     );
-    const untouched = new Set(track.elements);
-    const isDisplaced = (element: TimelineElement) => !untouched.has(element);
-    if (elements.length === untouched.size && !elements.some(isDisplaced)) return track;
-    const separated = spillOverlaps({ ...track, elements }, isDisplaced);
-    return track.type === 'audio' ? separated : separated.toReversed();
+    const isSame = elements.length === track.elements.length && !elements.some(isDisplaced);
+    return isSame ? track : { ...track, elements };
   });
-  return result.every((track, index) => track === tracks[index]) ? tracks : result;
+  const given = new Set(tracks);
+  const isGiven = (track: TimelineTrack) => given.has(track);
+  if (edited.every(isGiven)) return tracks;
+  const groups: [TimelineTrack, ...TimelineTrack[]][] = [];
+  for (const track of outwards(edited)) {
+    const group = groups.at(-1);
+    if (group && isSpillOf(track, group[0])) group.push(track);
+    else groups.push([track]);
+  }
+  return outwards(
+    groups.flatMap(group => (group.every(isGiven) ? group : spillOverlaps(group, isDisplaced))),
+  );
 }
 
 /** Moves each element to the right just as far as the one before it demands. */
