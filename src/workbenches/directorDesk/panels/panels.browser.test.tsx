@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { GlobalConfirmHost } from '@/kit/dialogs/GlobalConfirmHost';
 import { startTurns } from '@/kit/turns';
 import { director, useDirectorStore } from '../store/director';
 import { InspectorHost } from './inspector/InspectorHost';
@@ -84,7 +85,10 @@ function Keys() {
   return null;
 }
 
-test('Delete leaves the camera alone after the button beside one of its pictures has deleted that', async () => {
+test.each([
+  ['the button beside one of its pictures has deleted that', /^删除截图/],
+  ['the question whether to delete its pictures was answered', '清空截图'],
+])('Delete leaves the camera alone after %s', async (_name, button) => {
   onTestFinished(startTurns());
   director.addCameraShot();
   director.addCameraCaptures(null, ['asset://picture']);
@@ -94,12 +98,20 @@ test('Delete leaves the camera alone after the button beside one of its pictures
       <InspectorHost />
     </aside>,
   );
+  await render(<GlobalConfirmHost />);
   const cameras = () => useDirectorStore.getState().project.cameras.length;
   const before = cameras();
-  await page
-    .getByRole('complementary')
-    .getByRole('button', { name: /^删除截图/ })
-    .click({ force: true });
+  const isGone = () => expect.poll(() => document.querySelector('[aria-modal]') === null).toBe(true);
+  const inspector = page.getByRole('complementary');
+  await inspector.getByRole('button', { name: button }).click({ force: true });
+  if (button === '清空截图') {
+    await userEvent.click(document.querySelector('.cx-scrim') as Element, { position: { x: 5, y: 5 } });
+    await userEvent.keyboard('{Delete}');
+    await isGone();
+    await inspector.getByRole('button', { name: button }).click();
+    await page.getByRole('button', { name: '清空', exact: true }).click();
+  }
+  await isGone();
   await expect.poll(() => document.activeElement).toBe(document.body);
   await userEvent.keyboard('{Delete}');
   expect(cameras()).toBe(before);
