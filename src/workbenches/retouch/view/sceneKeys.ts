@@ -1,4 +1,5 @@
 import { isComposingKey, nameOfChord, takesText } from '@/kit/keys';
+import { isUnderDialog } from '@/kit/overlays/overlayStack';
 import { RETOUCH_TOOLS } from '../records';
 import type { RetouchScene } from '../scene/openScene';
 
@@ -17,7 +18,7 @@ export function listenToSceneKeys(scene: RetouchScene, panel: Element): () => vo
   function press(event: KeyboardEvent) {
     const { target } = event;
     const isOurs = target === document.body || (target instanceof Element && panel.contains(target));
-    if (!isOurs || isComposingKey(event) || takesText(target)) return;
+    if (!isOurs || isUnderDialog() || isComposingKey(event) || takesText(target)) return;
     const isFraming = scene.state.getState().framing !== undefined;
     const name = nameOfChord(event);
     let command = isFraming ? undefined : commands[name];
