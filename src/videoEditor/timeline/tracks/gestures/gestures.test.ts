@@ -97,6 +97,24 @@ test.each([
   expect(listTracks(tracksOf(editor)).map(each => spans(each).join(', '))).toEqual(expected);
 });
 
+test('a title that is dragged with its shot onto a row where another one lies over that gets a new row', () => {
+  const editor = openCut({
+    overlay: [
+      track('upper', [textClip('other', { length: 3 })]),
+      track('lower', [textClip('title', { length: 3 })]),
+    ],
+    main: [videoClip('a', { length: 6 })],
+  });
+  const tracks = tracksOf(editor);
+  const anchorRef = { trackId: 'lower', elementId: 'title' };
+  const selectedElements = [anchorRef, { trackId: 'main', elementId: 'a' }];
+  const group = buildMoveGroup({ tracks, anchorRef, selectedElements });
+  const dropTarget = { trackIndex: 0, isNewTrack: false, xPosition: seconds(0.1) };
+  const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
+  if (result) editor.timeline.moveElements(result);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([['title 0-3'], ['other 0-3']]);
+});
+
 test.each([
   ['c', 0.9, 'abcd'],
   ['c', 1.1, 'abdc'],

@@ -180,8 +180,9 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
         .filter(({ track }) => track === source)
         .map(({ element, timeOffset }) => ({ startTime: start + timeOffset, duration: element.duration })),
     });
-  // With shots that are packed, all that lies beside them moves too, and finds room then.
-  if (!film && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
+  // With packed shots that change places, all that lies beside them moves too, and finds room then.
+  const isPushing = film && start !== group.anchor.element.startTime;
+  if (!isPushing && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
   const list = listTracks(tracks);
   return {
     anchorStartTime: start,
