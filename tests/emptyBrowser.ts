@@ -1,3 +1,5 @@
+import { beforeEach } from 'vitest';
+
 /** The files of page tests follow each other in one browser: none finds what another has stored. */
 const databases = await indexedDB.databases();
 await Promise.all(
@@ -10,3 +12,5 @@ await Promise.all(
   ),
 );
 localStorage.clear();
+// Where what was copied in the film editor waits.
+beforeEach(() => sessionStorage.clear());

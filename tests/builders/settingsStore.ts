@@ -1,9 +1,9 @@
 import { vi } from 'vitest';
 
 /** Gives a test in Node an empty settings store. Answers its entries. */
-export function stubSettingsStore(): Map<string, string> {
+export function stubSettingsStore(name = 'localStorage'): Map<string, string> {
   const entries = new Map<string, string>();
-  vi.stubGlobal('localStorage', {
+  vi.stubGlobal(name, {
     get length() {
       return entries.size;
     },

@@ -9,9 +9,37 @@ import {
 import type { EditorCore } from '../EditorCore';
 import { Notifier } from '../notifier';
 
-/** Keeps what was copied within the editor. A copy never reaches the system's clipboard, but empties it. */
+interface Copied {
+  projectId?: string;
+  entry: ClipboardEntry;
+}
+
+const STORE_KEY = 'lumaro.copied';
+
+function readCopied(): Copied | null {
+  try {
+    return JSON.parse(sessionStorage.getItem(STORE_KEY) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+function storeCopied(copied: Copied | null): void {
+  try {
+    // Decoded sound is fetched again.
+    const text = JSON.stringify(copied, (key, value) => (key === 'buffer' ? undefined : value));
+    sessionStorage.setItem(STORE_KEY, text);
+  } catch {
+    // In a full store it lasts until the editor is closed.
+  }
+}
+
+/**
+ * Keeps what was copied within the editor, for its project. The page ends when the editor is closed, and its history with
+ * it, but what was cut out can still be pasted later. A copy never reaches the system's clipboard, but empties it.
+ */
 export class ClipboardManager extends Notifier {
-  private entry: ClipboardEntry | null = null;
+  private copied = readCopied();
   private hasEmptiedSystem = false;
 
   constructor(private readonly editor: EditorCore) {
@@ -19,11 +47,12 @@ export class ClipboardManager extends Notifier {
   }
 
   getEntry(): ClipboardEntry | null {
-    return this.entry;
+    const { copied } = this;
+    return copied && copied.projectId === this.getProjectId() ? copied.entry : null;
   }
 
   hasEntry(): boolean {
-    return this.entry !== null;
+    return this.getEntry() !== null;
   }
 
   /** Whether words on the system's clipboard were copied after the entry, for which it was emptied. */
@@ -32,9 +61,7 @@ export class ClipboardManager extends Notifier {
   }
 
   clear(): void {
-    if (!this.entry) return;
-    this.entry = null;
-    this.notify();
+    if (this.copied) this.keep(null);
   }
 
   /** Selected keyframes go before their elements. When nothing can be copied, the old entry stays. */
@@ -45,18 +72,17 @@ export class ClipboardManager extends Notifier {
     );
     const entry = handler?.copy(context);
     if (!entry) return false;
-    this.entry = entry;
+    this.keep({ projectId: this.getProjectId(), entry });
     // What the system's clipboard gets from here on is newer.
     this.hasEmptiedSystem = false;
     void outdateClipboards().then(isEmptied => {
       this.hasEmptiedSystem = isEmptied;
     });
-    this.notify();
     return true;
   }
 
   paste({ time = this.editor.playback.getCurrentTime() }: { time?: MediaTime } = {}): boolean {
-    const { entry } = this;
+    const entry = this.getEntry();
     if (!entry) return false;
     const context = { ...this.getContext(), time };
     const command =
@@ -65,6 +91,16 @@ export class ClipboardManager extends Notifier {
         : keyframesClipboardHandler.paste({ entry, context });
     if (command) this.editor.command.execute({ command });
     return command !== null;
+  }
+
+  private keep(copied: Copied | null): void {
+    this.copied = copied;
+    storeCopied(copied);
+    this.notify();
+  }
+
+  private getProjectId(): string | undefined {
+    return this.editor.project.getActiveOrNull()?.metadata.id;
   }
 
   private getContext(): CopyContext {

@@ -125,11 +125,10 @@ export class EditorProjectManager extends Notifier {
   }
 
   closeProject(): void {
-    const { command, clipboard, media, scenes } = this.editor;
+    const { command, media, scenes } = this.editor;
     this.active = null;
     this.notify();
     command.clear();
-    clipboard.clear();
     media.clearAllAssets();
     scenes.clearScenes();
   }
