@@ -82,6 +82,14 @@ test.each([
     voice,
     { params: { volume: -60, muted: true } },
   ],
+  [
+    'a sound that is taken off by its volume line moves, and stays as loud',
+    '[title="拖动以调整片段音量"]',
+    second,
+    60,
+    voice,
+    { startTime: seconds(3), params: { volume: 0 } },
+  ],
   ['a fade follows its handle', '[title="拖动以调整淡入时长"]', second, 0, voice, { fadeIn: seconds(1) }],
 ])('%s, in one step that Escape cancels', async (_name, selector, right, down, read, expected) => {
   await fillCut(editor, cut);

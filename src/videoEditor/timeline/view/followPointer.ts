@@ -62,8 +62,11 @@ function createShield(view: TimelineView, cursor = 'default'): HTMLElement {
   return shield;
 }
 
-/** Follows a pressed mouse button until it is released or Escape cancels. One gesture runs at a time. */
-export function followPointer(gesture: Gesture): void {
+/**
+ * Follows a pressed mouse button until it is released or Escape cancels. One gesture runs at a time. Answers how to tell it
+ * of a pointer that has moved on already.
+ */
+export function followPointer(gesture: Gesture): (pointer: Pointer) => void {
   cancelGesture();
   const {
     view,
@@ -85,7 +88,7 @@ export function followPointer(gesture: Gesture): void {
     if (speed !== 0) view.scrollTo(view.scrollLeft + speed);
   }
 
-  function move(pointer: MouseEvent) {
+  function move(pointer: Pointer) {
     if (!dragged) {
       if (threshold && !hasTravelled(press, pointer)) return;
       if (cursor) document.body.append(shield);
@@ -127,4 +130,5 @@ export function followPointer(gesture: Gesture): void {
     timeline.subscribe(() => timeline.getTracks() !== tracks && cancel()),
   );
   cancelRunning = cancel;
+  return move;
 }

@@ -6,14 +6,17 @@ import type { AudioElement, ElementPatch } from '../../../model/elements';
 import { buildFadePatch, elementFades, elementVolumeDb, type FadeSide } from '../../../model/sound';
 import { TICKS_PER_SECOND } from '../../../model/time';
 import { formatNumber } from '../../../params/formatNumber';
-import { followPointer, type Pointer } from '../../view/followPointer';
+import { followPointer, hasTravelled, type Pointer } from '../../view/followPointer';
 import { getTrackHeight } from '../../view/rows';
 import { timeToPixels } from '../../view/scale';
 import { useTimelineView } from '../../view/viewContext';
+import { pressElement } from '../gestures/elementDrag';
 import styles from './blocks.module.css';
 import { limitFade, volumeDbFromLinePercent, volumeDbToLinePercent } from './soundLines';
 
 const POINTER_LABEL_OFFSET_PX = 14;
+/** How far a hand that pulls the volume may leave the clip, as a share of its height. */
+const OVERSHOOT_PERCENT = 25;
 const FADE_NAMES = { fadeIn: '淡入', fadeOut: '淡出' };
 
 interface ClipSoundLinesProps {
@@ -23,7 +26,13 @@ interface ClipSoundLinesProps {
   isLocked: boolean;
 }
 
-type Reading = (pointer: Pointer) => { updates: ElementPatch; isChange: boolean; text: string };
+/** `isMove` where the hand has grabbed the clip itself, to take it elsewhere. */
+type Reading = (pointer: Pointer) => {
+  updates: ElementPatch;
+  isChange: boolean;
+  text: string;
+  isMove?: boolean;
+};
 
 /** The volume line and the two fade ramps of a sound clip, each with its grip. */
 export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }: ClipSoundLinesProps) {
@@ -44,6 +53,7 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
     event.stopPropagation();
     const { timeline, selection } = view.editor;
     const ref = { trackId, elementId: element.id };
+    const selected = selection.getSelectedElements();
     let hasChanged = false;
     const showLabel = (text: string, { clientX, clientY }: Pointer) =>
       setLabel({ text, left: clientX + POINTER_LABEL_OFFSET_PX, top: clientY - POINTER_LABEL_OFFSET_PX });
@@ -54,7 +64,11 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
       press: event,
       threshold: false,
       onMove(pointer) {
-        const { updates, isChange, text } = read(pointer);
+        const { updates, isChange, text, isMove } = read(pointer);
+        if (isMove) {
+          selection.setSelectedElements({ elements: selected });
+          return pressElement(view, event, ref)?.(pointer);
+        }
         hasChanged = isChange;
         timeline.previewElements({ updates: [{ ...ref, updates }] });
         showLabel(text, pointer);
@@ -67,14 +81,21 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
   }
 
   // Both drags count the pointer's travel, so that a press beside a grip's middle changes nothing.
-  const dragVolume = (event: MouseEvent) =>
-    drag(event, 'ns-resize', ({ clientY }) => {
-      const travel = ((clientY - event.clientY) / getTrackHeight('audio')) * 100;
-      const db = travel === 0 ? volume : volumeDbFromLinePercent(linePercent + travel);
+  function dragVolume(event: MouseEvent) {
+    let isPull = false;
+    drag(event, 'ns-resize', pointer => {
+      const [right, down] = [pointer.clientX - event.clientX, pointer.clientY - event.clientY];
+      const percent = linePercent + (down / getTrackHeight('audio')) * 100;
+      // Only up and down within the clip is for its volume. Who goes elsewhere has taken the clip itself.
+      isPull ||= hasTravelled(event, pointer) && Math.abs(down) >= Math.abs(right);
+      const isOutside = percent < -OVERSHOOT_PERCENT || percent > 100 + OVERSHOOT_PERCENT;
+      const isMove = isPull ? isOutside : hasTravelled(event, pointer);
+      const db = down === 0 ? volume : volumeDbFromLinePercent(percent);
       const text = `${formatNumber({ value: db, fractionDigits: 1 })} dB`;
       const params = { ...element.params, volume: db };
-      return { updates: { params, animations }, isChange: db !== volume, text };
+      return { updates: { params, animations }, isChange: db !== volume, text, isMove };
     });
+  }
 
   function dragFade(event: MouseEvent, side: FadeSide) {
     const pressTime = view.timeFromRulerX(event.clientX);

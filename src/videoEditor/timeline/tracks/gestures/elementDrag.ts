@@ -100,9 +100,9 @@ function beginDrag(
   return { update, commit };
 }
 
-/** A press on a block: a click selects it, a drag moves it with the rest of the selection. */
-export function pressElement(view: TimelineView, event: MouseEvent, ref: ElementRef): void {
-  if (event.button !== 0) return;
+/** A press on a block: a click selects it, a drag moves it with the rest of the selection. Answers as `followPointer`. */
+export function pressElement(view: TimelineView, event: MouseEvent, ref: ElementRef) {
+  if (event.button !== 0) return undefined;
   event.stopPropagation();
   const { selection, timeline } = view.editor;
   const isSelected = () => view.state.selectedIds.has(ref.elementId);
@@ -124,7 +124,7 @@ export function pressElement(view: TimelineView, event: MouseEvent, ref: Element
     return tracks && group ? beginDrag(view, tracks, group, event, pressTime) : undefined;
   }
 
-  followPointer({
+  return followPointer({
     view,
     press: event,
     autoScroll: true,
