@@ -72,7 +72,7 @@ export function AssetCard({
   };
 
   return (
-    <figure aria-label={name} className={classNames(styles.card, containerClassName)}>
+    <figure title={name} aria-label={name} className={classNames(styles.card, containerClassName)}>
       {variant === 'compact' ? (
         <button {...dragProps} type="button" className={classNames(styles.row, className)}>
           <span className={styles.rowPreview}>{preview}</span>
@@ -95,9 +95,7 @@ export function AssetCard({
             )}
           </div>
           {shouldShowLabel && (
-            <figcaption title={name} className={styles.label}>
-              {variant === 'card' ? shortLabel(name) : name}
-            </figcaption>
+            <figcaption className={styles.label}>{variant === 'card' ? shortLabel(name) : name}</figcaption>
           )}
         </>
       )}
