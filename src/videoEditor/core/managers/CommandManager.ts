@@ -1,6 +1,7 @@
 import type { ElementRef } from '../../model/elements';
 import type { SelectionPatch, SelectionSnapshot } from '../../model/selection';
 import { findElement, listElements, type SceneTracks } from '../../model/tracks';
+import { settleCaptions } from '../../panels/captions/settleCaptions';
 import { type MagnetInput, normalizeMainTrackMagnet } from '../../timeline/placement/magnet';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
@@ -60,7 +61,11 @@ export class CommandManager extends Notifier {
 
     if (isSameScene)
       timeline.changeTracks(({ tracks }) =>
-        this.normalizeForMagnet({ beforeTracks: before.tracks, afterTracks: tracks }),
+        settleCaptions(
+          before.tracks,
+          this.normalizeForMagnet({ beforeTracks: before.tracks, afterTracks: tracks }),
+          project.getActive().settings.canvasSize,
+        ),
       );
     if (result.collapseEmptyMain) timeline.changeTracks(collapseEmptyMainTrack);
     const patch = this.followDisplaced(result.selection);

@@ -121,6 +121,35 @@ test.each<[string, (editor: EditorCore) => void, CanvasSize[]]>([
   }
 });
 
+test('captions that are recognised once more go to the place of the former ones when these are deleted or hidden', () => {
+  const editor = openCut({ main: [videoClip('a', { length: 10 })] });
+  const heights = () =>
+    tracksOf(editor).overlay.map(({ elements }) =>
+      elements.map(({ params }) => params['transform.positionY']),
+    );
+  insertCaptions({ editor, captions: spoken });
+  const [usual = []] = heights();
+  insertCaptions({ editor, captions: spoken });
+  const both = heights();
+  expect(both).not.toEqual([usual, usual]);
+  const [latest, former] = tracksOf(editor).overlay;
+  const refsOf = (of = latest, from = 0) =>
+    of?.elements.slice(from).map(({ id }) => ({ trackId: of.id, elementId: id })) ?? [];
+
+  editor.timeline.toggleTrackVisibility({ trackId: former?.id ?? '' });
+  expect(heights()).toEqual([usual, usual]);
+  editor.timeline.toggleTrackVisibility({ trackId: former?.id ?? '' });
+  expect(heights()).toEqual(both);
+
+  // The new ones are kept for the first shot only.
+  editor.timeline.deleteElements({ elements: refsOf(latest, 1) });
+  expect(heights()).toEqual([both[0]?.slice(0, 1), usual]);
+  editor.timeline.deleteElements({ elements: refsOf(former).slice(0, 1) });
+  expect(heights()).toEqual([usual.slice(0, 1), usual.slice(1)]);
+  editor.command.undo();
+  expect(heights()).toEqual([both[0]?.slice(0, 1), usual]);
+});
+
 test.each([
   [3, ['3-5'], '3-5'],
   [4.9, ['4.9-5'], '4.9-7.9'],

@@ -101,6 +101,12 @@ function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): 
 export const readWords = (element: TextElement, canvasSize: CanvasSize): string =>
   readFlow(element, canvasSize).words;
 
+/** How far a caption stands from its edge to be clear of others. Nothing for one that a hand has placed. */
+export function distanceAside(caption: TextElement, canvasSize: CanvasSize): number | undefined {
+  const { place } = readFlow(caption, canvasSize);
+  return place && !caption.animations ? place.lines * lineStep(caption.params, canvasSize) : undefined;
+}
+
 const isMoved = (before: ElementParams, after: ElementParams) =>
   ['transform.positionX', 'transform.positionY'].some(name => before[name] !== after[name]);
 

@@ -82,7 +82,7 @@ function findWay(
   return 0;
 }
 
-function moveDown<Element extends TimelineElement>(element: Element, by: number): Element {
+export function moveDown<Element extends TimelineElement>(element: Element, by: number): Element {
   const positionY = readNumberParam(element.params, 'transform.positionY', 0) + by;
   return by === 0 ? element : { ...element, params: { ...element.params, 'transform.positionY': positionY } };
 }

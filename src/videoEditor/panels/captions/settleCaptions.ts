@@ -1,0 +1,45 @@
+import { isCaption } from '../../model/captions';
+import type { TimelineElement } from '../../model/elements';
+import type { CanvasSize } from '../../model/project';
+import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
+import { overlap, SLIVER } from '../../timeline/placement/holds';
+import { listShownTexts, moveDown } from '../../timeline/placement/standClear';
+import { distanceAside } from './flowText';
+import { standInTurn } from './refitTracks';
+
+const listShown = (tracks: SceneTracks) =>
+  new Set(
+    listShownTexts(tracks)
+      .filter(isCaption)
+      .map(({ id }) => id),
+  );
+
+/** Captions that stood clear of others go back to their edge when an edit deletes or hides these, and make room when they are shown again. */
+export function settleCaptions(
+  before: SceneTracks,
+  tracks: SceneTracks,
+  canvasSize: CanvasSize,
+): SceneTracks {
+  const [shownBefore, shown] = [listShown(before), listShown(tracks)];
+  const captions = before.overlay.flatMap(({ elements }) => elements.filter(isCaption));
+  // What has gone with its words may come back.
+  const away = new Set(tracks.main.away?.map(({ element }) => element.id));
+  const changed = captions.filter(({ id }) => shownBefore.has(id) !== shown.has(id) && !away.has(id));
+  const others = captions.filter(({ id }) => shownBefore.has(id) && shown.has(id));
+  if (!changed.some(caption => others.some(other => overlap(caption, other) > SLIVER))) return tracks;
+
+  const placed = new Set<TimelineElement>();
+  const toEdge = (element: TimelineElement): TimelineElement => {
+    const aside =
+      element.type === 'text' && isCaption(element) ? distanceAside(element, canvasSize) : undefined;
+    if (aside === undefined) return element;
+    const caption = moveDown(element, -aside);
+    placed.add(caption);
+    return caption;
+  };
+  return standInTurn(
+    mapTracks(tracks, track => (track.locked ? track : mapTrackElements(track, toEdge))),
+    placed,
+    canvasSize,
+  );
+}
