@@ -20,6 +20,7 @@ import {
   validateElementForTrack,
 } from '../placement/placement';
 import { listShownTexts, standClear } from '../placement/standClear';
+import { makeOwn } from './elementRefs';
 
 type Lengths = 'trimStart' | 'trimEnd' | 'duration';
 
@@ -118,8 +119,9 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
       return undefined;
     }
     this.trackId = placed.targetTrackId;
+    const isChosen = this.input.placement.mode === 'explicit';
     return {
-      tracks: placed.updatedTracks,
+      tracks: isChosen ? makeOwn(placed.updatedTracks, [this.trackId]) : placed.updatedTracks,
       selection: selectOnly([{ trackId: this.trackId, elementId: this.elementId }]),
     };
   }

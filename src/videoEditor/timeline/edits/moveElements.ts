@@ -5,7 +5,7 @@ import { createTrack, listTracks, type SceneTracks, type TrackType } from '../..
 import { makeWayForBlock } from '../placement/mainTrack';
 import { validateElementForTrack } from '../placement/placement';
 import { insertTrack } from '../placement/trackSlots';
-import { appendElements, elementsById, removeElements } from './elementRefs';
+import { appendElements, elementsById, makeOwn, removeElements } from './elementRefs';
 
 export interface ElementMove {
   elementId: string;
@@ -46,6 +46,11 @@ export class MoveElementsCommand extends TracksCommand<MoveRequest> {
       return { trackId: targetTrackId, elementId, element: { ...source.element, startTime: newStartTime } };
     });
 
+    const reached = moves.filter(move => move.targetTrackId !== move.sourceTrackId);
+    tracks = makeOwn(
+      tracks,
+      reached.map(({ targetTrackId }) => targetTrackId),
+    );
     tracks = removeElements(
       tracks,
       moves.map(({ sourceTrackId, elementId }) => ({ trackId: sourceTrackId, elementId })),

@@ -14,6 +14,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, onTestFinished, test } from 'vitest';
 import { bindEditorActions } from '../../actions/actionHandlers';
 import { invokeAction } from '../../actions/actionRegistry';
+import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { findElement } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
@@ -120,6 +121,40 @@ test('titles that are longer than their shots share one more row where the order
   expect([...new Set(rows)].sort()).toEqual([1, 2]);
   for (const [at, name] of shots.entries()) drag(name, at * 5)(editor);
   expect(tracksOf(editor).overlay.map(spans)).toEqual([titles]);
+});
+
+test.each<[string, string[], (editor: EditorCore, trackId: string) => void]>([
+  [
+    'moves',
+    ['B 7-9', 'C 11-13'],
+    (editor, targetTrackId) =>
+      editor.timeline.moveElements({
+        moves: [{ elementId: 'B', sourceTrackId: 'titles', targetTrackId, newStartTime: seconds(12) }],
+      }),
+  ],
+  [
+    'drops',
+    ['new 7-9', 'C 11-13'],
+    (editor, trackId) => {
+      editor.timeline.deleteElements({ elements: [{ trackId: 'titles', elementId: 'B' }] });
+      const element = textClip('new', { at: 12, length: 2 });
+      editor.timeline.insertElement({ element, placement: { mode: 'explicit', trackId } });
+    },
+  ],
+])('a title that the hand %s onto a row which had opened for others stays there', (_name, expected, edit) => {
+  const titles = [
+    textClip('A', { at: 1, length: 6 }),
+    textClip('B', { at: 7, length: 2 }),
+    textClip('C', { at: 11, length: 2 }),
+  ];
+  const editor = openCut({
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+    overlay: [track('titles', titles)],
+  });
+  drag('c', 5)(editor);
+  edit(editor, tracksOf(editor).overlay[0]?.id ?? '');
+  drag('c', 15)(editor);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([expected, ['A 1-7']]);
 });
 
 test('a title that begins before its shot stays there as long as the shot does', () => {
