@@ -1,5 +1,6 @@
 import {
   audioClip,
+  captionsAt,
   imageClip,
   inRow,
   mediaAsset,
@@ -248,6 +249,28 @@ test.each<[string, string[], ...Edit[]]>([
   const editor = openSpoken();
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
+});
+
+test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+    overlay: [track('captions', captionsAt([7, 1]))],
+    main: [imageClip('1', { length: 6 }), imageClip('2', { at: 6 })],
+    audio: [track('voice', [audioClip('A', { length: 6 }), audioClip('B', { at: 6, length: 3 })])],
+  });
+  setLength('1', 5)(editor);
+  const placed = [0, 5].map(time => {
+    select('2', 'B', 'Caption 1')(editor);
+    const elements = editor.selection.getSelectedElements();
+    editor.clipboard.copy();
+    editor.timeline.deleteElements({ elements, isCutOut: true });
+    editor.clipboard.paste({ time: seconds(time) });
+    return [...tracksOf(editor).audio, ...tracksOf(editor).overlay].flatMap(spans);
+  });
+  expect(placed).toEqual([
+    ['B 0-3', 'A 5-11', 'Caption 1 1-2'],
+    ['A 0-6', 'B 6-9', 'Caption 1 7-8'],
+  ]);
 });
 
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
