@@ -188,6 +188,33 @@ test('a film waits for another poster when the text of that was corrected meanwh
   stop();
 });
 
+test('what was copied and got another text is made with what has no result yet, and nothing else is', async () => {
+  useAuthState.setState({ isAuthenticated: true });
+  const done = vi.spyOn(toast, 'success');
+  const originality = { origin: 'generated', kind: 'image', channel: 'generate', ledgerKey: 'n:original' };
+  const made = { ...ready, mode: 'IMAGE', status: 'success', image: 'a.png', originalPrompt: '猫' } as const;
+  openDocument.setNodes([
+    group('copy'),
+    node('文案', { mode: 'TEXT', prompt: '九折', status: 'success' }, { parentId: 'copy' }),
+    node('吉祥物', { ...made, originality }, { parentId: 'copy' }),
+    node(
+      '海报',
+      { ...made, originality, prompt: '八折\n猫', promptSourceNodeIds: ['文案'] },
+      { parentId: 'copy' },
+    ),
+  ]);
+  openDocument.setConnections([connect('文案', '海报')]);
+  vi.mocked(runFromNode)
+    .mockClear()
+    .mockResolvedValue({ started: true, resultIds: ['海报'], finished: Promise.resolve() });
+  const stop = startGroupRunner();
+  groupRunStore.request('copy');
+  groupRunStore.resolveConfirm('pending');
+  await vi.waitFor(() => expect(done).toHaveBeenCalled());
+  expect(vi.mocked(runFromNode).mock.calls.map(([id]) => id)).toEqual(['海报']);
+  stop();
+});
+
 test('a group of which nothing can run tells how many cards wait, and for what the first one does', async () => {
   useAuthState.setState({ isAuthenticated: true });
   const warn = vi.spyOn(toast, 'warning');

@@ -54,5 +54,5 @@ export function buildGroupRunOptions(sources: {
   }
 
   if (all.rerunnable.length > 0) return [optionOf('pending', pending), optionOf('all', all)];
-  return pending.runnable.length > 0 ? [optionOf('pending', pending)] : [];
+  return pending.runnable.length + pending.rerunnable.length > 0 ? [optionOf('pending', pending)] : [];
 }

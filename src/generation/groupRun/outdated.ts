@@ -1,12 +1,13 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
+import { isShownAsCopied } from '@/canvas/model/originality/nodeOriginality';
 import { recordedNodeIds } from '@/canvas/model/recordedReferences';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
 import { sentReferences } from '../launch/references/sentReferences';
 import { referencedNodeIds } from '../plan/record';
 import type { RunWish } from '../plan/records';
-import { wishOfNode } from '../plan/wishOfNode';
+import { planNode, wishOfNode } from '../plan/wishOfNode';
 import { nameReferences } from '../plan/words';
 import { splitFlags } from '../prompt/joinPromptParts';
 import { isFromWordsAlone } from '../rules/inferTaskType';
@@ -64,4 +65,35 @@ export function isOutdated(nodeId: string): boolean {
     else if (asksForAnother(id)) return true;
   }
   return false;
+}
+
+/** What a run was asked for, and from which nodes. */
+const askedOf = (
+  run: Parameters<typeof recordedNodeIds>[0] & Pick<CanvasNodeData, 'prompt' | 'promptSourceNodeIds'>,
+): string => JSON.stringify([run.prompt, run.promptSourceNodeIds ?? [], recordedNodeIds(run)]);
+
+/** Whether a card has been run since: its result lies beside it. */
+function isMadeBeside(nodeId: string): boolean {
+  const data = openDocument.node(nodeId)?.data as CanvasNodeData;
+  const asked = askedOf(planNode(nodeId, data, openDocument).record);
+  return openDocument.nodes.some(other => askedOf(other.data as CanvasNodeData) === asked);
+}
+
+/** Whether a node shows what a run has made for the node that it was copied from. */
+function showsRunOfOriginal(nodeId: string): boolean {
+  const node = openDocument.node(nodeId);
+  return node?.data.originalPrompt !== undefined && isShownAsCopied(node);
+}
+
+/**
+ * Those of these nodes that still show the results of their originals, though their words or sources were changed, and what
+ * was copied with them and made from them. The originals keep their results.
+ */
+export function findChangedCopies(nodeIds: readonly string[]): string[] {
+  const copies = nodeIds.filter(showsRunOfOriginal);
+  const changed = new Set(copies.filter(id => asksForAnother(id) && !isMadeBeside(id)));
+  // This goes on through those that it adds.
+  for (const id of changed)
+    for (const copy of copies) if (feedersOf(copy, openDocument).includes(id)) changed.add(copy);
+  return [...changed];
 }
