@@ -7,6 +7,7 @@ import type { OrderKind, OrderPlace } from '@/orders/records';
 import { applyMediaWriteback, type StoredFile } from '@/projects/saving/mediaWriteback';
 import type { NodeWork } from '@/projects/work/createNodeWork';
 import type { NodeWorkKind } from '@/projects/work/records';
+import { arrivingMedia } from '@/storage/media/arrivingMedia';
 import { downloadError, RefusedMediaError } from '@/storage/media/assetBytes';
 import { rememberLink } from '@/storage/media/mediumKey';
 import { audioManager } from '@/storage/services';
@@ -16,7 +17,6 @@ import { downloadHeadersFor, routeRun } from '../runner/modelAccess';
 import { collectOrdered, nodeOrder } from '../runner/nodeOrder';
 import { slotIndexOf } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
-import { arrivingMedia } from './arrivingMedia';
 import { copyAudioToStorageRoot, generateAndSaveThumbnail, saveToFileSystem } from './mediaFiles';
 
 /** A medium that its node shows and that isn't a file yet. */
@@ -169,6 +169,7 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
       stored = await store(medium);
     } catch (error) {
       if (shows(read(place), url)) nodes.write(nodeId, { mediaUnstored: true });
+      arrivingMedia.endTry(url);
       throw error;
     }
     const outcome = { nodeId, url, ...stored };

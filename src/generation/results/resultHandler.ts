@@ -9,12 +9,12 @@ import { describeMediaForLog } from '@/models/media/imageText';
 import type { Book } from '@/orders/createBook';
 import type { OrderRun } from '@/orders/run';
 import { fileStorageService } from '@/storage/fileStorage';
+import { arrivingMedia } from '@/storage/media/arrivingMedia';
 import type { RunNodeData } from '../records';
 import type { ResultMediaType } from '../runner/dispatchContract';
 import { resolveActualResultId, slotIndexOf, slotResultId } from '../runner/resultIds';
 import type { RunNodes } from '../runner/runNodes';
 import type { TaskStates } from '../runner/taskState';
-import { arrivingMedia } from './arrivingMedia';
 import { registerImage } from './mediaFiles';
 import { type NodeFiles, shows } from './nodeFiles';
 
@@ -125,7 +125,10 @@ export function createResultHandler({
       const storing = nodes.during(resolveActualResultId(resultId), () =>
         store(result, run)
           .catch(error => log.error('媒体后台落盘失败:', error))
-          .finally(saveSoon),
+          .finally(() => {
+            arrivingMedia.endTry(url);
+            saveSoon();
+          }),
       );
       if (mediaType === 'video') await storing;
     },

@@ -3,6 +3,7 @@ import { createLimiter, createSingleFlight } from '@/common/async';
 import { LruMap } from '@/common/lruMap';
 import { isWebAddress } from '@/common/webAddress';
 import { platformHost } from '@/platform/platformHost';
+import { arrivingMedia } from './arrivingMedia';
 import { readAddressBlob } from './assetBytes';
 import { generateThumbnail } from './offThreadThumbnail';
 import { openShelf, type ShelfOptions } from './pictureShelf';
@@ -62,12 +63,13 @@ export function createSmallPictures(shrink = generateThumbnail, shelf = ofFiles)
       return clear();
     },
     /** The answer that `find` has given already. */
-    peek: (address: string) => (takes(address) ? known.get(address) : address),
+    peek: (address: string) => (takes(address) || arrivingMedia.has(address) ? known.get(address) : address),
     /** A small picture that was made before, for callers with a quicker way to make one. */
     findKept: async (address: string): Promise<string | null> =>
       takes(address) ? (known.get(address) ?? (await look(address)).picture ?? null) : null,
     /** A data URL, or the address itself when no small version can be made. */
     async find(address: string): Promise<string> {
+      await arrivingMedia.firstTry(address);
       if (!takes(address)) return address;
       try {
         const picture = await looking.run(address, () => load(address));

@@ -1,7 +1,7 @@
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { createLog } from '@/common/log';
-import { arrivingMedia } from '@/generation/results/arrivingMedia';
 import { collectRemoteMedia } from '@/generation/results/nodeFiles';
+import { arrivingMedia } from '@/storage/media/arrivingMedia';
 
 const log = createLog('remoteMediaSync');
 

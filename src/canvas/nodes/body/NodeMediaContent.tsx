@@ -1,4 +1,6 @@
 import { type SyntheticEvent, useReducer } from 'react';
+import { shownImageOf } from '@/canvas/model/nodeContent';
+import { arrivingMedia } from '@/storage/media/arrivingMedia';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
 import { localOnlyStateOf, mediaSyncStateOf } from '@/storage/media/sync/syncState';
 import { AudioPlayer } from '../players/AudioPlayer';
@@ -45,6 +47,8 @@ export function NodeMediaContent(props: MediaBodyProps) {
   if (media.resolvedVideo) return <Film key={media.mediaEpoch} {...props} src={media.resolvedVideo} />;
   if (media.resolvedAudio) return <Sound key={media.mediaEpoch} node={node} src={media.resolvedAudio} />;
   if (media.isBroken) return <BrokenImage onReload={media.reload} isUnstored={data.mediaUnstored} />;
+  const isArriving = media.isResolving && arrivingMedia.has(shownImageOf(data) ?? '');
+  if (!source && isArriving) return <LoadingFace node={node} step="正在保存" />;
   const hasSource = data.image || data.video || data.audio || data.images?.some(Boolean);
   if (!source && !(hasSource && media.isResolving)) return <NoImage />;
   return (

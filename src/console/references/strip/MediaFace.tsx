@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { mediaKindLabels } from '@/common/mediaTypes';
 import { showFirstFrame } from '@/storage/media/showFirstFrame';
 import { useDisplayMediaUrl } from '@/storage/media/sync/useSyncedMediaSource';
+import { useSmallPicture } from '@/storage/media/useSmallPicture';
 import type { ByKind, ConsoleReferenceItem } from '../records';
 import styles from './thumb.module.css';
 
@@ -17,7 +18,11 @@ export function MediaFace({ item }: { item: Pick<ConsoleReferenceItem, 'kind' | 
   const [failedPoster, setFailedPoster] = useState<string>();
   const previewUrl = item.previewUrl === failedPoster ? url : item.previewUrl;
   const isPicture = kind === 'image' || previewUrl !== url;
-  const src = useDisplayMediaUrl(isPicture || kind === 'video' ? previewUrl : undefined);
+  // The other pictures are small already.
+  const isWhole = kind === 'image' && previewUrl === url;
+  const small = useSmallPicture(isWhole ? url : undefined);
+  const other = useDisplayMediaUrl((isPicture || kind === 'video') && !isWhole ? previewUrl : undefined);
+  const src = small ?? other;
   const [failedSrc, setFailedSrc] = useState<string>();
   const Icon = kindIcons[kind];
   if (!src || src === failedSrc) {

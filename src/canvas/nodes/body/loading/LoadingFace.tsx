@@ -15,7 +15,7 @@ const glyphs = { image: Image, video: Video, audio: AudioLines, text: Type };
 const importWords = { transcode: '转码', slice: '切分', derive: '保存' };
 
 /** A node while something is being made for it. */
-export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView }) {
+export function LoadingFace({ node: { id, data, lodActive }, step }: { node: NodeView; step?: string }) {
   const projectId = useOpenProject(state => state.project?.id);
   const [resultId = id] = Object.keys(data.generationTasks ?? {});
   const waitsFor = useOrderNote(placeOfResult(projectId, resultId));
@@ -37,7 +37,9 @@ export function LoadingFace({ node: { id, data, lodActive } }: { node: NodeView 
         startedAt={data.loadingStartedAt}
         importProgress={data.importProgress}
         importWord={data.importKind && importWords[data.importKind]}
-        loadingLabel={waitsFor ?? (data.remoteGenerating ? '正在另一台设备上生成' : data.loadingLabel)}
+        loadingLabel={
+          waitsFor ?? (data.remoteGenerating ? '正在另一台设备上生成' : (step ?? data.loadingLabel))
+        }
       />
       {/* The previous picture stays in sight until the new one is there. */}
       {shown && <GatedImage src={shown} className={styles.previous} />}

@@ -1,7 +1,7 @@
 import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
-import { arrivingMedia } from '@/generation/results/arrivingMedia';
+import { arrivingMedia } from '@/storage/media/arrivingMedia';
 import { assetReadError } from '@/storage/media/assetBytes';
 import { peekAssetDisplayUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
 import { resolveCanvasSafeUrl } from '@/storage/media/streamUrl';
@@ -58,7 +58,7 @@ function peekReference(address: string | undefined): string | undefined {
 export function peekNodeMedia({ image, video, audio, audioCover, thumbnail }: MediaSources): ResolvedMedia {
   const small = thumbnail && !assetReadError(thumbnail) ? peekReference(thumbnail) : undefined;
   return {
-    resolvedImage: image && (small ?? (arrivingMedia.has(image) ? image : peekImageThumbnail(image))),
+    resolvedImage: image && (small ?? peekImageThumbnail(image)),
     resolvedVideo: peekReference(video),
     resolvedVideoPoster: video && small,
     resolvedAudio: peekReference(audio),
@@ -82,7 +82,11 @@ async function usableThumbnail(thumbnail: string | undefined): Promise<string | 
 async function resolveImage(image: string, sources: MediaSources, run: ResolutionRun) {
   const own = await usableThumbnail(sources.thumbnail);
   if (own) return run.show({ resolvedImage: own });
-  if (arrivingMedia.has(image)) return run.show({ resolvedImage: await resolveReference(image) });
+  if (arrivingMedia.has(image)) {
+    await arrivingMedia.firstTry(image);
+    // The node holds the file now, and resolves that.
+    if (!arrivingMedia.has(image)) return;
+  }
   // A node with several pictures doesn't tell which of them is missing, so the shown one is tried.
   if (sources.mediaMissing && !sources.isOneOfSeveral) return run.show({ resolvedImage: undefined });
   const thumbnail = await resolveImageThumbnail(image, run.signal, sources.assetId);

@@ -3,6 +3,7 @@ import { type ReactEventHandler, useSyncExternalStore } from 'react';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { generationProgress } from '@/generation/runner/generationProgress';
 import { Spinner } from '@/kit/status/Loading';
+import { arrivingMedia } from '@/storage/media/arrivingMedia';
 import { MediaSyncPlaceholder } from '@/storage/media/sync/MediaSyncPlaceholder';
 import { mediaSyncStateOf } from '@/storage/media/sync/syncState';
 import type { NodeView } from '../../registry/records';
@@ -50,14 +51,15 @@ function EmptySlot({ nodeId }: { nodeId: string }) {
   const isComing = useSyncExternalStore(generationProgress.subscribe, () =>
     Boolean(generationProgress.readNode(nodeId)),
   );
-  if (!isComing) return <NoImage />;
-  return (
-    <div className={styles.coming}>
-      <Spinner />
-      生成中...
-    </div>
-  );
+  return isComing ? <Coming word="生成中..." /> : <NoImage />;
 }
+
+const Coming = ({ word }: { word: string }) => (
+  <div className={styles.coming}>
+    <Spinner />
+    {word}
+  </div>
+);
 
 interface GridImageCardProps {
   node: NodeView;
@@ -75,6 +77,7 @@ function GridImageCard({ node: { id, data, actions, lodActive }, image, index, o
     <>
       {syncState && <MediaSyncPlaceholder state={syncState} />}
       {media.isBroken && <BrokenImage onReload={media.reload} />}
+      {media.isResolving && arrivingMedia.has(image) && <Coming word="正在保存" />}
       {!syncState && !media.isBroken && (
         <GatedImage
           src={media.resolvedImage}
