@@ -37,7 +37,7 @@ test('the first image of the answer is stored, and a preview of it answered', as
   expect(await readFile(answer.filePath)).toEqual(picture);
   expect(answer.headers).toMatchObject({ 'x-request-id': 'r1' });
   const preview = Buffer.from(answer.thumbnail?.split(',')[1] ?? '', 'base64');
-  expect(await sharp(preview).metadata()).toMatchObject({ format: 'jpeg', width: 400 });
+  expect(await sharp(preview).metadata()).toMatchObject({ format: 'jpeg', width: 800 });
 });
 
 test.each([

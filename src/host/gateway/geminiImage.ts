@@ -14,7 +14,8 @@ const log = createLog('ApiProxy');
 
 const maxAnswerBytes = 256 * 1024 * 1024;
 const maxAttempts = 3;
-const previewWidth = 400;
+/** The node shows it until it is larger than that on screen: see `nodeThumbnailSide`. */
+const previewWidth = 800;
 /** Large pictures take minutes. */
 const timeoutMs = 30 * 60 * 1000;
 
