@@ -11,12 +11,16 @@ export async function writeClipboard(content: string | ClipboardItem): Promise<v
 /** The windows, and the pages within them, share the system's clipboard, so only the latest of their copies counts. */
 const copiesElsewhere = new BroadcastChannel('tavrel-copies');
 
+/** Where a page leaves what was copied within it until it opens again. While it is closed, nobody tells it of later copies. */
+export const KEPT_COPY_KEY = 'lumaro.copied';
+
 /**
  * For what is copied within a page: whatever was copied before is older now. Other programs, which can't take it, get its
  * words, if it has any. Answers whether the system's clipboard has taken them.
  */
 export async function outdateClipboards(words = ''): Promise<boolean> {
   copiesElsewhere.postMessage(null);
+  globalThis.sessionStorage?.removeItem(KEPT_COPY_KEY);
   try {
     await navigator.clipboard.writeText(words);
     return true;

@@ -1,4 +1,4 @@
-import { outdateClipboards } from '@/kit/writeClipboard';
+import { KEPT_COPY_KEY, outdateClipboards } from '@/kit/writeClipboard';
 import type { ClipboardEntry } from '../../model/clipboard';
 import type { MediaTime } from '../../model/time';
 import {
@@ -12,13 +12,12 @@ import { Notifier } from '../notifier';
 interface Copied {
   projectId?: string;
   entry: ClipboardEntry;
+  hasEmptiedSystem: boolean;
 }
-
-const STORE_KEY = 'lumaro.copied';
 
 function readCopied(): Copied | null {
   try {
-    return JSON.parse(sessionStorage.getItem(STORE_KEY) ?? 'null');
+    return JSON.parse(sessionStorage.getItem(KEPT_COPY_KEY) ?? 'null');
   } catch {
     return null;
   }
@@ -28,7 +27,7 @@ function storeCopied(copied: Copied | null): void {
   try {
     // Decoded sound is fetched again.
     const text = JSON.stringify(copied, (key, value) => (key === 'buffer' ? undefined : value));
-    sessionStorage.setItem(STORE_KEY, text);
+    sessionStorage.setItem(KEPT_COPY_KEY, text);
   } catch {
     // In a full store it lasts until the editor is closed.
   }
@@ -40,7 +39,6 @@ function storeCopied(copied: Copied | null): void {
  */
 export class ClipboardManager extends Notifier {
   private copied = readCopied();
-  private hasEmptiedSystem = false;
 
   constructor(private readonly editor: EditorCore) {
     super();
@@ -57,7 +55,7 @@ export class ClipboardManager extends Notifier {
 
   /** Whether words on the system's clipboard were copied after the entry, for which it was emptied. */
   isOlderThan(words: string): boolean {
-    return this.hasEmptiedSystem && words.trim() !== '';
+    return this.copied?.hasEmptiedSystem === true && words.trim() !== '';
   }
 
   clear(): void {
@@ -72,11 +70,12 @@ export class ClipboardManager extends Notifier {
     );
     const entry = handler?.copy(context);
     if (!entry) return false;
-    this.keep({ projectId: this.getProjectId(), entry });
     // What the system's clipboard gets from here on is newer.
-    this.hasEmptiedSystem = false;
-    void outdateClipboards().then(isEmptied => {
-      this.hasEmptiedSystem = isEmptied;
+    const emptying = outdateClipboards();
+    const copied = { projectId: this.getProjectId(), entry, hasEmptiedSystem: false };
+    this.keep(copied);
+    void emptying.then(hasEmptiedSystem => {
+      if (hasEmptiedSystem && this.copied === copied) this.keep({ ...copied, hasEmptiedSystem });
     });
     return true;
   }
