@@ -65,7 +65,10 @@ test('the first film also gives its format to a cut that has music and a shape, 
 
   const square = openCut({ ...cut, settings: { canvasSize: { width: 1080, height: 1080 } } });
   square.timeline.insertElement({ element: videoClip('a'), placement: { mode: 'auto' } });
-  expect(square.project.getActive().settings.canvasSize.height).toBe(1080);
+  expect(square.project.getActive().settings).toMatchObject({
+    canvasSize: { height: 1080 },
+    originalCanvasSize: { height: 1920 },
+  });
 });
 
 test('an emptied cut that got another film comes back in its own format', () => {
@@ -99,6 +102,14 @@ test('a format that was chosen by hand stays when a film begins the cut, and its
   expect(begin()).toMatchObject({ ...chosen, originalCanvasSize: { width: 1280 } });
   editor.timeline.deleteElements({ elements: tracksOf(editor).main.elements.map(({ id }) => onMain(id)) });
   expect(begin()).toMatchObject({ canvasSize: chosen.canvasSize, fps: { numerator: 50 } });
+});
+
+test('a film begins the cut in its own rate, also when the import of a faster one had raised that of the cut', () => {
+  const assets = [mediaAsset('film', { fps: 25 }), mediaAsset('fast', { fps: 60 })];
+  const editor = openCut({ assets });
+  editor.project.ratchetFpsForImportedMedia({ importedAssets: assets });
+  editor.timeline.insertElement({ element: videoClip('film'), placement: { mode: 'auto' } });
+  expect(editor.project.getActive().settings.fps.numerator).toBe(25);
 });
 
 test('the magnet leaves the gaps of a locked main track, and a clip that a cut drops whole leaves the selection', () => {

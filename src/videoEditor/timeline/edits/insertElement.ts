@@ -5,9 +5,9 @@ import { editorLog } from '../../log';
 import { DEFAULT_CANVAS_SIZE, DEFAULT_ELEMENT_DURATION, DEFAULT_FPS } from '../../model/defaults';
 import { isCroppableElement, isMediaBacked, type TimelineElement } from '../../model/elements';
 import { fitEncoder } from '../../model/encodableSize';
-import { frameRateFromNumber, sameFrameRate } from '../../model/frames';
+import { frameRateFromNumber, frameRateToNumber } from '../../model/frames';
 import { generateUUID } from '../../model/ids';
-import type { MediaAsset } from '../../model/media';
+import { highestVideoFps, type MediaAsset } from '../../model/media';
 import type { ProjectSettings } from '../../model/project';
 import { selectOnly } from '../../model/selection';
 import { ZERO_TIME } from '../../model/time';
@@ -160,12 +160,13 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
     if (!asset || !settings) return;
     const { canvasSize, fps, originalCanvasSize } = settings;
     const others = listElements(tracks);
-    const isChosen = !sameCanvasSize(canvasSize, originalCanvasSize ?? DEFAULT_CANVAS_SIZE);
-    const hasOwnFormat =
-      originalCanvasSize || isChosen || others.some(other => isCroppableElement(other.element));
+    const hasOwnFormat = originalCanvasSize || others.some(other => isCroppableElement(other.element));
     if (others.length > 0 && hasOwnFormat) return;
-    // In a cut that is begun anew, the rate may be that of the first film.
-    const isRateChosen = !originalCanvasSize && !sameFrameRate({ a: fps, b: DEFAULT_FPS });
+    const isChosen = !sameCanvasSize(canvasSize, originalCanvasSize ?? DEFAULT_CANVAS_SIZE);
+    // Imported films only raise the rate. In a cut that is begun anew, it may be that of the first film.
+    const raised = Math.max(frameRateToNumber(DEFAULT_FPS), highestVideoFps(media.getAssets()));
+    const isRateChosen =
+      !originalCanvasSize && frameRateToNumber(fps) < frameRateToNumber(frameRateFromNumber(raised));
     const after = {
       ...settingsFromPicture(asset),
       ...(isChosen && { canvasSize }),
