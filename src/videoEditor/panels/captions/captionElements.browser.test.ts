@@ -150,6 +150,24 @@ test('captions that are recognised once more go to the place of the former ones 
   expect(heights()).toEqual([both[0]?.slice(0, 1), usual]);
 });
 
+test('captions written by hand each go to the place of the one that is deleted under them', () => {
+  const editor = openCut({ main: [videoClip('a', { length: 10 })] });
+  insertCaptions({ editor, captions: spoken });
+  const [recognised] = tracksOf(editor).overlay;
+  const heights = () =>
+    tracksOf(editor).overlay[0]?.elements.map(({ params }) => params['transform.positionY']);
+  const [usual] = heights() ?? [];
+  for (const time of [0, 5]) {
+    editor.playback.seek({ time: seconds(time) });
+    insertManualCaption({ editor });
+  }
+  const [, beside] = heights() ?? [];
+  expect(beside).not.toBe(usual);
+  const elements = [{ trackId: recognised?.id ?? '', elementId: recognised?.elements[0]?.id ?? '' }];
+  editor.timeline.deleteElements({ elements });
+  expect(heights()).toEqual([usual, beside]);
+});
+
 test.each([
   [3, ['3-5'], '3-5'],
   [4.9, ['4.9-5'], '4.9-7.9'],
