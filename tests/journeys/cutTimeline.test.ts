@@ -75,10 +75,10 @@ test.each([
   ],
   ['sound moves', block('voice'), 4 * second, 0, voiceTracks, [['voice 6-9']]],
   [
-    'the volume line keeps the other params',
+    'the volume line falls silent, however far it is pulled, and keeps the other params',
     '[title="拖动以调整片段音量"]',
     0,
-    40,
+    90,
     voice,
     { params: { volume: -60, muted: true } },
   ],
@@ -122,6 +122,13 @@ test('the last of several shots takes them all to the start', async () => {
   await pull(await middleOf(block('c')), -5 * second);
   await mouse.up();
   expect(main(await tracks())).toEqual(['b 0-2', 'c 2-4', 'a 4-6']);
+});
+
+test('Ctrl and a click on its volume line take a sound into the selection', async () => {
+  await fillCut(editor, cut);
+  const targets = [block('a'), '[title="拖动以调整片段音量"]'];
+  for (const target of targets) await panel.locator(target).click({ modifiers: ['Control'] });
+  await expect.poll(() => panel.locator('[data-element-id] > [aria-pressed="true"]').count()).toBe(2);
 });
 
 test('a marquee and a split leave the locked track alone', async () => {

@@ -53,6 +53,8 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
     event.stopPropagation();
     const { timeline, selection } = view.editor;
     const ref = { trackId, elementId: element.id };
+    // With a key, the clip is chosen along with others.
+    if (event.ctrlKey || event.metaKey || event.shiftKey) return void pressElement(view, event, ref);
     const selected = selection.getSelectedElements();
     let hasChanged = false;
     const showLabel = (text: string, { clientX, clientY }: Pointer) =>
@@ -86,9 +88,10 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
     drag(event, 'ns-resize', pointer => {
       const [right, down] = [pointer.clientX - event.clientX, pointer.clientY - event.clientY];
       const percent = linePercent + (down / getTrackHeight('audio')) * 100;
-      // Only up and down within the clip is for its volume. Who goes elsewhere has taken the clip itself.
+      // Up and down is for its volume, however far. Who goes aside, or leaves the clip at a slant, has taken the clip itself.
       isPull ||= hasTravelled(event, pointer) && Math.abs(down) >= Math.abs(right);
-      const isOutside = percent < -OVERSHOOT_PERCENT || percent > 100 + OVERSHOOT_PERCENT;
+      const isSlanted = Math.abs(right) > Math.abs(down) / 3;
+      const isOutside = isSlanted && (percent < -OVERSHOOT_PERCENT || percent > 100 + OVERSHOOT_PERCENT);
       const isMove = isPull ? isOutside : hasTravelled(event, pointer);
       const db = down === 0 ? volume : volumeDbFromLinePercent(percent);
       const text = `${formatNumber({ value: db, fractionDigits: 1 })} dB`;
