@@ -11,21 +11,29 @@ const linesOf = ({ content }: TextLayerStyle) => content.split(/\r?\n/);
 export const heightOf = (style: TextLayerStyle): number =>
   linesOf(style).length * style.fontSize * style.lineHeight;
 
+/** Some letters reach beyond their own width, as the f of a serif font does at the end of a word. */
+const marginOf = ({ fontSize, strokeWidth }: TextLayerStyle) => strokeWidth + fontSize / 8;
+
+function widthOf(style: TextLayerStyle): number {
+  const context = new OffscreenCanvas(1, 1).getContext('2d');
+  if (!context) return 0;
+  context.font = fontOf(style);
+  return Math.max(...linesOf(style).map(line => context.measureText(line).width));
+}
+
 /** The room that a text takes, in pixels of the source picture. */
 export function measureText(style: TextLayerStyle): PixelSize {
-  const context = new OffscreenCanvas(1, 1).getContext('2d');
-  if (!context) return { width: 0, height: 0 };
-  context.font = fontOf(style);
-  const lines = linesOf(style);
-  const widest = Math.max(...lines.map(line => context.measureText(line).width));
-  const around = 2 * style.strokeWidth;
-  return { width: Math.max(1, Math.ceil(widest + around)), height: Math.ceil(heightOf(style) + around) };
+  const width = widthOf(style);
+  return {
+    width: width > 0 ? Math.ceil(width + 2 * marginOf(style)) : 1,
+    height: Math.ceil(heightOf(style) + 2 * style.strokeWidth),
+  };
 }
 
 /** The font size at which a text fills this room. */
 export function fittingFontSize(style: TextLayerStyle, { width, height }: PixelSize): number {
-  const measured = measureText({ ...style, fontSize: 100, strokeWidth: 0 });
-  return Math.floor(100 * Math.min(width / measured.width, height / measured.height));
+  const measured = { ...style, fontSize: 100 };
+  return Math.floor(100 * Math.min(width / widthOf(measured), height / heightOf(measured)));
 }
 
 /** Draws a text, vertically centred on the canvas. */
@@ -34,7 +42,8 @@ export function drawText(context: Context, style: TextLayerStyle): void {
   const { align, strokeWidth, strokeColor, color, fontSize, lineHeight } = style;
   const lines = linesOf(style);
   const step = fontSize * lineHeight;
-  const x = { left: strokeWidth, center: width / 2, right: width - strokeWidth }[align];
+  const margin = marginOf(style);
+  const x = { left: margin, center: width / 2, right: width - margin }[align];
   context.font = fontOf(style);
   context.textAlign = align;
   context.textBaseline = 'middle';

@@ -19,6 +19,7 @@ import { createLayerDraft } from './draft';
 import { LayerTextPanel } from './LayerTextPanel';
 import { LayerWorkbench } from './LayerWorkbench';
 import { changeText, convertToText, revertText } from './textLayers';
+import { drawText, measureText } from './textLayout';
 
 vi.mock('../psd/savePsd');
 
@@ -182,6 +183,24 @@ test.each([{}, { rotation: 90 }])(
       const height = content.split('\n').length * fontSize * lineHeight;
       expect((draft.read()?.layers[0]?.h ?? 0) * 300).toBeCloseTo(Math.ceil(height), 3);
     }
+  },
+);
+
+test.each(['left', 'center', 'right'] as const)(
+  'letters that reach beyond their width are whole: %s',
+  align => {
+    const style = normalizeTextLayerStyle({
+      content: 'jof',
+      fontFamily: 'serif',
+      fontSize: 100,
+      bold: true,
+      align,
+    });
+    const { width, height } = measureText(style);
+    const context = new OffscreenCanvas(width, height).getContext('2d');
+    if (context) drawText(context, style);
+    for (const x of [0, width - 1])
+      expect(context?.getImageData(x, 0, 1, height).data.some(value => value > 0)).toBe(false);
   },
 );
 
