@@ -32,7 +32,7 @@ import { findFirstSongs, followOverCuts, isOverCuts } from './overCuts';
 import { displace, sharePauses } from './overlaps';
 import { followFilms } from './separatedSound';
 import { isSpeech, isVoice, type Speaker, speakersOnce } from './speakers';
-import { isWrittenOver } from './standClear';
+import { isWrittenOver, listShownTexts } from './standClear';
 import { takeTurns } from './turns';
 import { findWholeSounds, holdOfPiece } from './wholeSounds';
 
@@ -356,14 +356,16 @@ export function normalizeMainTrackMagnet({
   );
   const isFaint = ({ id }: TimelineElement) =>
     speakersNow().some(speaker => speaker.isFaint && takeOf(speaker.clip) === holds.get(id)?.take);
+  const texts = addAway(
+    pictures,
+    awayBefore.filter(item => !away.includes(item)),
+  );
+  const shown = new Set(listShownTexts({ overlay: texts }).map(({ id }) => id));
   /** What is sung in the background is only read where no clear voice speaks. */
   const givesWay = (caption: TimelineElement, other: TimelineElement) =>
-    isFaint(caption) && !isFaint(other) && isWrittenOver(caption, other, canvasSize);
+    shown.has(other.id) && isFaint(caption) && !isFaint(other) && isWrittenOver(caption, other, canvasSize);
   const overlay = displace(
-    addAway(
-      pictures,
-      awayBefore.filter(item => !away.includes(item)),
-    ),
+    texts,
     (element, track) => (isSpokenCaption(element) ? inVoice(element, track) : [element]),
     captions => {
       const shared = sharePauses(captions, ({ id }) => left.has(id), givesWay, holds, elementsBefore);

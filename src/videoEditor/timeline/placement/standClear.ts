@@ -17,7 +17,7 @@ export const lineStep = (params: ElementParams, { height: canvasHeight }: Canvas
     Math.ceil(measureTextStyle({ text: readTextParams({ element: { params } }), canvasHeight }).lineHeightPx),
   );
 
-export const listShownTexts = ({ overlay }: SceneTracks) =>
+export const listShownTexts = ({ overlay }: Pick<SceneTracks, 'overlay'>) =>
   overlay
     .filter(({ hidden }) => !hidden)
     .flatMap(({ elements }) => elements.filter(element => element.type === 'text' && !element.hidden));
