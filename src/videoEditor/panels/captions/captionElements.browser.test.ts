@@ -142,6 +142,14 @@ test('captions that are recognised once more go to the place of the former ones 
   editor.timeline.toggleTrackVisibility({ trackId: former?.id ?? '' });
   expect(heights()).toEqual(both);
 
+  editor.selection.setSelectedElements({ elements: refsOf(former) });
+  editor.clipboard.copy();
+  editor.timeline.deleteElements({ elements: refsOf(former), isCutOut: true });
+  expect(heights()).toEqual([usual]);
+  editor.clipboard.paste();
+  expect(heights()).toEqual(both);
+  for (let step = 0; step < 2; step++) editor.command.undo();
+
   // The new ones are kept for the first shot only.
   editor.timeline.deleteElements({ elements: refsOf(latest, 1) });
   expect(heights()).toEqual([both[0]?.slice(0, 1), usual]);
