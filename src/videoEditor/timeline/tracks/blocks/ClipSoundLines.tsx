@@ -15,8 +15,8 @@ import styles from './blocks.module.css';
 import { limitFade, volumeDbFromLinePercent, volumeDbToLinePercent } from './soundLines';
 
 const POINTER_LABEL_OFFSET_PX = 14;
-/** How far a hand that pulls the volume may leave the clip, as a share of its height. */
-const OVERSHOOT_PERCENT = 25;
+/** How far a hand that pulls the volume may leave the clip, as a share of its height. On the next row it has taken the clip. */
+const OVERSHOOT_PERCENT = 40;
 const FADE_NAMES = { fadeIn: '淡入', fadeOut: '淡出' };
 
 interface ClipSoundLinesProps {
@@ -88,10 +88,9 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
     drag(event, 'ns-resize', pointer => {
       const [right, down] = [pointer.clientX - event.clientX, pointer.clientY - event.clientY];
       const percent = linePercent + (down / getTrackHeight('audio')) * 100;
-      // Up and down is for its volume, however far. Who goes aside, or leaves the clip at a slant, has taken the clip itself.
+      // Only up and down within the clip is for its volume. Who goes elsewhere has taken the clip itself.
       isPull ||= hasTravelled(event, pointer) && Math.abs(down) >= Math.abs(right);
-      const isSlanted = Math.abs(right) > Math.abs(down) / 3;
-      const isOutside = isSlanted && (percent < -OVERSHOOT_PERCENT || percent > 100 + OVERSHOOT_PERCENT);
+      const isOutside = percent < -OVERSHOOT_PERCENT || percent > 100 + OVERSHOOT_PERCENT;
       const isMove = isPull ? isOutside : hasTravelled(event, pointer);
       const db = down === 0 ? volume : volumeDbFromLinePercent(percent);
       const text = `${formatNumber({ value: db, fractionDigits: 1 })} dB`;
