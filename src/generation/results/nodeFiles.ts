@@ -169,7 +169,6 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
       stored = await store(medium);
     } catch (error) {
       if (shows(read(place), url)) nodes.write(nodeId, { mediaUnstored: true });
-      arrivingMedia.endTry(url);
       throw error;
     }
     const outcome = { nodeId, url, ...stored };
@@ -195,8 +194,12 @@ export function createNodeFiles({ nodes, work, saveSoon }: Collaborators) {
       const data = read(place);
       // The user may have stored it himself, or be making another in its place. If that fails, this one comes back.
       const isHeld = [data, data?.previousResult].some(held => shows(held, medium.shown));
-      if (!data || isHeld) await fetchFile(medium, place);
-      arrivingMedia.delete(medium.shown);
+      try {
+        if (!data || isHeld) await fetchFile(medium, place);
+        arrivingMedia.delete(medium.shown);
+      } finally {
+        arrivingMedia.endTry(medium.shown);
+      }
     },
   };
 

@@ -1,6 +1,7 @@
 import { hasSeveralImages, shownImageOf } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { assetHashOf, isAssetReference } from '@/common/assetUrl';
+import { afterPaint } from '@/common/async';
 import { arrivingMedia } from '@/storage/media/arrivingMedia';
 import { assetReadError } from '@/storage/media/assetBytes';
 import { peekAssetDisplayUrl, toDisplayMediaUrl } from '@/storage/media/displayUrl';
@@ -84,8 +85,9 @@ async function resolveImage(image: string, sources: MediaSources, run: Resolutio
   if (own) return run.show({ resolvedImage: own });
   if (arrivingMedia.has(image)) {
     await arrivingMedia.firstTry(image);
-    // The node holds the file now, and resolves that.
-    if (!arrivingMedia.has(image)) return;
+    // The node holds the file by now, and resolves that. One that was copied meanwhile still has the link.
+    await afterPaint();
+    if (run.signal.aborted) return;
   }
   // A node with several pictures doesn't tell which of them is missing, so the shown one is tried.
   if (sources.mediaMissing && !sources.isOneOfSeveral) return run.show({ resolvedImage: undefined });

@@ -37,3 +37,11 @@ test('a result is shown by its link only when it could not be stored', async () 
   expect(await strip).toBe(image);
   arrivingMedia.delete(image);
 });
+
+test('a result that was copied while it was stored shows by its link: the file is with the original', async () => {
+  const image = 'http://127.0.0.1:1/copied.png';
+  arrivingMedia.add(image);
+  const { result, act } = await renderHook(() => useResolvedMedia({ image }));
+  await act(() => arrivingMedia.delete(image));
+  await expect.poll(() => result.current.resolvedImage, { timeout: 30_000 }).toBe(image);
+});
