@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { addLogSink } from '@/common/log';
 import { runGeminiImageRequest } from './geminiImage';
 
-const picture = await sharp({ create: { width: 900, height: 600, channels: 3, background: '#c40' } })
+const picture = await sharp({ create: { width: 600, height: 900, channels: 3, background: '#c40' } })
   .png()
   .toBuffer();
 const key = 'AIzaPracticeKey-0123456789';
@@ -37,7 +37,7 @@ test('the first image of the answer is stored, and a preview of it answered', as
   expect(await readFile(answer.filePath)).toEqual(picture);
   expect(answer.headers).toMatchObject({ 'x-request-id': 'r1' });
   const preview = Buffer.from(answer.thumbnail?.split(',')[1] ?? '', 'base64');
-  expect(await sharp(preview).metadata()).toMatchObject({ format: 'jpeg', width: 800 });
+  expect(await sharp(preview).metadata()).toMatchObject({ format: 'jpeg', height: 800 });
 });
 
 test.each([

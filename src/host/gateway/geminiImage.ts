@@ -15,7 +15,7 @@ const log = createLog('ApiProxy');
 const maxAnswerBytes = 256 * 1024 * 1024;
 const maxAttempts = 3;
 /** The node shows it until it is larger than that on screen: see `nodeThumbnailSide`. */
-const previewWidth = 800;
+const previewBox = { width: 800, height: 800, fit: 'inside', withoutEnlargement: true } as const;
 /** Large pictures take minutes. */
 const timeoutMs = 30 * 60 * 1000;
 
@@ -69,7 +69,7 @@ async function makePreview(bytes: Uint8Array): Promise<string | undefined> {
   try {
     // Loaded with the first picture: its library would slow down the start.
     const { default: sharp } = await import('sharp');
-    const small = await sharp(bytes).resize(previewWidth).jpeg({ quality: 70 }).toBuffer();
+    const small = await sharp(bytes).resize(previewBox).jpeg({ quality: 70 }).toBuffer();
     return `data:image/jpeg;base64,${small.toString('base64')}`;
   } catch {
     return undefined;
