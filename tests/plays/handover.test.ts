@@ -633,6 +633,13 @@ it('a copied set whose text was changed makes its poster and film anew, and neit
   expect(changed()).toEqual([[], []]);
   write('文案', '七折');
   expect(changed()).toEqual([[], []]);
+  // Nothing was changed in a copy that is made now, though its poster doesn't show its text either.
+  copyWith('海报', '文案', '吉祥物', '短片');
+  expect(findChangedCopies(openDocument.nodes.map(({ id }) => id))).toEqual([]);
+  // The same picture, from its original.
+  disconnectEdge(copyOf('吉祥物'), copyOf('海报'));
+  connectEdge('吉祥物', copyOf('海报'));
+  expect(changed()).toEqual([[], []]);
   write(copyOf('文案'), '九折');
   expect(changed()).toEqual([[], ['做海报', '做短片']]);
   // Its card has made another poster, beside this one.

@@ -1,7 +1,7 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { openDocument } from '@/canvas/model/openDocument';
-import { isShownAsCopied } from '@/canvas/model/originality/nodeOriginality';
-import { recordedNodeIds } from '@/canvas/model/recordedReferences';
+import { isShownAsCopied, originalIdOf } from '@/canvas/model/originality/nodeOriginality';
+import { recordedNodeIds, recordedPictures } from '@/canvas/model/recordedReferences';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { isUsableText } from '@/common/texts';
 import { sentReferences } from '../launch/references/sentReferences';
@@ -10,6 +10,7 @@ import type { RunWish } from '../plan/records';
 import { planNode, wishOfNode } from '../plan/wishOfNode';
 import { nameReferences } from '../plan/words';
 import { splitFlags } from '../prompt/joinPromptParts';
+import { isSamePicture } from '../results/samePicture';
 import { isFromWordsAlone } from '../rules/inferTaskType';
 import { getNodeMode } from '../rules/nodeModels';
 import { feedersOf } from './executeGroupRun';
@@ -39,13 +40,20 @@ function asksForAnother(nodeId: string): boolean {
   const wish = wishOfNode(nodeId, { ...data, draftPrompt: undefined }, openDocument);
   const { references } = sentReferences(wish, openDocument.nodes);
   const known = recordedNodeIds(data);
+  const given = recordedPictures(data);
+  // The same picture may come from another node now.
+  const images = references.images.filter(
+    image => !given.some(({ imageUrl }) => isSamePicture(imageUrl, image.imageUrl)),
+  );
   // Whatever is connected after a run gives the node places of its own.
   const isConnectedSince = places !== undefined;
   // The recipe of a film may not say from which films that was made.
   const knowsReferences = known.length > 0 || isFromWordsAlone(taskType);
   return (
     isUnusedDraft(data) ||
-    (isConnectedSince && knowsReferences && referencedNodeIds(references).some(id => !known.includes(id))) ||
+    (isConnectedSince &&
+      knowsReferences &&
+      referencedNodeIds({ ...references, images }).some(id => !known.includes(id))) ||
     wish.texts
       .filter(({ id }) => isConnectedSince || promptSourceNodeIds.includes(id))
       .some(text => !hasWordsOf(text, prompt, wish))
@@ -72,11 +80,24 @@ const askedOf = (
   run: Parameters<typeof recordedNodeIds>[0] & Pick<CanvasNodeData, 'prompt' | 'promptSourceNodeIds'>,
 ): string => JSON.stringify([run.prompt, run.promptSourceNodeIds ?? [], recordedNodeIds(run)]);
 
+/** What a card asks for now. */
+const recordOf = (nodeId: string) =>
+  planNode(nodeId, openDocument.node(nodeId)?.data as CanvasNodeData, openDocument).record;
+
 /** Whether a card has been run since: its result lies beside it. */
 function isMadeBeside(nodeId: string): boolean {
-  const data = openDocument.node(nodeId)?.data as CanvasNodeData;
-  const asked = askedOf(planNode(nodeId, data, openDocument).record);
+  const asked = askedOf(recordOf(nodeId));
   return openDocument.nodes.some(other => askedOf(other.data as CanvasNodeData) === asked);
+}
+
+/** Whether the original shows something else than it asks for, too: that was copied, and not changed in the copy. */
+function isAsInOriginal(nodeId: string): boolean {
+  const original = openDocument.node(originalIdOf(openDocument.node(nodeId)) ?? '');
+  if (!original || !asksForAnother(original.id)) return false;
+  const [own, others] = [recordOf(nodeId), recordOf(original.id)].map(({ prompt, refImages, refVideos }) =>
+    JSON.stringify([prompt, refImages, refVideos]),
+  );
+  return own === others;
 }
 
 /** Whether a node shows what a run has made for the node that it was copied from. */
@@ -91,7 +112,9 @@ function showsRunOfOriginal(nodeId: string): boolean {
  */
 export function findChangedCopies(nodeIds: readonly string[]): string[] {
   const copies = nodeIds.filter(showsRunOfOriginal);
-  const changed = new Set(copies.filter(id => asksForAnother(id) && !isMadeBeside(id)));
+  const changed = new Set(
+    copies.filter(id => asksForAnother(id) && !isMadeBeside(id) && !isAsInOriginal(id)),
+  );
   // This goes on through those that it adds.
   for (const id of changed)
     for (const copy of copies) if (feedersOf(copy, openDocument).includes(id)) changed.add(copy);

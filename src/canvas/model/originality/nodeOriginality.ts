@@ -49,6 +49,11 @@ export function isShownAsCopied(node: CanvasNode): boolean {
   return record !== null && !record.ledgerKey.startsWith(ownKey + node.id);
 }
 
+/** The node that has made the medium which this one shows. */
+export const originalIdOf = (node: CanvasNode | undefined): string | undefined =>
+  // A later run's time may stand behind the id.
+  /^n:(.+?)(:\d+)?$/.exec((node && resolveNodeOriginality(node)?.ledgerKey) ?? '')?.[1];
+
 const isEdit = (record: NodeOriginality | null) => record?.isEdit || record?.channel === 'local-edit';
 
 /** Whether a node shows what was made here out of another medium, of which it may cover or cut away something. */

@@ -30,8 +30,8 @@ const groupRunScopeLabels: Record<
 > = {
   pending: {
     label: '仅未生成',
-    describe: () =>
-      '按连线顺序生成还没有结果、重新生成失败，以及复制后改过文字或素材的节点，其余结果保持不变。',
+    describe: nodeIds =>
+      `按连线顺序生成还没有结果、重新生成失败，以及复制后改过文字或素材的节点${describeAgain(nodeIds)}，其余结果保持不变。`,
     byHand: '需手动执行',
   },
   all: {
