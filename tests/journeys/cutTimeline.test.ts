@@ -87,7 +87,7 @@ test.each([
     '[title="拖动以调整片段音量"]',
     0,
     50,
-    now => now.audio.flatMap(({ elements }) => elements)[0],
+    (now: Tracks) => now.audio.flatMap(({ elements }) => elements)[0],
     { params: { volume: 0 } },
   ],
   ['a fade follows its handle', '[title="拖动以调整淡入时长"]', second, 0, voice, { fadeIn: seconds(1) }],
