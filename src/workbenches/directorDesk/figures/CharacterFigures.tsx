@@ -4,6 +4,7 @@ import { Color, Euler, type InstancedMesh, Matrix4, MeshLambertMaterial, Quatern
 import { groupBy } from '@/common/groupBy';
 import type { DirectorObject, DirectorTransform } from '../records';
 import { nominalFigureHeight } from '../scene/rig';
+import { LoadingPart } from '../store/loading';
 import { loadFigureModel } from './figureModel';
 import { figureShape, holdShape, knownShape, shapeKey } from './figureShapes';
 
@@ -96,7 +97,7 @@ export function CharacterFigures({ characters, ...listeners }: CharacterFiguresP
   // A material that isn't disposed keeps the viewport's renderer in memory, and with it the whole window.
   useEffect(() => () => material.dispose(), []);
   return (
-    <Suspense fallback={null}>
+    <Suspense fallback={<LoadingPart />}>
       {[...alike].map(([key, group]) => (
         <FigureBatch key={key} characters={group} isInCrowd={characters.length >= crowdSize} {...listeners} />
       ))}

@@ -10,6 +10,7 @@ import { offeredBackdrop } from '../document/offeredBackdrop';
 import { hasOwnBackdrop, takeBackdrop } from '../scene/assets';
 import { activeDirectorNode, type DeskNode, openDeskNode } from './deskNode';
 import { director, useDirectorStore } from './director';
+import { startLoading } from './loading';
 import { capturesTaken } from './takeCaptures';
 
 const log = createLog('DirectorDesk');
@@ -40,7 +41,9 @@ export function useDeskNode(nodeId: string, onClose: () => void): boolean {
       return;
     }
     setIsOpen(true);
-    takeOfferedBackdrop(node).catch(error => log.warn('画布图片没能作为背景', error));
+    takeOfferedBackdrop(node)
+      .catch(error => log.warn('画布图片没能作为背景', error))
+      .finally(startLoading());
     async function save() {
       node?.save();
       await capturesTaken();

@@ -2,9 +2,11 @@ import { Canvas } from '@react-three/fiber';
 import { type ReactNode, useEffect, useState } from 'react';
 import { hasGraphicsCard } from '@/kit/graphicsCard';
 import { PartBoundary } from '@/kit/late/PartBoundary';
+import { Spinner } from '@/kit/status/Loading';
 import { defaultView } from '../document/defaults';
 import { provideViewportCapture } from '../store/bindings';
 import { director } from '../store/director';
+import { useIsLoading } from '../store/loading';
 import { PanoramaBackdrop } from './backdrop/PanoramaBackdrop';
 import { noDrawing } from './noDrawing';
 import { GroundGrid } from './objects/GroundGrid';
@@ -26,6 +28,7 @@ function NoDrawing() {
 /** The scene in 3D. A frame is drawn only when something changed. */
 export function ViewportCanvas({ children }: { children?: ReactNode }) {
   const isFast = hasGraphicsCard();
+  const isLoading = useIsLoading();
   const [isLost, setIsLost] = useState(false);
   const [isBackdropMissing, setIsBackdropMissing] = useState(false);
   return (
@@ -56,6 +59,12 @@ export function ViewportCanvas({ children }: { children?: ReactNode }) {
         {children}
       </Canvas>
       {isLost && noDrawingMessage}
+      {isLoading && (
+        <div role="status" className={styles.card}>
+          <Spinner size={24} />
+          场景加载中…
+        </div>
+      )}
       {isBackdropMissing && (
         <div role="status" className={styles.card}>
           <strong>全景图加载失败</strong>

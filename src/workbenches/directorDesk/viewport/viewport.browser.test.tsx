@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { readAddressBlob } from '@/storage/media/assetBytes';
+import { DeskActions } from '../panels/topBar/DeskActions';
 import { captureViewport, type ViewportCaptureShot } from '../store/bindings';
 import { director, useDirectorStore } from '../store/director';
 import { DirectorViewport } from './DirectorViewport';
@@ -18,7 +19,7 @@ function send(type: string, x: number, y: number, buttons: number) {
   canvas.dispatchEvent(new PointerEvent(type, at));
 }
 
-async function pixelsOf(shot?: ViewportCaptureShot): Promise<ImageData> {
+async function pixelsOf(shot?: Pick<ViewportCaptureShot, 'dataUrl'>): Promise<ImageData> {
   const picture = await createImageBitmap(await readAddressBlob(shot?.dataUrl ?? '', 'image/jpeg'));
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d');
   if (!context) throw new Error('No canvas');
@@ -102,7 +103,7 @@ test('a picture holds exactly what the frame encloses, without handles and grid'
   expect([...pixels.keys()].filter(at => at % 4 === 0 && isGreen(at))).toEqual([]);
 });
 
-test('a connected photo stands behind the scene as a lens has seen it', async () => {
+test('a connected photo stands behind the scene as a lens has seen it, and no picture is taken before', async () => {
   const photo = new OffscreenCanvas(1600, 900);
   const context = photo.getContext('2d');
   if (!context) throw new Error('No canvas');
@@ -112,17 +113,41 @@ test('a connected photo stands behind the scene as a lens has seen it', async ()
   }
   const url = URL.createObjectURL(await photo.convertToBlob());
   const backdrop = { kind: 'panorama', fileName: '', name: '', projectionMode: 'backdrop', url } as const;
+  let arrive = () => {};
+  const arrival = new Promise<void>(resolve => {
+    arrive = resolve;
+  });
+  const fetchNow = window.fetch;
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => arrival.then(() => fetchNow(...request)));
+  onTestFinished(() => void vi.unstubAllGlobals());
   director.addImportedAsset(backdrop);
   director.setViewportAspectRatio('16:9');
-  const corners = async () => {
-    const { width, data } = await pixelsOf((await captureViewport({ preset: 'current' }))[0]);
-    const at = (x: number) => [...data.slice((width * 40 + x) * 4, (width * 40 + x) * 4 + 3)];
-    return [at(20), at(1900)].map(color => color.map(channel => Math.round(channel / 32)));
+  await render(
+    <div style={{ position: 'fixed' }}>
+      <DeskActions onClose={() => {}} />
+    </div>,
+  );
+  const button = page.getByRole('button', { name: '截图', exact: true });
+  await expect.element(button).toBeDisabled();
+  await expect.element(page.getByText('场景加载中…')).toBeVisible();
+  arrive();
+  const take = async () => {
+    const captures = () => desk().project.cameras[0]?.captures ?? [];
+    const { length } = captures();
+    await button.click();
+    await expect.poll(() => captures().length, { timeout: 20_000 }).toBe(length + 1);
+    return captures().at(-1);
   };
-  await expect.poll(corners, { timeout: 8000 }).toEqual([
+  const { width, data } = await pixelsOf(await take());
+  const at = (x: number) => [...data.slice((width * 40 + x) * 4, (width * 40 + x) * 4 + 3)];
+  const corners = [at(20), at(1900)].map(color => color.map(channel => Math.round(channel / 32)));
+  expect(corners).toEqual([
     [0, 0, 8],
     [8, 8, 8],
   ]);
+  // One that can't be loaded isn't waited for.
+  director.addImportedAsset({ ...backdrop, url: 'blob:gone' });
+  await take();
 });
 
 test('a ring of views through a camera that looks down stands upright', async () => {

@@ -11,6 +11,7 @@ import { newCaptures } from '../../scene/cameras';
 import { transformSliderRanges } from '../../scene/values';
 import { activeDirectorNode } from '../../store/deskNode';
 import { director, useDirectorStore } from '../../store/director';
+import { useIsLoading } from '../../store/loading';
 import { takeCaptures } from '../../store/takeCaptures';
 import {
   AxisGroup,
@@ -73,6 +74,7 @@ async function clearCaptures({ id, captures }: DirectorCamera) {
 
 function CaptureSection({ camera }: { camera: DirectorCamera }) {
   const { id, captures } = camera;
+  const isLoading = useIsLoading();
   const [isTaking, setTaking] = useState(false);
   const take = async (preset: (typeof presets)[number]['preset']) => {
     setTaking(true);
@@ -87,7 +89,7 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
             key={preset}
             size="sm"
             variant="secondary"
-            disabled={isTaking}
+            disabled={isTaking || isLoading}
             onClick={() => void take(preset)}
           >
             {label}

@@ -9,6 +9,7 @@ import { Tooltip } from '@/kit/overlays/Tooltip';
 import type { ViewMode } from '../../records';
 import { newCaptures } from '../../scene/cameras';
 import { director, useDirectorStore } from '../../store/director';
+import { useIsLoading } from '../../store/loading';
 import { capturesTaken, takeCaptures } from '../../store/takeCaptures';
 import { captureFile, sendCapturesToCanvas } from '../captures/sendCaptures';
 
@@ -45,6 +46,7 @@ async function sendAll(onClose: () => void) {
 export function DeskActions({ onClose }: { onClose(): void }) {
   // Text that is being typed counts too: pressing the button leaves the field, which makes the text a step.
   const canUndo = useDirectorStore(desk => desk.undoStack.length > 0 || desk.undoBatchHasTrackedChanges);
+  const isLoading = useIsLoading();
   const [isTaking, setTaking] = useState(false);
   const take = async () => {
     setTaking(true);
@@ -65,7 +67,7 @@ export function DeskActions({ onClose }: { onClose(): void }) {
         size="sm"
         variant="secondary"
         iconLeft={<Camera />}
-        disabled={isTaking}
+        disabled={isTaking || isLoading}
         onClick={() => void take()}
       >
         截图

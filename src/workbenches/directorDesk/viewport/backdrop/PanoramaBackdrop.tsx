@@ -4,6 +4,7 @@ import type { PixelSize } from '@/storage/media/naturalSize';
 import { isEquirectangular } from '../../figures/panoramaPixels';
 import type { DirectorAsset } from '../../records';
 import { useDirectorStore } from '../../store/director';
+import { LoadingPart } from '../../store/loading';
 import { usePanoramaTexture } from './usePanoramaTexture';
 
 const skyRadius = 100;
@@ -64,7 +65,7 @@ function Panorama({ asset, radius, yaw, onFailure }: PanoramaProps) {
     report(hasFailed);
     return () => report(false);
   }, [hasFailed]);
-  if (!texture) return null;
+  if (!texture) return hasFailed ? null : <LoadingPart />;
   const isDome = asset.projectionMode === 'backdrop';
   const distance = Math.max(smallestDome, radius);
   const { width, height } = texture.image as PixelSize;

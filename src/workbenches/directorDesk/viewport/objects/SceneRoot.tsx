@@ -5,6 +5,7 @@ import { ModelView } from '../../figures/ModelView';
 import { forgetUnseenModels } from '../../figures/modelFiles';
 import type { DirectorObject } from '../../records';
 import { director, useDirectorStore } from '../../store/director';
+import { LoadingPart } from '../../store/loading';
 import { dragThreshold } from '../drag/ground';
 import { holdObject, isHeldStill } from '../drag/moveObject';
 import { useGroundDrag } from '../drag/useGroundDrag';
@@ -53,7 +54,7 @@ function SceneObjectNode({ object, handlers }: { object: DirectorObject; handler
   return (
     <group position={position} rotation={rotation} scale={scale} {...handlersOf(handlers, object)}>
       {asset?.sourceType === 'model' && (
-        <Suspense>
+        <Suspense fallback={<LoadingPart />}>
           <ModelView fileName={asset.fileName} url={asset.url} />
         </Suspense>
       )}
