@@ -3,6 +3,8 @@ import { Check, ImagePlus, Move, Pencil, Trash2, X } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { FloatingBox } from '@/canvas/nodes/shell/FloatingBox';
+import { canvasViewport } from '@/canvas/view/flow/viewport/canvasViewport';
+import { onScreen } from '@/canvas/view/flow/viewport/viewMath';
 import { checkUploadSize } from '@/common/uploadLimits';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { chooseFiles } from '@/kit/chooseFiles';
@@ -10,6 +12,7 @@ import { Button } from '@/kit/controls/Button';
 import { IconButton } from '@/kit/controls/IconButton';
 import { RenameField } from '@/kit/controls/RenameField';
 import { TextField } from '@/kit/controls/TextField';
+import { clearRoom } from '@/kit/covers/covers';
 import { toast } from '@/kit/dialogs/toast';
 import { keepInside } from '@/kit/keepInside';
 import { isComposingKey } from '@/kit/keys';
@@ -43,6 +46,18 @@ interface ChipProps {
 const rooms = { modify: 108, move: 130 };
 const gap = 8;
 
+/** Over a lower picture, in pixels of the screen, a chip would hide what is selected next. */
+const leastHeight = 2 * rooms.move;
+
+/** The side of the picture beside which more of the canvas is clear. */
+function clearerSide({ id }: NodeView): 'left' | 'right' {
+  const bounds = canvasViewport.boundsOf([id]);
+  if (!bounds) return 'right';
+  const picture = onScreen(bounds, canvasViewport.current());
+  const room = canvasViewport.onPane(clearRoom('card'));
+  return picture.x + picture.width / 2 > room.x + room.width / 2 ? 'left' : 'right';
+}
+
 /** Places the chip within the picture's height: under the selection, else over it, else on its lower end. */
 function placeChip({ size }: NodeView, { bbox, action }: ElementEditItem, frame: Frame, zoom: number) {
   const room = rooms[action];
@@ -54,10 +69,12 @@ function placeChip({ size }: NodeView, { bbox, action }: ElementEditItem, frame:
   return `${across * zoom}px ${y - height + gap}px`;
 }
 
-/** The chip beside a selection, in which the user says how to change it. */
+/** The chip beside a selection, or beside a small picture, in which the user says how to change it. */
 export function ElementEditChip({ node, item, frame, isNew, selection }: ChipProps) {
   const zoom = useViewportStore(({ transform }) => transform[2]);
   const [isOpen, setOpen] = useState(!isNew);
+  const [side] = useState(() => clearerSide(node));
+  const isBeside = node.size.height * zoom < leastHeight;
 
   function modify() {
     changeItem(item.id, { action: 'modify' });
@@ -76,8 +93,11 @@ export function ElementEditChip({ node, item, frame, isNew, selection }: ChipPro
 
   return (
     <FloatingBox
-      side="below"
-      style={{ translate: placeChip(node, item, frame, zoom), zIndex: zLayers.NODE_UI + 2 }}
+      side={isBeside ? side : 'below'}
+      style={{
+        translate: isBeside ? undefined : placeChip(node, item, frame, zoom),
+        zIndex: zLayers.NODE_UI + 2,
+      }}
     >
       <div
         role="dialog"
