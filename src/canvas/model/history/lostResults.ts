@@ -1,6 +1,6 @@
 import { hasNodeContent } from '../nodeContent';
 import { getNodeCaption } from '../nodeNames';
-import type { CanvasNode, CanvasNodeData } from '../records';
+import { type CanvasNode, type CanvasNodeData, isGroup } from '../records';
 import { type HistoryEntry, nodesIn } from './entries';
 import type { CanvasLists } from './steps';
 
@@ -20,6 +20,12 @@ export function lostResults(before: CanvasLists, now: readonly CanvasNode[]): Ca
     nodes,
     connections: before.connections.filter(({ source, target }) => ids.has(source) || ids.has(target)),
   };
+}
+
+/** What a step has taken out of the toolbox, which still has it. */
+export function toolboxCopies(entry: HistoryEntry): readonly CanvasNode[] {
+  if (entry.kind !== 'node-mutation' || entry.beforeNodes.length > 0) return [];
+  return entry.afterNodes.some(node => isGroup(node) && node.data.toolboxId) ? entry.afterNodes : [];
 }
 
 /** Whether redoing this entry would bring the results back. */

@@ -162,6 +162,25 @@ describe('one undo for the user', () => {
     expect(document.node('a')?.data.name).toBe('one');
   });
 
+  it('offers nothing that the toolbox still has, but what was made since in its copy', () => {
+    const { document, router } = open();
+    const heard = vi.fn();
+    onWindowEvent('global-toast', heard);
+    const frame = withData(group('frame'), { toolboxId: 'box' });
+    const poster = { status: 'success', loadingStartedAt: 1, image: 'cat.png' } as const;
+    const place = (...made: CanvasNode[]) => {
+      const afterNodes = [frame, node('poster', poster, { parentId: 'frame' })];
+      const nothing = { beforeNodes: [], beforeConnections: [], afterConnections: [] };
+      router.recordCanvasNodeMutationHistory({ ...nothing, afterNodes });
+      document.setNodes(nodes => [...nodes, ...(made.length > 0 ? made : afterNodes)]);
+      router.handleUndo();
+    };
+    place();
+    expect([document.nodeIds, heard.mock.calls]).toEqual([['a', 'layers'], []]);
+    place(frame, node('poster', { ...poster, loadingStartedAt: 2 }, { parentId: 'frame' }));
+    expect(heard).toHaveBeenCalledOnce();
+  });
+
   it('brings a result back into its node, which is still there, once', () => {
     const { document, router } = open();
     const heard = vi.fn();

@@ -6,11 +6,12 @@ import type { UndoAvailability } from '../events';
 import { releaseMembers } from '../geometry';
 import { keepList } from '../lists';
 import { getNodeCaption, workbenchTitleOf } from '../nodeNames';
+import type { CanvasNode } from '../records';
 import { selectExactly } from '../selection';
 import type { HistoryAction } from './burstHistory';
 import { createCanvasHistory } from './canvasHistory';
 import { canStepLayers, createLayerSteps, type LayerHistory } from './layerSteps';
-import { describeLost, holdsResults, lostResults } from './lostResults';
+import { describeLost, holdsResults, lostResults, toolboxCopies } from './lostResults';
 import { createStepOrder, type StepPlace } from './stepOrder';
 import { type CanvasLists, type Direction, holdsRuns, runIsUnderWay } from './steps';
 
@@ -109,7 +110,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
     }
     const entry = history.handleUndo();
     syncSelection(selectedNodeIds, entry && 'selected' in entry ? entry.selected : undefined);
-    offerResults({ nodes, connections });
+    offerResults({ nodes, connections }, entry && toolboxCopies(entry));
     return entry !== undefined;
   }
 
@@ -123,8 +124,8 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
   }
 
   /** Generated results that an undo has taken off the canvas come back by a press, whatever is done meanwhile. */
-  function offerResults(before: CanvasLists) {
-    const lost = lostResults(before, document.nodes);
+  function offerResults(before: CanvasLists, kept: readonly CanvasNode[] = []) {
+    const lost = lostResults(before, [...document.nodes, ...kept]);
     if (lost.nodes.length === 0) return;
     const canvas = openCanvas;
     const offer = (message: string, duration: number) =>
