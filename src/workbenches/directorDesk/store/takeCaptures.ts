@@ -11,7 +11,7 @@ import { storedSceneOf } from './storedScene';
 
 const underWay = new Set<Promise<void>>();
 
-/** Takes pictures of the viewport, and adds them to a camera. */
+/** Takes pictures of the scene, and adds them to a camera. */
 export function takeCaptures(request: ViewportCaptureRequest): Promise<void> {
   const taking = take(request).finally(() => underWay.delete(taking));
   underWay.add(taking);
@@ -45,7 +45,8 @@ async function take(request: ViewportCaptureRequest): Promise<void> {
     if (leftOriginProject(projectId)) return;
     if (activeDirectorNode()?.nodeId === nodeId) director.addCameraCaptures(cameraId, urls);
     else if (!nodeId || !changeClosedScene(nodeId, desk => addCameraCaptures(desk, cameraId, urls))) return;
-    const shown = request.preset === 'current' ? '当前视角' : `${urls.length} 个方位`;
+    const single = request.source === 'camera-panel' ? '当前机位' : '当前视角';
+    const shown = request.preset === 'current' ? single : `${urls.length} 个方位`;
     toast.success(`已截图：${shown} → 相机截图列表`);
   } catch (error) {
     toast.failure('截图失败', error);

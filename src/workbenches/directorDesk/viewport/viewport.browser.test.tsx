@@ -167,3 +167,18 @@ test('a ring of views through a camera that looks down stands upright', async ()
   expect(widths[0]).toBeGreaterThan(50);
   for (const width of widths) expect(Math.abs(width - (widths[0] ?? 0))).toBeLessThan(4);
 });
+
+test("a camera's own picture shows what it sees, also from the director's view", async () => {
+  const cameraId = director.addCameraShot({ fov: 40, position: [3, 2, 5], target: [0.5, 0.5, 0] });
+  const take = async (source: 'camera-panel' | 'capture-panel') => {
+    const [shot] = await captureViewport({ preset: 'current', source, cameraId });
+    return { fov: shot?.meta.fov, box: columnsOf(await pixelsOf(shot)) };
+  };
+  director.setViewMode('director');
+  const free = await take('capture-panel');
+  const own = await take('camera-panel');
+  director.setActiveCamera(cameraId);
+  director.setViewMode('camera');
+  await expect.poll(() => take('capture-panel')).toEqual(own);
+  expect(own).not.toEqual(free);
+});

@@ -27,7 +27,7 @@ import { captureFile, sendCapturesToCanvas } from './sendCaptures';
 const fovRange = { min: 10, max: 120, step: 1 };
 
 const presets = [
-  { preset: 'current', label: '拍摄当前视角' },
+  { preset: 'current', label: '拍摄当前机位' },
   { preset: 'four', label: '四方位' },
   { preset: 'twelve', label: '十二方位' },
 ] as const;
@@ -97,7 +97,7 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
         ))}
       </div>
       {captures.length === 0 ? (
-        <EmptyState size="sm" icon={<Camera />} title="还没有截图" hint="拍下视口里的画面，再插入画布。" />
+        <EmptyState size="sm" icon={<Camera />} title="还没有截图" hint="拍下这个机位的画面，再插入画布。" />
       ) : (
         <>
           <CaptureGrid captures={captures} />

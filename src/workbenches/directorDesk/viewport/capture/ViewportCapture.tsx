@@ -2,6 +2,8 @@ import { useThree } from '@react-three/fiber';
 import { useEffect, useEffectEvent } from 'react';
 import { persistLibraryMedia } from '@/storage/assets/persistMedia';
 import { encodeCanvas } from '@/storage/media/pixels/encodeCanvas';
+import { viewOfCamera } from '../../document/cameraViews';
+import { viewToWorld } from '../../scene/rootSpace';
 import {
   provideViewportCapture,
   type ViewportCaptureRequest,
@@ -12,6 +14,7 @@ import { computePictureRegion } from '../aspectFrame';
 import { noDrawing } from '../noDrawing';
 import { figureLabels } from '../objects/sceneLabels';
 import { isPerspective } from '../view/isPerspective';
+import { lookThrough } from '../view/lookThrough';
 import type { FreeSpace } from '../view/pictureRegion';
 import { lookedThrough, useShownView } from '../view/shownView';
 import { ringAround } from './ring';
@@ -29,13 +32,19 @@ const storePicture = async ({ canvas }: Picture) =>
 /** Takes pictures on request: exactly the framed part, with the characters' names. */
 export function ViewportCapture(space: FreeSpace) {
   const get = useThree(state => state.get);
-  const { target, fov } = useShownView();
+  const shownView = useShownView();
 
   const capture = useEffectEvent(
     async ({ preset, source, cameraId }: ViewportCaptureRequest): Promise<ViewportCaptureShot[]> => {
-      const { camera, ...state } = get();
+      const { camera: shownCamera, ...state } = get();
       const desk = useDirectorStore.getState();
-      if (!isPerspective(camera) || state.gl.getContext().isContextLost()) throw new Error(noDrawing);
+      if (!isPerspective(shownCamera) || state.gl.getContext().isContextLost()) throw new Error(noDrawing);
+      const { scene, cameras } = desk.project;
+      // A camera's own pictures show what it sees, whatever the user looks at.
+      const taking = source === 'camera-panel' ? cameras.find(({ id }) => id === cameraId) : undefined;
+      const camera = taking ? shownCamera.clone() : shownCamera;
+      if (taking) lookThrough(camera, taking, scene);
+      const { target, fov } = taking ? viewToWorld(viewOfCamera(taking), scene) : shownView;
       const ring = rings[preset];
       const { width, height } = state.size;
       const { bottomReserve, insets } = space;

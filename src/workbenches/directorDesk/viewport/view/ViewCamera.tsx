@@ -1,13 +1,10 @@
 import { useFrame, useThree } from '@react-three/fiber';
 import { useEffect, useLayoutEffect } from 'react';
-import { Euler, Vector3 } from 'three';
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js';
-import { viewOfCamera } from '../../document/cameraViews';
-import { viewToWorld } from '../../scene/rootSpace';
 import { useDirectorStore } from '../../store/director';
-import { rigOrientation } from '../objects/rigShape';
 import { reportFreeView, useFreeView } from './freeView';
 import { isPerspective } from './isPerspective';
+import { lookThrough } from './lookThrough';
 import { type FreeSpace, projectOnto, usePictureRegion } from './pictureRegion';
 import { lookedThrough } from './shownView';
 
@@ -54,29 +51,14 @@ function FreeViewControls() {
   return null;
 }
 
-/**
- * Shows exactly the frame of the active camera, wherever the scene was moved. Without a camera, the director's view
- * stays.
- */
+/** Shows what the active camera sees. Without a camera, the director's view stays. */
 function LookThroughCamera() {
   const { camera, invalidate } = useThree();
   const looked = useDirectorStore(lookedThrough);
   const scene = useDirectorStore(({ project }) => project.scene);
   useLayoutEffect(() => {
     if (!isPerspective(camera)) return;
-    const { fov, position, target } = looked
-      ? viewToWorld(viewOfCamera(looked), scene)
-      : useFreeView.getState().view;
-    const up = new Vector3(0, 1, 0);
-    if (looked) {
-      up.applyQuaternion(rigOrientation(looked.transform.position, looked.target));
-      up.applyEuler(new Euler(...scene.rotation));
-    }
-    camera.fov = fov;
-    camera.up.copy(up);
-    camera.position.set(...position);
-    camera.lookAt(...target);
-    camera.updateProjectionMatrix();
+    lookThrough(camera, looked, scene);
     invalidate();
   }, [looked, scene, camera, invalidate]);
   return null;
