@@ -6,6 +6,7 @@ import { GatedImage } from '@/canvas/nodes/body/pictures/GatedImage';
 import { Notice } from '@/canvas/nodes/body/placeholders';
 import type { NodeView } from '@/canvas/nodes/registry/records';
 import { ErrorOverlay } from '@/canvas/nodes/run/ErrorOverlay';
+import { isJustMade } from '@/canvas/nodes/shell/isJustMade';
 import { Banner } from '@/kit/status/Banner';
 import { Spinner } from '@/kit/status/Loading';
 import { humanizeErrorText } from '@/models/errors/errorText';
@@ -53,6 +54,9 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
   const isLive = (selected && !lodActive) || isSplitting || (isReady && undrawnLayers(data) !== undefined);
   // Layers that have just arrived from a split still have to load.
   if ((!isLive || isSplitting) && isReady) setIsReady(false);
+  // Who pulls at a copy that has just been put there means the whole of it, until he has clicked into it.
+  const [isUntouched, setUntouched] = useState(() => isJustMade(id) && stack.layers.length > 0);
+  if (isUntouched && !selected) setUntouched(false);
   const setReady = useCallback(() => setIsReady(true), []);
   const [failed, setFailed] = useState<readonly string[]>([]);
   const onPictureError = useCallback(
@@ -65,10 +69,17 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
     <>
       {(!isLive || !isReady || isSplitting) && <Composite data={data} isFaint={isSplitting} />}
       {isLive && (
-        <div className={styles.layers} data-ready={isReady || isSplitting || undefined}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: the layer list does the same with the keyboard
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+        <div
+          className={styles.layers}
+          data-ready={isReady || isSplitting || undefined}
+          onClick={() => setUntouched(false)}
+        >
           <LiveLayers
             node={node}
             stack={stack}
+            isUntouched={isUntouched}
             onPictureError={onPictureError}
             onReady={isSplitting ? undefined : setReady}
           />
@@ -98,14 +109,18 @@ function Composite({ data, isFaint }: { data: NodeView['data']; isFaint: boolean
 interface LiveLayersProps {
   node: NodeView;
   stack: LayerStack;
+  isUntouched: boolean;
   onPictureError(layerId: string): void;
   onReady: (() => void) | undefined;
 }
 
-function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onReady }: LiveLayersProps) {
+function LiveLayers({ node, stack, isUntouched, onPictureError, onReady }: LiveLayersProps) {
+  const { id, selected, size } = node;
   const holder = useMemo(() => layersOfNode(id), [id]);
   const isReadonly = useIsReadonly();
+  const selectedId = useSelectedLayer(id);
   const boxSelect = useBoxSelect(id);
+  const isWhole = isUntouched && !selectedId && !boxSelect;
   const hasPendingBox = layerSelectionStore(({ nodeId, pendingBox }) => nodeId === id && !!pendingBox);
   const zoom = useViewportStore(({ transform }) => transform[2]);
   const edgeOnScreen = Math.max(size.width, size.height) * zoom * window.devicePixelRatio;
@@ -113,8 +128,8 @@ function LiveLayers({ node: { id, selected, size }, stack, onPictureError, onRea
     <LayerCanvas
       nodeId={id}
       stack={stack}
-      selectedId={useSelectedLayer(id)}
-      isInteractive={selected && stack.status !== 'splitting' && !isReadonly && !hasPendingBox}
+      selectedId={selectedId}
+      isInteractive={selected && stack.status !== 'splitting' && !isReadonly && !hasPendingBox && !isWhole}
       boxSelect={boxSelect}
       maxEdge={sharpEdge}
       isSmall={edgeOnScreen <= smallPictureSide}
