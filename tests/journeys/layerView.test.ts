@@ -12,6 +12,7 @@ import {
   drag,
   isOnDisk,
   logIn,
+  menuRow,
   nodeOnCanvas,
   openProject,
   openProjectWith,
@@ -222,4 +223,28 @@ test('what is drawn and written on the node stays while its layers change', asyn
   await button(studio, '关闭AI修图面板').click();
   await button(studio, '编辑图片').click();
   await page.getByText('历史 2/2').waitFor();
+});
+
+test('a copy that has just been put there is dragged as a whole, until it is clicked', async () => {
+  await studio.restart();
+  const data = { nodeKind: 'layers' as const, layerStack: await drawStack(), layerCount: 3 };
+  const size = { height: 400, style: { width: 300, height: 400 } };
+  await openProjectWith(studio, { nodes: [node('stack', data, size)] });
+  await nodeOnCanvas(studio, 'stack').click({ button: 'right', position: { x: 20, y: 380 } });
+  await menuRow(studio, '创建副本').click();
+  const copyNow = async () => (await readDocument(studio)).nodes.find(({ id }) => id !== 'stack');
+  await expect.poll(copyNow).toBeTruthy();
+  const before = await copyNow();
+  const copy = nodeOnCanvas(studio, before?.id ?? '');
+  const pullBall = async () => drag(studio, await placeOn(copy, 0.3, 0.65), await placeOn(copy, 0.5, 0.75));
+  await copy.locator('img[data-layer-id="ball"]').waitFor();
+  await pullBall();
+  await expect.poll(async () => (await copyNow())?.position).not.toEqual(before?.position);
+  const moved = await copyNow();
+  expect(moved?.data.layerStack).toEqual(before?.data.layerStack);
+
+  await page.mouse.click(...(await placeOn(copy, 0.3, 0.65)));
+  await pullBall();
+  await expect.poll(async () => (await copyNow())?.data.layerStack).not.toEqual(before?.data.layerStack);
+  expect((await copyNow())?.position).toEqual(moved?.position);
 });
