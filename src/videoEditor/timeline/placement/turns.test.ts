@@ -273,6 +273,30 @@ test('a speech that is cut out with its shot and pasted waits only where another
   ]);
 });
 
+test('a caption that was written by hand for a speech waits with it, while a title stays with its picture', () => {
+  const editor = openCut({
+    overlay: [
+      track('titles', [textClip('title', { at: 10, length: 3 })]),
+      track('captions', [textClip('Caption 1', { at: 10.5, length: 2, isHandwritten: true })]),
+    ],
+    main: inRow(imageClip, 5, '1', '2', '3'),
+    audio: [track('voice', [audioClip('A', { at: 5, length: 4.5 }), audioClip('B', { at: 10, length: 4 })])],
+  });
+  const placed = [setLength('2', 3), setLength('1', 7), setLength('2', 5), remove('B'), remove('1')].map(
+    edit => {
+      edit(editor);
+      return [...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans);
+    },
+  );
+  expect(placed).toEqual([
+    ['title 8-11', 'Caption 1 10-12', 'A 5-9.5', 'B 9.5-13.5'],
+    ['title 10-13', 'Caption 1 12-14', 'A 7-11.5', 'B 11.5-15.5'],
+    ['title 12-15', 'Caption 1 12.5-14.5', 'A 7-11.5', 'B 12-16'],
+    ['title 12-15', 'Caption 1 12.5-14.5', 'A 7-11.5'],
+    ['title 5-8', 'Caption 1 5.5-7.5', 'A 0-4.5'],
+  ]);
+});
+
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
     main: inRow(imageClip, 5, '1', '2', '3', '4', '5'),
