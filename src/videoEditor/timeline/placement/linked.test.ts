@@ -207,27 +207,35 @@ test.each<[string, string, ...Edit[]]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toContain(expected);
 });
 
-test.each<['cut-selected' | 'copy-selected', ...string[][]]>([
-  ['cut-selected', ['b 0-5', 'a 5-10', 'c 10-15'], ['A 5-9', 'B 0-4', 'C 10-14']],
-  ['copy-selected', ['a 0-5', 'b 5-10', 'c 10-15'], ['A 0-4', 'A 5.03-9.03', 'B 5-9', 'C 10-14']],
-])('after %s, a shot and its speech are pasted just beside a cut', (action, shots, speeches) => {
-  const names = ['a', 'b', 'c'];
-  const editor = openCut({
-    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
-    main: inRow(imageClip, 5, ...names),
-    audio: [
-      track(
-        'speeches',
-        names.map((id, index) => audioClip(id.toUpperCase(), { at: index * 5, length: 4 })),
-      ),
-    ],
-  });
-  onTestFinished(bindEditorActions(editor));
-  editor.selection.setSelectedElements({ elements: [onMain('a'), { trackId: 'speeches', elementId: 'A' }] });
-  invokeAction(action);
-  editor.playback.seek({ time: seconds(5.03) });
-  invokeAction('paste-copied');
-  const { main, audio } = tracksOf(editor);
-  expect(spans(main)).toEqual(shots);
-  expect(audio.flatMap(spans).sort()).toEqual(speeches);
-});
+test.each<['cut-selected' | 'copy-selected', number, ...string[][]]>([
+  ['cut-selected', 5.03, ['b 0-5', 'a 5-10', 'c 10-15'], ['A 5-9', 'B 0-4', 'C 10-14']],
+  ['cut-selected', 4.7, ['b 0-5', 'a 5-10', 'c 10-15'], ['A 5-9', 'B 0-4', 'C 10-14']],
+  ['copy-selected', 5.03, ['a 0-5', 'b 5-10', 'c 10-15'], ['A 0-4', 'A 5.03-9.03', 'B 5-9', 'C 10-14']],
+])(
+  'after %s, a shot and its speech are pasted just beside a cut, at %d s',
+  (action, time, shots, speeches) => {
+    const names = ['a', 'b', 'c'];
+    const editor = openCut({
+      assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, ...names),
+      audio: [
+        track(
+          'speeches',
+          names.map((id, index) => audioClip(id.toUpperCase(), { at: index * 5, length: 4 })),
+        ),
+      ],
+    });
+    onTestFinished(bindEditorActions(editor));
+    editor.selection.setSelectedElements({
+      elements: [onMain('a'), { trackId: 'speeches', elementId: 'A' }],
+    });
+    invokeAction(action);
+    // In a long film, a few pixels are half a second.
+    editor.project.setTimelineViewState({ viewState: { zoomLevel: 0.2, scrollLeft: 0, playheadTime: 0 } });
+    editor.playback.seek({ time: seconds(time) });
+    invokeAction('paste-copied');
+    const { main, audio } = tracksOf(editor);
+    expect(spans(main)).toEqual(shots);
+    expect(audio.flatMap(spans).sort()).toEqual(speeches);
+  },
+);
