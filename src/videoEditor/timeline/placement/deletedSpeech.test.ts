@@ -374,3 +374,20 @@ test.each<[string, Parameters<typeof openNarrated>[0], string[], ...Edit[]]>([
   stop();
   expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
 });
+
+test.each<[string, string[], ...Parameters<typeof invokeAction>[0][]]>([
+  ['pasted', ['7-9', '9-11', '27-29'], 'copy-selected', 'goto-end', 'paste-copied'],
+  ['duplicated', ['13-15', '15-17', '21-23'], 'duplicate-selected'],
+])('the captions of a sentence go with it also in a part that was %s', (_name, expected, ...actions) => {
+  const editor = openNarrated({});
+  const stop = bindEditorActions(editor);
+  seek(9)(editor);
+  perform('old', 'split')(editor);
+  editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
+  for (const action of actions) invokeAction(action);
+  stop();
+  const copies = editor.selection.getSelectedElements();
+  const sentence = copies.filter(ref => editor.timeline.getElementByRef(ref)?.name === 'old').slice(0, 1);
+  editor.timeline.deleteElements({ elements: sentence });
+  expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
+});
