@@ -49,6 +49,8 @@ interface Pending {
   uploads: number;
   records: number;
   projects: number;
+  /** Those among the projects that no waiting helps. */
+  inConflict: string[];
 }
 
 async function countPending(): Promise<Pending> {
@@ -59,31 +61,36 @@ async function countPending(): Promise<Pending> {
     }),
     neighbours.countPendingRecords().catch(() => 0),
   ]);
-  return { uploads, records, projects: neighbours.countUnsyncedProjects() };
+  const projects = neighbours.countUnsyncedProjects();
+  return { uploads, records, projects, inConflict: neighbours.namesInConflict() };
 }
 
 const isAnyLeft = ({ uploads, records, projects }: Pending) => uploads + records + projects > 0;
 
-/** Gives uploads, records and projects 15 s to get through, and says what it waits for. */
+/** What may still get through by itself, or nothing. */
+function describeWait({ uploads, records, projects, inConflict }: Pending): string {
+  const syncing = projects - inConflict.length;
+  if (uploads > 0) return `正在上传剩余 ${uploads} 个素材，请稍候…`;
+  if (syncing > 0) return `正在同步 ${syncing} 个项目，请稍候…`;
+  return records > 0 ? `正在同步 ${records} 条资料，请稍候…` : '';
+}
+
+/** Gives uploads, records and projects 15 s to get through, and says all the while what it waits for. */
 async function waitForPending(): Promise<Pending> {
-  const tell = (uploads: number) => toast.info(`正在上传剩余 ${uploads} 个素材，请稍候…`, 2000);
   let pending = await countPending();
-  if (pending.uploads > 0) tell(pending.uploads);
-  else if (pending.projects > 0) toast.info(`正在同步 ${pending.projects} 个项目，请稍候…`, 2000);
   if (pending.projects > 0) void neighbours.uploadWaitingProjects();
   const deadline = Date.now() + 15_000;
-  while (isAnyLeft(pending) && Date.now() < deadline) {
+  for (let text = describeWait(pending); text && Date.now() < deadline; text = describeWait(pending)) {
+    toast.info(text, 2000);
     await wait(500);
-    const now = await countPending();
-    if (now.uploads > 0 && now.uploads !== pending.uploads) tell(now.uploads);
-    pending = now;
+    pending = await countPending();
   }
   return pending;
 }
 
 /** Asks before anything is left behind that can't be fetched again elsewhere. */
 async function userAcceptsLoss(pending: Pending): Promise<boolean> {
-  const { uploads, records, projects } = pending;
+  const { uploads, records, projects, inConflict } = pending;
   const { projects: _, ...here } = await neighbours.countAccountData();
   // Who logs out each day isn't asked each time about what he has chosen to keep here.
   const accepted = readJsonSetting<Record<string, unknown>>(settingsKeys.leftInBrowser, isRecord, {});
@@ -91,8 +98,12 @@ async function userAcceptsLoss(pending: Pending): Promise<boolean> {
   const isWaiting = isAnyLeft(pending);
   if (isWaiting || isMore) {
     const left = nameLosses(here);
+    const remedies = [
+      ...(inConflict.length > 0 ? [`打开「${inConflict.join('」「')}」处理冲突`] : []),
+      ...(describeWait(pending) ? ['检查网络'] : []),
+    ];
     const question = isWaiting
-      ? `${describeUnsyncedLogoutLoss(uploads, projects, records)}想先同步完，请点「取消」并检查网络，稍后再退出。`
+      ? `${describeUnsyncedLogoutLoss(uploads, projects, records)}想先同步完，请点「取消」并${remedies.join('、')}，稍后再退出。`
       : '仍要退出？';
     const answer = await chooseDialog({
       title: uploads > 0 ? '素材还没上传完' : isWaiting ? '有修改未同步到云端' : '有内容只存在这台浏览器',

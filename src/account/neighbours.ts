@@ -33,6 +33,8 @@ export interface AccountNeighbours {
   countPendingRecords(): Promise<number>;
   /** Projects with changes that the cloud lacks. */
   countUnsyncedProjects(): number;
+  /** The names of those among them that wait for the user's decision. */
+  namesInConflict(): string[];
   uploadWaitingProjects(): Promise<void>;
   /** Writes the projects index, sends the records that wait, without retries, and gives back the projects of all tabs. */
   flushAccountData(): Promise<void>;
@@ -61,6 +63,7 @@ const nobody: AccountNeighbours = {
   countPendingUploads: async () => 0,
   countPendingRecords: async () => 0,
   countUnsyncedProjects: () => 0,
+  namesInConflict: () => [],
   uploadWaitingProjects: async () => {},
   flushAccountData: async () => {},
   clearAccountCaches: () => {},

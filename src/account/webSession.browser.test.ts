@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { settingsKeys } from '@/common/settings';
+import { onWindowEvent } from '@/common/windowEvents';
 import { answerQuestions } from '@/kit/dialogs/confirmDialog';
 import type { ConfirmOptions } from '@/kit/dialogs/events';
 import { type AccountDataCounts, type AccountNeighbours, connectAccountNeighbours } from './neighbours';
@@ -28,6 +29,8 @@ const neighbours = {
   countAccountData: vi.fn<AccountNeighbours['countAccountData']>(),
   wipeAccountData: vi.fn<AccountNeighbours['wipeAccountData']>(),
   countPendingUploads: vi.fn<AccountNeighbours['countPendingUploads']>(),
+  countUnsyncedProjects: vi.fn<AccountNeighbours['countUnsyncedProjects']>(),
+  namesInConflict: vi.fn<AccountNeighbours['namesInConflict']>(),
   reloadPage: vi.fn(),
 };
 
@@ -39,6 +42,8 @@ beforeEach(() => {
   neighbours.countAccountData.mockResolvedValue(nothing);
   neighbours.wipeAccountData.mockResolvedValue();
   neighbours.countPendingUploads.mockResolvedValue(0);
+  neighbours.countUnsyncedProjects.mockReturnValue(0);
+  neighbours.namesInConflict.mockReturnValue([]);
   connectAccountNeighbours(neighbours);
   stopAnswering = answerQuestions(({ options, settle }) => {
     asked.push(options);
@@ -101,6 +106,30 @@ test('a logout that the server refuses or the user takes back keeps the login an
   expect(asked[0]?.title).toBe('素材还没上传完');
   expect(neighbours.wipeAccountData).not.toHaveBeenCalled();
   expect(userService.isAuthenticated()).toBe(true);
+});
+
+test('before a logout nobody waits for a conflict; for the rest, the sign stays as long as the wait', async () => {
+  await userService.loginWithUserData(anna, 'web');
+  const told: string[] = [];
+  onTestFinished(onWindowEvent('global-toast', ({ message }) => void told.push(message)));
+  vi.useFakeTimers();
+  choice = 'cancel';
+  neighbours.countUnsyncedProjects.mockReturnValue(1);
+  neighbours.namesInConflict.mockReturnValue(['雨夜']);
+  await userService.logout();
+  expect(told).toEqual([]);
+  expect(asked[0]?.message).toMatch(
+    /仍要退出？想先同步完，请点「取消」并打开「雨夜」处理冲突，稍后再退出。$/,
+  );
+
+  neighbours.countUnsyncedProjects.mockReturnValue(2);
+  const logout = userService.logout();
+  await vi.advanceTimersByTimeAsync(14_000);
+  told.length = 0;
+  await vi.advanceTimersByTimeAsync(2000);
+  await logout;
+  expect(told).toContain('正在同步 1 个项目，请稍候…');
+  expect(asked[1]?.message).toContain('打开「雨夜」处理冲突、检查网络，');
 });
 
 test.each<[what: string, before: Partial<AccountDataCounts>, now: Partial<AccountDataCounts>, asks?: RegExp]>(

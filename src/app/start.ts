@@ -12,7 +12,7 @@ import { startLongPress } from '@/platform/web/longPress';
 import { indexMirror } from '@/projects/lists/indexMirror';
 import { connectProjectNeighbours } from '@/projects/neighbours';
 import { currentProject } from '@/projects/open/openProject';
-import { uploadWaitingProjects } from '@/projects/saving/uploadWaiting';
+import { namesInConflict, uploadWaitingProjects } from '@/projects/saving/uploadWaiting';
 import { projectActions } from '@/projects/services';
 import { cloudSync } from '@/storage/cloudSync';
 import { countUnsyncedProjects } from '@/storage/projects/unsyncedMarks';
@@ -65,6 +65,7 @@ export async function startStudio(): Promise<void> {
     countPendingUploads: () => platformHost.cloudMedia.pendingCount(readAccountId()),
     countPendingRecords: cloudSync.pendingCount,
     countUnsyncedProjects,
+    namesInConflict,
     uploadWaitingProjects,
     async flushAccountData() {
       if (currentProject()) await autosave.saveNow();

@@ -21,7 +21,7 @@ import { healProjectList } from './maintenance/heal';
 import { connectProjectNeighbours } from './neighbours';
 import { useOpenProject } from './open/openProject';
 import { createProjectSaver } from './saveProject';
-import { uploadWaitingProjects } from './saving/uploadWaiting';
+import { namesInConflict, startUploadingWaiting, uploadWaitingProjects } from './saving/uploadWaiting';
 import {
   persistEmbeddedMedia,
   projectActions,
@@ -162,6 +162,20 @@ test('what was saved without a network is uploaded from the home, and told of on
   cloud.failure = '';
   await uploadWaitingProjects();
   expect([cloudNodes(), hasUnsyncedLocalCopy(projectId)]).toEqual([1, false]);
+});
+
+test('a conflict that the upload from the home meets counts until the project opens, which asks', async () => {
+  onTestFinished(startUploadingWaiting());
+  cloud.failure = 'Failed to fetch';
+  await saveCurrentProject();
+  projectActions.handleCloseProject();
+  Object.assign(cloud, { failure: '', code: 'REV_CONFLICT' });
+  expect(namesInConflict()).toEqual([]);
+  await uploadWaitingProjects();
+  expect(namesInConflict()).toEqual(['短片']);
+  cloud.code = '';
+  await projectActions.handleOpenProject(projectId);
+  expect(namesInConflict()).toEqual([]);
 });
 
 test('nodes that reach a project without a network are told as such: a second try would double them', async () => {
