@@ -174,8 +174,9 @@ export function normalizeMainTrackMagnet({
       holdsBefore.set(id, { ...hold, length: duration });
   }
   const wholes = findWholeSounds(beforeTracks, isLeaving);
-  // Songs that follow on others go with those, and not with a shot.
-  const firstSongs = findFirstSongs(beforeTracks.main, new Set(wholes.values()), holdsBefore);
+  // Songs that follow on others go with those, and not with a shot, as long as these are there.
+  const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
+  const firstSongs = findFirstSongs(beforeTracks.main, staying, holdsBefore);
   for (const id of firstSongs.keys()) holdsBefore.delete(id);
   const holds = new Map(holdsBefore);
   const followAlong = followBlock(elementsBefore, afterTracks.main.elements, packed.elements);

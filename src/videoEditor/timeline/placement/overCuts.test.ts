@@ -1,5 +1,5 @@
 import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
-import { add, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
@@ -168,4 +168,15 @@ test.each([
   const editor = openCut({ main, audio: music });
   remove('b')(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(music.flatMap(spans));
+});
+
+test('music that was laid behind itself goes with its own shots when the first film is deleted, music and all', () => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const editor = openCut({
+    main: ['a', 'b', 'c', 'd'].map((id, at) => imageClip(id, { at: at * 10, length: 10 })),
+    audio: [track('music', [audioClip('first', { length: 20 }), audioClip('again', { at: 20, length: 20 })])],
+  });
+  const elements = [onMain('a'), onMain('b'), { trackId: 'music', elementId: 'first' }];
+  editor.timeline.deleteElements({ elements });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['again 0-20']);
 });
