@@ -94,17 +94,19 @@ function placeOnTrack(request: Request, trackIndex: number): PlacementResult | n
   return placeOnMainTrackWithMagnet(request, trackIndex) ?? existingTrackPlacement(request, trackIndex);
 }
 
+const isOff = ({ main }: SceneTracks, track: TimelineTrack) =>
+  track !== main && (track.hidden || (track.type === 'audio' && track.muted));
+
 /**
  * Tries tracks from the top down. With the magnet, films and pictures go to the main track, which keeps their order.
  * A new element must be seen and heard, so hidden and muted tracks don't count.
  */
 function placeOnFirstAvailable(request: Request): PlacementResult | null {
-  const { main, overlay } = request.tracks;
+  const { overlay } = request.tracks;
   const onMain = request.trackType === 'video' ? placeOnMainTrackWithMagnet(request, overlay.length) : null;
   if (onMain) return onMain;
   for (const [trackIndex, track] of listTracks(request.tracks).entries()) {
-    const isSilent = track.type === 'audio' && track.muted;
-    if (track !== main && (track.hidden || isSilent)) continue;
+    if (isOff(request.tracks, track)) continue;
     const placement = placeOnTrack(request, trackIndex);
     if (placement) return placement;
   }
@@ -162,11 +164,14 @@ export function resolveTrackPlacement({
       return placeNearIndex(request, strategy);
     case 'aboveSource': {
       const { sourceTrackIndex } = strategy;
-      const isFromMain = sourceTrackIndex === request.tracks.overlay.length;
+      const list = listTracks(request.tracks);
+      const [above, source] = [list[sourceTrackIndex - 1], list[sourceTrackIndex]];
+      // Above the film, a shot leaves black where the others end. What wasn't shown or heard isn't in its copy.
+      const isBesideSource = source && (source === request.tracks.main || isOff(request.tracks, source));
+      const isAboveOff = above && isOff(request.tracks, above);
       return (
-        // Above the film, a shot leaves black where the others end.
-        (isFromMain ? existingTrackPlacement(request, sourceTrackIndex) : null) ??
-        existingTrackPlacement(request, sourceTrackIndex - 1) ??
+        (isBesideSource ? existingTrackPlacement(request, sourceTrackIndex) : null) ??
+        (isAboveOff ? null : existingTrackPlacement(request, sourceTrackIndex - 1)) ??
         placeOnFirstAvailable({ ...request, mainTrackMagnet: false }) ??
         newTrackAtEdge(request)
       );
