@@ -7,10 +7,9 @@ import { withCollapsedFoldHostSize } from '@/canvas/model/folds/deckCard';
 import { isFoldMember } from '@/canvas/model/folds/foldLinks';
 import { nodeAbsoluteBox, normalizeParentNodeOrder, parentsOf } from '@/canvas/model/geometry';
 import { filterList, mapList } from '@/canvas/model/lists';
-import { nodesById } from '@/canvas/model/nodeIndex';
 import { openDocument } from '@/canvas/model/openDocument';
 import { type CanvasNode, type GroupNode, isGroup, type Point } from '@/canvas/model/records';
-import { moveInto, reparentDropped } from '@/canvas/model/reparent';
+import { moveInto } from '@/canvas/model/reparent';
 import { growToHoldMembers } from '../../groups/arrangeGroup';
 import { nextGroupLabel } from '../../groups/groupLabel';
 import { frameAround } from './frame';
@@ -63,13 +62,6 @@ export function handleGroupSelected(nodeIds: readonly string[] = openDocument.se
   if (first) handleCreateGroup(first.position, nodeIds);
 }
 
-/** What was in a group that is gone belongs to the one in whose frame it lies: it may have been a member there before. */
-function settleFreed(rest: CanvasNode[]): CanvasNode[] {
-  const left = nodesById(rest);
-  const freed = openDocument.nodes.filter(({ parentId }) => parentId && !left.has(parentId));
-  return reparentDropped(rest, new Set(freed.map(({ id }) => id)));
-}
-
 /** Dissolves the groups among the nodes. Where there is none, the nodes leave the groups that they are in. */
 export function handleUngroup(nodeIds: readonly string[] = openDocument.selectedNodeIds): void {
   const { nodes } = openDocument;
@@ -83,9 +75,9 @@ export function handleUngroup(nodeIds: readonly string[] = openDocument.selected
     return { ...moveInto(node, home?.id ?? null, nodes), hidden: isFoldMember(node), selected: false };
   });
   const left = filterList(freed, ({ id }) => !groupIds.has(id));
-  if (changeNodes(...keepFed(openDocument, settleFreed(left)))) clearSelection();
+  if (changeNodes(...keepFed(openDocument, left))) clearSelection();
 }
 
 /** Deletes nodes. What lay in a deleted group stays, and goes on feeding what the group has fed. */
 export const handleDelete = (nodeIds: readonly string[]): boolean =>
-  onDeleteNodes(nodeIds, rest => keepFed(openDocument, settleFreed(rest)));
+  onDeleteNodes(nodeIds, rest => keepFed(openDocument, rest));

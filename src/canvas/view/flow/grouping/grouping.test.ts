@@ -12,7 +12,7 @@ import { reparentAfterResize } from '@/canvas/model/reparent';
 import { resizeFrame } from '../moving/nodeChanges';
 import { dropNodes } from '../moving/nodeDrag';
 import { handleAddNodeToGroup } from './addToGroup';
-import { handleCreateGroup, handleDelete, handleGroupSelected, handleUngroup } from './groupCommands';
+import { handleCreateGroup, handleGroupSelected, handleUngroup } from './groupCommands';
 
 const frame = (id: string, x: number, size: number, parentId?: string) =>
   group(id, { at: [x, 0], style: { width: size, height: size }, parentId });
@@ -66,25 +66,6 @@ test('a group that is selected with its members is nested whole, and comes out w
   handleUngroup([outer]);
   expect(parents(openDocument.nodes)).toEqual({ g: null, a: 'g', b: null });
   expect(seenAt('a')).toEqual({ x: 520, y: 30 });
-});
-
-test.each([
-  ['dissolved', handleUngroup],
-  ['deleted', handleDelete],
-])('what was grouped out of several groups belongs to these again once its own is %s', (_, end) => {
-  installCanvas({
-    nodes: [
-      ...[frame('left', 0, 400), frame('right', 1000, 400)],
-      ...[node('a', {}, { parentId: 'left' }), node('b', {}, { parentId: 'right' })],
-      node('free', {}, { at: [500, 0] }),
-    ],
-  });
-  const before = parents(openDocument.nodes);
-  const id = handleCreateGroup({ x: 0, y: 0 }, ['a', 'b', 'free']) ?? '';
-  expect(parents(openDocument.nodes)).toMatchObject({ a: id, b: id, free: id });
-  end([id]);
-  expect(parents(openDocument.nodes)).toEqual(before);
-  expect(seenAt('b')).toEqual({ x: 1000, y: 0 });
 });
 
 test('a group that is made in a group keeps clear of its edges', () => {
