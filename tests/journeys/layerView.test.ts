@@ -134,6 +134,10 @@ test('the workbench changes the node in one step, and other programs read its PS
   const before = await stackNow();
   await workbench.getByRole('button', { name: /^字/ }).click();
   await workbench.getByRole('button', { name: '转可编辑文本' }).click();
+  await workbench.getByLabel('文本内容').waitFor();
+  // The pressed button has gone, and the keys are still the workbench's.
+  await page.keyboard.press('Control+z');
+  await workbench.getByRole('button', { name: '转可编辑文本' }).click();
   await workbench.getByLabel('文本内容').fill('夏天来了，海边见');
   await workbench.getByRole('button', { name: /^球/ }).click();
   await workbench.getByLabel('曝光').first().fill('40');

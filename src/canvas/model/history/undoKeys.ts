@@ -1,8 +1,8 @@
 import { historyCommandOf, isUntyped, takesText } from '@/kit/keys';
-import { keyOwner } from '@/kit/turns';
+import { keyOwner, placeOfUser } from '@/kit/turns';
 
 const isInside = (target: EventTarget | null, root: string) =>
-  target instanceof Element && (target.closest(root) ?? keyOwner(target)?.closest(root)) != null;
+  [placeOfUser(target), keyOwner(target)].some(place => place?.closest(root));
 
 /** A name, say, has an undo of its own until it is taken. */
 const isOwnField = (target: EventTarget | null, root: string) =>
