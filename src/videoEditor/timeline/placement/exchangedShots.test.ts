@@ -1,5 +1,14 @@
-import { inRow, mediaAsset, spans, textClip, track, videoClip } from '@tests/builders/cut';
-import { add, drag, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
+import {
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
+import { add, drag, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 
@@ -82,4 +91,35 @@ test('a shot that comes beside another with a title of its own gets no second on
   for (const edit of [drag('c', 6), remove('b')]) edit(editor);
   expect(spans(tracksOf(editor).main)).toEqual(['a 0-6', 'c 6-12']);
   expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(['of b 13-15', 'of c 7-9']);
+});
+
+test('titles of shots that are deleted together keep their order and distances, and find the new ones', () => {
+  const names = ['a', 'b', 'c', 'd'];
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' })],
+    main: inRow(imageClip, 3, ...names),
+    overlay: [
+      track(
+        'titles',
+        names.map((id, index) => textClip(`of ${id}`, { at: index * 3 + 1, length: 1 })),
+      ),
+    ],
+  });
+  const titles = () => tracksOf(editor).overlay.flatMap(spans).sort();
+  const replaced = ['a', 'b', 'c'].map(onMain);
+  editor.selection.setSelectedElements({ elements: replaced });
+  editor.clipboard.copy();
+  editor.timeline.deleteElements({ elements: replaced });
+  expect(titles()).toEqual(['of a 1-2', 'of b 4-5', 'of c 7-8', 'of d 1-2']);
+
+  for (const [index, id] of ['x', 'y', 'z'].entries()) add(id, index * 3)(editor);
+  expect(titles()).toEqual(['of a 1-2', 'of b 4-5', 'of c 7-8', 'of d 10-11']);
+  drag('y', 12)(editor);
+  expect(titles()).toEqual(['of a 1-2', 'of b 10-11', 'of c 4-5', 'of d 7-8']);
+
+  // The deleted ones themselves have their own again.
+  for (let step = 0; step < 4; step++) editor.command.undo();
+  editor.clipboard.paste({ time: seconds(0) });
+  drag('b', 12)(editor);
+  expect(titles()).toEqual(['of a 1-2', 'of b 10-11', 'of c 4-5', 'of d 7-8']);
 });
