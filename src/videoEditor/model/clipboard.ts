@@ -2,11 +2,13 @@ import type { ElementDraft, ElementRef } from './elements';
 import type { Interpolation, KeyframeCurvePatch } from './keyframes';
 import type { ParamValue } from './params';
 import type { MediaTime } from './time';
-import type { TrackType } from './tracks';
+import type { TrackState, TrackType } from './tracks';
 
 export interface ElementClipboardItem {
   trackId: string;
   trackType: TrackType;
+  /** A track goes with its last element. */
+  trackState?: TrackState;
   element: ElementDraft;
 }
 

@@ -39,6 +39,9 @@ export interface TimelineTrack {
   away?: { element: TimelineElement; track: TimelineTrack; isLatest?: boolean }[];
 }
 
+/** Whether a track is shown and heard. */
+export type TrackState = Pick<TimelineTrack, 'hidden' | 'muted'>;
+
 export interface SceneTracks {
   /** The first is the top layer. Never of type audio. */
   overlay: TimelineTrack[];

@@ -6,7 +6,7 @@ import type { ElementClipboardItem, KeyframeClipboardItem } from '../../model/cl
 import { type ElementRef, elementEnd, type TimelineElement } from '../../model/elements';
 import { selectOnly } from '../../model/selection';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
-import { listTracks, type SceneTracks } from '../../model/tracks';
+import { listTracks, type SceneTracks, type TrackState } from '../../model/tracks';
 import { createCopier, groupByTrackId } from '../edits/elementRefs';
 import { clampToElement, upsertElementKeyframe, withAnimations } from '../edits/keyframeCommands';
 import { groupTakes, isBack, SLIVER } from '../placement/holds';
@@ -27,7 +27,7 @@ export class PasteElementsCommand extends TracksCommand<{
     const mediaIds = new Set(this.editor.media.getAssets().map(asset => asset.id));
     const items = this.input.clipboardItems
       .filter(({ element }) => !('mediaId' in element) || mediaIds.has(element.mediaId))
-      .map(({ trackId, element }) => ({ trackId, element: { ...element, id: '' } }));
+      .map(item => ({ ...item, element: { ...item.element, id: '' } }));
     const copied = items.map(({ element }) => element);
     // On the last frame of the film, a shot is meant to follow.
     const filmEnd = Math.max(ZERO_TIME, ...before.main.elements.map(elementEnd));
@@ -41,6 +41,7 @@ export class PasteElementsCommand extends TracksCommand<{
     const copyElement = createCopier();
     const groups = [...groupByTrackId(items)].map(([sourceTrackId, group]) => ({
       sourceTrackId,
+      sourceState: group[0]?.trackState,
       elements: group.map(({ element }) => {
         const startTime = element.startTime + offset;
         const copy = copyElement({ element: withSound(element, copied), startTime });
@@ -62,12 +63,12 @@ export class PasteElementsCommand extends TracksCommand<{
     const onMain = groups.find(group => this.findPlace(tracks, group, isMoved)?.isMagnetic);
     const shift = onMain ? this.seamShift(tracks, onMain.elements) : ZERO_TIME;
     const pasted: ElementRef[] = [];
-    for (const { sourceTrackId, elements } of groups) {
+    for (const { elements, ...source } of groups) {
       const block = elements.map(element => ({
         ...element,
         startTime: Math.max(ZERO_TIME, element.startTime + shift),
       }));
-      const place = this.findPlace(tracks, { sourceTrackId, elements: block }, isMoved);
+      const place = this.findPlace(tracks, { ...source, elements: block }, isMoved);
       const placed =
         place &&
         applyPlacement({
@@ -91,7 +92,11 @@ export class PasteElementsCommand extends TracksCommand<{
 
   private findPlace(
     tracks: SceneTracks,
-    { sourceTrackId, elements }: { sourceTrackId: string; elements: TimelineElement[] },
+    {
+      sourceTrackId,
+      sourceState,
+      elements,
+    }: { sourceTrackId: string; sourceState?: TrackState; elements: TimelineElement[] },
     isMoved: boolean,
   ) {
     const [first] = elements;
@@ -107,7 +112,7 @@ export class PasteElementsCommand extends TracksCommand<{
         tracks,
         elementType: first.type,
         timeSpans: elements,
-        strategy: { type: 'aboveSource', sourceTrackIndex },
+        strategy: { type: 'aboveSource', sourceTrackIndex, sourceState: source ?? sourceState },
       });
     if (!placementResult) return null;
     const isOnMain =

@@ -29,8 +29,8 @@ export function duplicateElementsOnTracks({
   let grownTracks = tracks;
   // Copies can't collide with each other: each stays within the gap behind its own original.
   const roomTestOf = oncePer((track: TimelineTrack) => createRoomTest(track.elements));
-  const spareTrackIdOf = oncePer(({ type }: TimelineTrack) => {
-    const track = createTrack({ id: generateUUID(), type });
+  const spareTrackIdOf = oncePer(({ type, hidden, muted }: TimelineTrack) => {
+    const track = { ...createTrack({ id: generateUUID(), type }), hidden, muted };
     grownTracks = insertTrack(grownTracks, track, defaultTrackSlot(grownTracks, type));
     return track.id;
   });

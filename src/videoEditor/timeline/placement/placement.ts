@@ -7,6 +7,7 @@ import {
   type SceneTracks,
   type TimelineTrack,
   TRACK_TYPE_BY_ELEMENT_TYPE,
+  type TrackState,
   type TrackType,
   updateTrackInTracks,
 } from '../../model/tracks';
@@ -28,7 +29,7 @@ export type PlacementStrategy =
   | { type: 'explicit'; trackId: string }
   | { type: 'firstAvailable' }
   | PreferIndex
-  | { type: 'aboveSource'; sourceTrackIndex: number }
+  | { type: 'aboveSource'; sourceTrackIndex: number; sourceState?: TrackState }
   | { type: 'alwaysNew'; position: 'highest' };
 
 /** Indexes are display indexes. */
@@ -40,7 +41,13 @@ export type PlacementResult =
       adjustedStartTime?: MediaTime;
       isMainTrackSeam?: boolean;
     }
-  | { kind: 'newTrack'; trackType: TrackType; insertIndex: number; insertPosition: InsertPosition | null };
+  | {
+      kind: 'newTrack';
+      trackType: TrackType;
+      trackState?: TrackState;
+      insertIndex: number;
+      insertPosition: InsertPosition | null;
+    };
 
 /** Where a caller wants a new element. */
 export type ElementPlacement =
@@ -94,19 +101,19 @@ function placeOnTrack(request: Request, trackIndex: number): PlacementResult | n
   return placeOnMainTrackWithMagnet(request, trackIndex) ?? existingTrackPlacement(request, trackIndex);
 }
 
-const isOff = ({ main }: SceneTracks, track: TimelineTrack) =>
-  track !== main && (track.hidden || (track.type === 'audio' && track.muted));
+const isOff = (trackType: TrackType, { hidden, muted }: TrackState) =>
+  hidden || (trackType === 'audio' && muted);
 
 /**
  * Tries tracks from the top down. With the magnet, films and pictures go to the main track, which keeps their order.
  * A new element must be seen and heard, so hidden and muted tracks don't count.
  */
 function placeOnFirstAvailable(request: Request): PlacementResult | null {
-  const { overlay } = request.tracks;
+  const { main, overlay } = request.tracks;
   const onMain = request.trackType === 'video' ? placeOnMainTrackWithMagnet(request, overlay.length) : null;
   if (onMain) return onMain;
   for (const [trackIndex, track] of listTracks(request.tracks).entries()) {
-    if (isOff(request.tracks, track)) continue;
+    if (track !== main && isOff(track.type, track)) continue;
     const placement = placeOnTrack(request, trackIndex);
     if (placement) return placement;
   }
@@ -163,17 +170,19 @@ export function resolveTrackPlacement({
     case 'preferIndex':
       return placeNearIndex(request, strategy);
     case 'aboveSource': {
-      const { sourceTrackIndex } = strategy;
-      const list = listTracks(request.tracks);
-      const [above, source] = [list[sourceTrackIndex - 1], list[sourceTrackIndex]];
-      // Above the film, a shot leaves black where the others end. What wasn't shown or heard isn't in its copy.
-      const isBesideSource = source && (source === request.tracks.main || isOff(request.tracks, source));
-      const isAboveOff = above && isOff(request.tracks, above);
+      const { sourceTrackIndex, sourceState: { hidden, muted } = {} } = strategy;
+      const above = listTracks(request.tracks)[sourceTrackIndex - 1];
+      const isFromMain = sourceTrackIndex === request.tracks.overlay.length;
+      const onNewTrack = { ...newTrackAtEdge(request), trackState: { hidden, muted } };
+      // What wasn't shown or heard isn't in its copy, nor does it come into sight with what lies on another hidden track.
+      if (!isFromMain && isOff(trackType, { hidden, muted }))
+        return existingTrackPlacement(request, sourceTrackIndex) ?? onNewTrack;
       return (
-        (isBesideSource ? existingTrackPlacement(request, sourceTrackIndex) : null) ??
-        (isAboveOff ? null : existingTrackPlacement(request, sourceTrackIndex - 1)) ??
+        // Above the film, a shot leaves black where the others end.
+        (isFromMain ? existingTrackPlacement(request, sourceTrackIndex) : null) ??
+        (above && isOff(above.type, above) ? null : existingTrackPlacement(request, sourceTrackIndex - 1)) ??
         placeOnFirstAvailable({ ...request, mainTrackMagnet: false }) ??
-        newTrackAtEdge(request)
+        onNewTrack
       );
     }
     case 'alwaysNew':
@@ -193,7 +202,8 @@ export function applyPlacement({
   newTrackInsertIndexOverride?: number;
 }): { updatedTracks: SceneTracks; targetTrackId: string } | null {
   if (placementResult.kind === 'newTrack') {
-    const track = { ...createTrack({ id: generateUUID(), type: placementResult.trackType }), elements };
+    const { trackType, trackState } = placementResult;
+    const track = { ...createTrack({ id: generateUUID(), type: trackType }), ...trackState, elements };
     const insertIndex = newTrackInsertIndexOverride ?? placementResult.insertIndex;
     return { updatedTracks: insertTrack(tracks, track, insertIndex), targetTrackId: track.id };
   }
