@@ -16,17 +16,12 @@ export const KEPT_COPY_KEY = 'lumaro.copied';
 
 /**
  * For what is copied within a page: whatever was copied before is older now. Other programs, which can't take it, get its
- * words, if it has any. Answers whether the system's clipboard has taken them.
+ * words, if it has any.
  */
-export async function outdateClipboards(words = ''): Promise<boolean> {
+export function outdateClipboards(words = ''): void {
   copiesElsewhere.postMessage(null);
   globalThis.sessionStorage?.removeItem(KEPT_COPY_KEY);
-  try {
-    await navigator.clipboard.writeText(words);
-    return true;
-  } catch {
-    return false;
-  }
+  void globalThis.navigator?.clipboard?.writeText(words).catch(() => {});
 }
 
 /** Hears of what is copied within another page. Answers how to stop that. */

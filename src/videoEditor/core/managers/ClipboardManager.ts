@@ -12,12 +12,16 @@ import { Notifier } from '../notifier';
 interface Copied {
   projectId?: string;
   entry: ClipboardEntry;
-  hasEmptiedSystem: boolean;
+  isCutOut: boolean;
 }
+
+/** What was cut out is nowhere else, so it outlasts what is copied elsewhere. */
+const CUT_OUT_KEY = 'lumaro.cutOut';
 
 function readCopied(): Copied | null {
   try {
-    return JSON.parse(sessionStorage.getItem(KEPT_COPY_KEY) ?? 'null');
+    const text = sessionStorage.getItem(CUT_OUT_KEY) ?? sessionStorage.getItem(KEPT_COPY_KEY);
+    return JSON.parse(text ?? 'null');
   } catch {
     return null;
   }
@@ -27,7 +31,8 @@ function storeCopied(copied: Copied | null): void {
   try {
     // Decoded sound is fetched again.
     const text = JSON.stringify(copied, (key, value) => (key === 'buffer' ? undefined : value));
-    sessionStorage.setItem(KEPT_COPY_KEY, text);
+    sessionStorage.removeItem(CUT_OUT_KEY);
+    sessionStorage.setItem(copied?.isCutOut ? CUT_OUT_KEY : KEPT_COPY_KEY, text);
   } catch {
     // In a full store it lasts until the editor is closed.
   }
@@ -53,30 +58,26 @@ export class ClipboardManager extends Notifier {
     return this.getEntry() !== null;
   }
 
-  /** Whether words on the system's clipboard were copied after the entry, for which it was emptied. */
-  isOlderThan(words: string): boolean {
-    return this.copied?.hasEmptiedSystem === true && words.trim() !== '';
-  }
-
   clear(): void {
     if (this.copied) this.keep(null);
   }
 
+  /** Something else was copied later, elsewhere. */
+  outdate(): void {
+    if (!this.copied?.isCutOut) this.clear();
+  }
+
   /** Selected keyframes go before their elements. When nothing can be copied, the old entry stays. */
-  copy(): boolean {
+  copy({ isCutOut = false } = {}): boolean {
     const context = this.getContext();
     const handler = [keyframesClipboardHandler, elementsClipboardHandler].find(({ canCopy }) =>
       canCopy(context),
     );
     const entry = handler?.copy(context);
     if (!entry) return false;
-    // What the system's clipboard gets from here on is newer.
-    const emptying = outdateClipboards();
-    const copied = { projectId: this.getProjectId(), entry, hasEmptiedSystem: false };
-    this.keep(copied);
-    void emptying.then(hasEmptiedSystem => {
-      if (hasEmptiedSystem && this.copied === copied) this.keep({ ...copied, hasEmptiedSystem });
-    });
+    // A file that the system's clipboard gets from here on is newer.
+    outdateClipboards();
+    this.keep({ projectId: this.getProjectId(), entry, isCutOut });
     return true;
   }
 

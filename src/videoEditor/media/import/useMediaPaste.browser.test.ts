@@ -1,7 +1,7 @@
 import { imageClip, mediaAsset, seconds, textClip, track } from '@tests/builders/cut';
 import { field, show } from '@tests/builders/editorPanels';
 import { openCut, tracksOf } from '@tests/builders/openCut';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { takeFocus } from '@/kit/keys';
@@ -32,9 +32,7 @@ test('pasted pictures keep their order, also one after the other, and can be tol
   expect(shots()).toEqual(['1.png', '2.png', '3.png', '(2) 1.png']);
 });
 
-test('a paste brings the file of the system, and without one the clip, unless something was copied later or a panel has the focus', async () => {
-  const write = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('not allowed'));
-  onTestFinished(() => write.mockRestore());
+test('a paste brings the file of the system, and without one the clip, unless nodes were copied later or a panel has the focus', async () => {
   const editor = openCut({ main: [imageClip('a')], assets: [mediaAsset('picture', { type: 'image' })] });
   onTestFinished(bindEditorActions(editor));
   await renderHook(() => useMediaPaste());
@@ -52,22 +50,16 @@ test('a paste brings the file of the system, and without one the clip, unless so
     const { overlay, main } = tracksOf(editor);
     return [...overlay, main].flatMap(({ elements }) => elements).length;
   };
-  // Words that couldn't be taken off the clipboard may be older than the clip.
+  // The timeline takes no words.
   await paste([], '雨夜');
   expect(clips()).toBe(4);
-  write.mockResolvedValue();
-  editor.clipboard.copy();
-  await paste([], '雨夜');
-  expect(clips()).toBe(4);
-  await paste();
-  expect(clips()).toBe(5);
   const panel = document.body.appendChild(document.createElement('div'));
   panel.role = 'dialog';
   panel.tabIndex = -1;
   panel.focus();
   await paste();
   panel.remove();
-  expect(clips()).toBe(5);
+  expect(clips()).toBe(4);
   new BroadcastChannel('tavrel-copies').postMessage(null);
   await expect.poll(() => editor.clipboard.hasEntry()).toBe(false);
 });

@@ -81,7 +81,7 @@ export function handleCopy(): void {
   clipboard = { nodes, connections, origin, alikeIds: ids, sourceProjectId, words, leftBehind };
   mayBeOutdated = false;
   // If the system's clipboard still holds nothing after a look at another window, these nodes are the latest copy.
-  void outdateClipboards(words);
+  outdateClipboards(words);
   // These events also count while the home shows: the user may copy something elsewhere on the way to another project.
   for (const event of ['blur', 'copy', 'cut']) window.addEventListener(event, noteExternalCopy);
 }
