@@ -327,3 +327,35 @@ test('captions of talking shots stay with them over loud music, though one lasts
   remove('shot 0')(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 5.5-6.3', 'Caption 1 7-9']);
 });
+
+test.each([
+  [
+    'goes with what is cut out of a film, and comes back with it',
+    'music',
+    ['Caption 1 1-2', 'Caption 3 4-5'],
+  ],
+  ['stays with a narration', 'speech', ['Caption 1 1-2', 'Caption 2 4-5', 'Caption 3 4-5']],
+])('a caption written by hand %s', (_name, sound, left) => {
+  waveformSummaryCache.speech.set('media:sound', sound === 'speech' ? 0.1 : -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
+    overlay: [
+      track(
+        'captions',
+        captionsAt([1, 1], [4, 1], [7, 1]).map(caption => ({ ...caption, isHandwritten: true })),
+      ),
+    ],
+    main: [0, 3, 6].map(at =>
+      videoClip(`from ${at}`, { at, length: 3, trimStart: seconds(at), take: 'talk' }),
+    ),
+    audio: [track('sounds', [audioClip('sound', { length: 9 })])],
+  });
+  const captions = () => tracksOf(editor).overlay.flatMap(spans).sort();
+  const piece = { elements: [onMain('from 3')] };
+  editor.selection.setSelectedElements(piece);
+  editor.clipboard.copy();
+  editor.timeline.deleteElements(piece);
+  expect(captions()).toEqual(left);
+  editor.clipboard.paste({ time: seconds(6) });
+  expect(captions()).toEqual(['Caption 1 1-2', 'Caption 2 7-8', 'Caption 3 4-5']);
+});
