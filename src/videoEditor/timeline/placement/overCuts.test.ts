@@ -152,6 +152,7 @@ test.each([
   ['for the last seconds', '0-34 34-38'],
   ['with a fade', '0-34 32-38'],
   ['with a small gap', '0-33 33.5-38'],
+  ['with a pause', '0-33 35-38'],
   ['many times', '0-8 8-16 16-24 24-32 32-38'],
 ])('music that was laid behind itself %s plays on when a shot under it goes', (_name, parts) => {
   waveformSummaryCache.speech.set('media:sound', -0.1);

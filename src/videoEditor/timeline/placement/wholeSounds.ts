@@ -150,7 +150,8 @@ export function findWholeSounds(
   function isLaidAgain(next: AudioElement, last: AudioElement): boolean {
     const pause = next.startTime - elementEnd(last);
     const isBehind = next.startTime > last.startTime && elementEnd(next) > elementEnd(last);
-    if (!isBehind || pause >= CARELESSNESS || pause < -LONGEST_TRANSITION) return false;
+    const longestPause = isSong(last) ? LONGEST_TRANSITION : CARELESSNESS;
+    if (!isBehind || pause >= longestPause || pause < -LONGEST_TRANSITION) return false;
     if (sourceKeyOf(next) !== sourceKeyOf(last) || takeOf(next) === takeOf(last)) return false;
     const [shot, lastShot] = [findShot(next), findShot(last)];
     return !shot || !lastShot || shot === lastShot;
