@@ -108,6 +108,8 @@ export interface ImageElement extends BaseElement, Drawn {
 
 interface BaseAudioElement extends BaseElement, Played {
   type: 'audio';
+  /** Shared by sounds that were copied together, with shots: music goes with these, and not with the song before. */
+  filmCopy?: string;
   /** The decoded sound. Never stored. */
   buffer?: AudioBuffer;
 }

@@ -31,14 +31,14 @@ export class PasteElementsCommand extends TracksCommand<{
     const copied = items.map(({ element }) => element);
     // On the last frame of the film, a shot is meant to follow.
     const filmEnd = Math.max(ZERO_TIME, ...before.main.elements.map(elementEnd));
-    const isBehind =
-      filmEnd - this.input.time < SLIVER && items.some(item => item.trackId === before.main.id);
+    const shots = items.filter(({ trackId }) => trackId === before.main.id).map(({ element }) => element);
+    const isBehind = filmEnd - this.input.time < SLIVER && shots.length > 0;
     const time = Math.max(isBehind ? filmEnd : ZERO_TIME, this.input.time);
     const offset = time - earliestStart(copied);
     const present = listTracks(before).flatMap(({ elements }) => elements);
     const isPresent = (element: TimelineElement) =>
       isBack(element, groupTakes(present.filter(({ type }) => type === element.type)));
-    const copyElement = createCopier();
+    const copyElement = createCopier(shots.some(isPresent));
     const groups = [...groupByTrackId(items)].map(([sourceTrackId, group]) => ({
       sourceTrackId,
       sourceState: group[0]?.trackState,
@@ -53,7 +53,6 @@ export class PasteElementsCommand extends TracksCommand<{
     }));
     let tracks = before;
     // Shots that were cut out of the film, and are pasted where two others meet, go between these. The film makes room for all.
-    const shots = items.filter(({ trackId }) => trackId === before.main.id).map(({ element }) => element);
     const seam = nearestMainTrackSeam(before.main, time);
     const isPacked = this.editor.command.magnetOptions.mainTrackMagnetEnabled && !before.main.locked;
     // A click on the ruler lands some pixels beside a cut.

@@ -61,13 +61,15 @@ export function appendElements(
  * For elements that are copied together: pieces of one take are pieces of a new one. Effects and masks keep their ids: these count
  * within their element only, and keyframe paths hold them.
  */
-export function createCopier() {
+export function createCopier(isFilm = false) {
+  const filmCopy = isFilm ? generateUUID() : undefined;
   const copiedTakes = new Map<string, string>();
   return ({ element, startTime }: { element: TimelineElement; startTime: MediaTime }): TimelineElement => {
     const id = generateUUID();
     const take = copiedTakes.get(takeOf(element));
     if (!take) copiedTakes.set(takeOf(element), id);
     const animations = copyAnimations({ animations: element.animations, shouldRegenerateKeyframeIds: true });
-    return { ...element, id, take, hold: undefined, startTime, animations };
+    const copy = { ...element, id, take, hold: undefined, startTime, animations };
+    return filmCopy && copy.type === 'audio' ? { ...copy, filmCopy } : copy;
   };
 }

@@ -181,3 +181,26 @@ test('music that was laid behind itself goes with its own shots when the first f
   editor.timeline.deleteElements({ elements });
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['again 0-20']);
 });
+
+test.each<[string, string, ...Edit[]]>([
+  ['a logo is put in front', '0-20 26-46', add('logo', 0)],
+  ['a shot of the first film goes, and is replaced', '0-20 23-43', remove('b'), add('six', 8)],
+  ['the first film gets too short for its own: it waits, and nothing plays twice', '0-20 20-40', remove('b')],
+])('the music of a copied film begins with that when %s', (_name, expected, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
+    main: [
+      imageClip('a', { length: 8 }),
+      imageClip('b', { at: 8, length: 6 }),
+      imageClip('c', { at: 14, length: 9 }),
+    ],
+    audio: [track('music', [audioClip('song', { length: 20 })])],
+  });
+  const elements = [...['a', 'b', 'c'].map(onMain), { trackId: 'music', elementId: 'song' }];
+  editor.selection.setSelectedElements({ elements });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(23) });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans).join(' ').replaceAll('song ', '')).toBe(expected);
+});

@@ -2,7 +2,7 @@ import { elementEnd, type Hold, type TimelineElement } from '../../model/element
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
 import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
-import { CARELESSNESS, isSong, LONGEST_TRANSITION } from './wholeSounds';
+import { CARELESSNESS, isOfNextFilm, isSong, LONGEST_TRANSITION } from './wholeSounds';
 
 /** On a single shot, only a longer one is surely none. */
 const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
@@ -34,7 +34,10 @@ export function findFirstSongs(
     // What begins with its only shot goes with that.
     if (!isOverCuts(holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
     const earlier = songs.find(
-      other => other.startTime < startTime && Math.abs(elementEnd(other) - startTime) <= LONGEST_TRANSITION,
+      other =>
+        other.startTime < startTime &&
+        Math.abs(elementEnd(other) - startTime) <= LONGEST_TRANSITION &&
+        !isOfNextFilm(song, other),
     );
     if (earlier) firsts.set(id, firsts.get(earlier.id) ?? earlier);
   }

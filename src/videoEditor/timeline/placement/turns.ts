@@ -21,7 +21,7 @@ import {
 import { startAt } from './mainTrack';
 import { isInSync } from './separatedSound';
 import { isSpeech } from './speakers';
-import { isInStep, SHORTEST_SPEECH } from './wholeSounds';
+import { isInStep, isSong, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
 interface Speech extends Place {
@@ -124,6 +124,12 @@ export function takeTurns(
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
   }
+  /** Where a film was copied, its songs wait, too: the film before it may have become shorter than its own. */
+  const isMusic = ({ id }: TimelineElement) => {
+    const whole = wholesNow.get(id);
+    return whole !== undefined && isSong(whole);
+  };
+  const takesTurns = (sound: TimelineElement) => isSpoken(sound) || isMusic(sound);
   // The edit itself has pushed those on its own track: they wait, too.
   for (const { elements } of edited) {
     if (!elements.some(isSlower)) continue;
@@ -163,12 +169,15 @@ export function takeTurns(
     return ((isOnShot && carrierOf(hold, takes)) || first).startTime;
   }
 
-  const atHome = new Map(sounds.filter(isSpoken).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
+  const atHome = new Map(sounds.filter(takesTurns).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
   const speeches = joinPieces([...atHome.keys()]);
   speeches.sort((a, b) => turnOf(a) - turnOf(b) || (a.was ?? a).startTime - (b.was ?? b).startTime);
-  const locked = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(isSpoken) : [])));
+  const locked = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(takesTurns) : [])));
   const all = [...locked, ...speeches];
-  const under = new Set(all.filter(speech => isUnder(speech, all)));
+  const songs = new Set(all.filter(({ first }) => isMusic(first)));
+  const voices = all.filter(speech => !songs.has(speech));
+  const under = new Set(voices.filter(speech => isUnder(speech, voices)));
+  const isCopied = ({ first }: Speech) => first.type === 'audio' && first.filmCopy !== undefined;
   const heard = [...locked, ...speeches.filter(({ first }) => !isArranged(first))];
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
@@ -177,7 +186,11 @@ export function takeTurns(
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
       const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
       const most = isInOrder ? overlapBefore(speech, other) : 0;
-      const isAlike = speech.isMuted === other.isMuted && under.has(speech) === under.has(other);
+      const isAlike =
+        speech.isMuted === other.isMuted &&
+        under.has(speech) === under.has(other) &&
+        songs.has(speech) === songs.has(other) &&
+        (!songs.has(speech) || isCopied(speech) || isCopied(other));
       if (isAlike && overlap(speech, other) > most) speech.startTime = elementEnd(other) - most;
     }
     const late = speech.startTime - home;

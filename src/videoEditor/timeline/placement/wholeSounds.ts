@@ -51,7 +51,12 @@ export const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
 const isMusic = (sound: TimelineElement): sound is AudioElement =>
   sound.type === 'audio' && isSpeech(sound) === false;
-export const isSong = (sound: TimelineElement) => sound.duration >= SHORTEST_SONG && isMusic(sound);
+export const isSong = (sound: TimelineElement): sound is AudioElement =>
+  sound.duration >= SHORTEST_SONG && isMusic(sound);
+
+/** Whether music was copied with a film, to which the other doesn't belong. */
+export const isOfNextFilm = (next: AudioElement, last: AudioElement) =>
+  next.filmCopy !== undefined && next.filmCopy !== last.filmCopy;
 
 /**
  * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that
@@ -153,6 +158,7 @@ export function findWholeSounds(
     const longestPause = isSong(last) ? LONGEST_TRANSITION : CARELESSNESS;
     if (!isBehind || pause >= longestPause || pause < -LONGEST_TRANSITION) return false;
     if (sourceKeyOf(next) !== sourceKeyOf(last) || takeOf(next) === takeOf(last)) return false;
+    if (isOfNextFilm(next, last)) return false;
     const [shot, lastShot] = [findShot(next), findShot(last)];
     return !shot || !lastShot || shot === lastShot;
   }
