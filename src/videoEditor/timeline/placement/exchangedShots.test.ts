@@ -1,4 +1,5 @@
 import {
+  audioClip,
   imageClip,
   inRow,
   mediaAsset,
@@ -122,4 +123,51 @@ test('titles of shots that are deleted together keep their order and distances, 
   editor.clipboard.paste({ time: seconds(0) });
   drag('b', 12)(editor);
   expect(titles()).toEqual(['of a 1-2', 'of b 10-11', 'of c 4-5', 'of d 7-8']);
+});
+
+test('without the magnet, each place of shots that are deleted together stays where it was', () => {
+  const editor = openCut({
+    magnet: false,
+    assets: [mediaAsset('picture', { type: 'image' })],
+    main: inRow(imageClip, 3, 'a', 'b', 'c', 'd'),
+    overlay: [track('titles', [textClip('of c', { at: 7, length: 1 })])],
+  });
+  editor.timeline.deleteElements({ elements: ['b', 'c'].map(onMain) });
+  editor.timeline.insertElement({
+    element: imageClip('x', { at: 6, length: 3 }),
+    placement: { mode: 'explicit', trackId: 'main' },
+  });
+  drag('x', 20)(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['of c 21-22']);
+});
+
+test('of shots that were deleted together, one that is back has its own again, and the next new one gets the rest', () => {
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio', duration: 3 })],
+    main: inRow(imageClip, 3, 'a', 'b', 'c', 'd'),
+    audio: [track('speeches', inRow(audioClip, 3, 'of a', 'of b', 'of c', 'of d'))],
+  });
+  const speeches = () => tracksOf(editor).audio.flatMap(spans).sort();
+  editor.selection.setSelectedElements({ elements: [onMain('b')] });
+  editor.clipboard.copy();
+  editor.timeline.deleteElements({ elements: ['b', 'c'].map(onMain) });
+  editor.clipboard.paste({ time: seconds(3) });
+  add('x', 6)(editor);
+  expect(speeches()).toEqual(['of a 0-3', 'of b 3-6', 'of c 6-9', 'of d 9-12']);
+  drag('b', 12)(editor);
+  expect(speeches()).toEqual(['of a 0-3', 'of b 9-12', 'of c 3-6', 'of d 6-9']);
+});
+
+test('what lay on a picture that was deleted with a piece of a film stays away from the rest of that film', () => {
+  const piece = (id: string, at: number, from: number) =>
+    videoClip(id, { at, length: 3, trimStart: seconds(from), take: 'film' });
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('film', { duration: 9, hasAudio: false })],
+    main: [piece('a', 0, 0), piece('b', 3, 3), imageClip('c', { at: 6, length: 3 }), piece('d', 9, 6)],
+    overlay: [track('titles', [textClip('of c', { at: 7, length: 1 })])],
+  });
+  editor.timeline.deleteElements({ elements: ['b', 'c'].map(onMain) });
+  add('x', 3)(editor);
+  add('y', 6)(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['of c 7-8']);
 });
