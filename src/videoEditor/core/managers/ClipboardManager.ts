@@ -15,7 +15,7 @@ interface Copied {
   isCutOut: boolean;
 }
 
-/** What was cut out is nowhere else, so it outlasts what is copied elsewhere. */
+/** What was cut out is nowhere else until it is pasted, so it outlasts what is copied elsewhere. */
 const CUT_OUT_KEY = 'lumaro.cutOut';
 
 function readCopied(): Copied | null {
@@ -89,8 +89,10 @@ export class ClipboardManager extends Notifier {
       entry.type === 'elements'
         ? elementsClipboardHandler.paste({ entry, context })
         : keyframesClipboardHandler.paste({ entry, context });
-    if (command) this.editor.command.execute({ command });
-    return command !== null;
+    if (!command) return false;
+    this.editor.command.execute({ command });
+    if (this.copied?.isCutOut) this.keep({ ...this.copied, isCutOut: false });
+    return true;
   }
 
   private keep(copied: Copied | null): void {
