@@ -3,7 +3,7 @@ import { findPropertyKeyframeAtTime } from '../../animation/readKeyframes';
 import { ElementCommand } from '../../core/commands/ElementCommand';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
 import type { ElementClipboardItem, KeyframeClipboardItem } from '../../model/clipboard';
-import { type ElementRef, elementEnd, type TimelineElement } from '../../model/elements';
+import { type ElementRef, elementEnd, isAudibleElement, type TimelineElement } from '../../model/elements';
 import { selectOnly } from '../../model/selection';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import { listTracks, type SceneTracks, type TrackState } from '../../model/tracks';
@@ -105,13 +105,19 @@ export class PasteElementsCommand extends TracksCommand<{
       const placementResult = { kind: 'existingTrack', trackIndex: sourceTrackIndex } as const;
       return { placementResult, isMagnetic: source === tracks.main };
     }
+    const { hidden, muted = false } = source ?? sourceState ?? {};
+    const canSound = elements.some(isAudibleElement);
     const placementResult =
       first &&
       resolveTrackPlacement({
         tracks,
         elementType: first.type,
         timeSpans: elements,
-        strategy: { type: 'aboveSource', sourceTrackIndex, sourceState: source ?? sourceState },
+        strategy: {
+          type: 'aboveSource',
+          sourceTrackIndex,
+          sourceState: { hidden, muted: canSound ? muted : undefined },
+        },
       });
     if (!placementResult) return null;
     const isOnMain =

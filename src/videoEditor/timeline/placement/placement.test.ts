@@ -103,6 +103,26 @@ test.each<[string, number, (editor: EditorCore, elements: ElementRef[]) => void]
   },
 );
 
+test.each([true, false])(
+  'a copied film is heard like its original (muted: %s); a picture needs no track for that',
+  muted => {
+    const editor = openCut({
+      overlay: [track('upper', [imageClip('x')], { muted: !muted })],
+      main: [videoClip('film'), imageClip('picture', { at: 5 })],
+      assets: [mediaAsset('film'), mediaAsset('picture', { type: 'image' })],
+    });
+    if (muted) editor.timeline.toggleTrackMute({ trackId: 'main' });
+    for (const elementId of ['film', 'picture']) {
+      editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId }] });
+      editor.clipboard.copy();
+      editor.clipboard.paste({ time: seconds(6) });
+    }
+    const rows = tracksOf(editor).overlay.map(row => [row.muted, row.elements.map(({ name }) => name)]);
+    expect(rows).toContainEqual([muted, ['film']]);
+    expect(rows).toContainEqual([!muted, ['x', 'picture']]);
+  },
+);
+
 test('new effects and shapes stay below the titles, also where a logo lies over these', () => {
   const tracks = sceneTracks({
     overlay: [

@@ -29,6 +29,7 @@ export type PlacementStrategy =
   | { type: 'explicit'; trackId: string }
   | { type: 'firstAvailable' }
   | PreferIndex
+  /** Without `muted`, it makes no difference. */
   | { type: 'aboveSource'; sourceTrackIndex: number; sourceState?: TrackState }
   | { type: 'alwaysNew'; position: 'highest' };
 
@@ -108,12 +109,15 @@ const isOff = (trackType: TrackType, { hidden, muted }: TrackState) =>
  * Tries tracks from the top down. With the magnet, films and pictures go to the main track, which keeps their order.
  * A new element must be seen and heard, so hidden and muted tracks don't count.
  */
-function placeOnFirstAvailable(request: Request): PlacementResult | null {
-  const { main, overlay } = request.tracks;
+function placeOnFirstAvailable(
+  request: Request,
+  isOpen = (track: TimelineTrack) => track === request.tracks.main || !isOff(track.type, track),
+): PlacementResult | null {
+  const { overlay } = request.tracks;
   const onMain = request.trackType === 'video' ? placeOnMainTrackWithMagnet(request, overlay.length) : null;
   if (onMain) return onMain;
   for (const [trackIndex, track] of listTracks(request.tracks).entries()) {
-    if (track !== main && isOff(track.type, track)) continue;
+    if (!isOpen(track)) continue;
     const placement = placeOnTrack(request, trackIndex);
     if (placement) return placement;
   }
@@ -171,17 +175,20 @@ export function resolveTrackPlacement({
       return placeNearIndex(request, strategy);
     case 'aboveSource': {
       const { sourceTrackIndex, sourceState: { hidden, muted } = {} } = strategy;
-      const above = listTracks(request.tracks)[sourceTrackIndex - 1];
       const isFromMain = sourceTrackIndex === request.tracks.overlay.length;
+      const onSource = existingTrackPlacement(request, sourceTrackIndex);
       const onNewTrack = { ...newTrackAtEdge(request), trackState: { hidden, muted } };
-      // What wasn't shown or heard isn't in its copy, nor does it come into sight with what lies on another hidden track.
-      if (!isFromMain && isOff(trackType, { hidden, muted }))
-        return existingTrackPlacement(request, sourceTrackIndex) ?? onNewTrack;
+      // What is hidden doesn't come into sight with what lies on another hidden track.
+      if (!isFromMain && isOff(trackType, { hidden, muted })) return onSource ?? onNewTrack;
+      // A copy is shown and heard like its original.
+      const isAlike = (track: TimelineTrack) =>
+        !track.hidden === !hidden && (muted === undefined || !track.muted === !muted);
+      const above = listTracks(request.tracks)[sourceTrackIndex - 1];
       return (
         // Above the film, a shot leaves black where the others end.
-        (isFromMain ? existingTrackPlacement(request, sourceTrackIndex) : null) ??
-        (above && isOff(above.type, above) ? null : existingTrackPlacement(request, sourceTrackIndex - 1)) ??
-        placeOnFirstAvailable({ ...request, mainTrackMagnet: false }) ??
+        (isFromMain ? onSource : null) ??
+        (above && isAlike(above) ? existingTrackPlacement(request, sourceTrackIndex - 1) : null) ??
+        placeOnFirstAvailable({ ...request, mainTrackMagnet: false }, isAlike) ??
         onNewTrack
       );
     }
