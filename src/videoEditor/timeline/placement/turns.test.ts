@@ -297,6 +297,35 @@ test('a caption that was written by hand for a speech waits with it, while a tit
   ]);
 });
 
+test('sentences laid one behind the other over shorter pictures begin with these once they are drawn out, with their captions', () => {
+  const lengths = [7.1, 8.2, 6.6];
+  const starts = [0, 7.1, 15.3];
+  const editor = openCut({
+    main: inRow(imageClip, 5, '1', '2', '3'),
+    overlay: [
+      track('titles', [textClip('title', { at: 11, length: 2 })]),
+      track('captions', [textClip('Caption 1', { at: 9, length: 2, isHandwritten: true })]),
+    ],
+    audio: [
+      track(
+        'voice',
+        lengths.map((length, index) => audioClip('ABC'[index] ?? '', { at: starts[index], length })),
+      ),
+    ],
+  });
+  const { main, audio } = tracksOf(editor);
+  for (const [index, length] of lengths.entries()) setLength(`${index + 1}`, length)(editor);
+  expect(tracksOf(editor).main.elements.map(({ startTime }) => startTime)).toEqual(starts.map(seconds));
+  expect([...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans)).toEqual([
+    'title 16.3-18.3',
+    'Caption 1 9-11',
+    ...audio.flatMap(spans),
+  ]);
+  // A picture that is still longer pushes them, and one that has its own sentence takes that along.
+  for (const { id } of main.elements) setLength(id, 10)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-7.1', 'B 10-18.2', 'C 20-26.6']);
+});
+
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
     main: inRow(imageClip, 5, '1', '2', '3', '4', '5'),
