@@ -10,7 +10,7 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { add, type Edit, onMain, remove, split, trimHead, trimTail } from '@tests/builders/mainEdits';
+import { add, drag, type Edit, onMain, remove, split, trimHead, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, onTestFinished, test } from 'vitest';
 import { bindEditorActions } from '../../actions/actionHandlers';
@@ -159,6 +159,30 @@ test("a file's caption of a part that is cut out of a film comes to the picture 
       const shown = speech > 0 ? ['1-2', '7-8'] : ['1-2', '4-5', '7-8'];
       expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(shown.map(span => `Caption 1 ${span}`));
     }
+});
+
+test.each<[string, string[], ...Edit[]]>([
+  ['is exchanged', ['Caption 1 0-12', 'Caption 2 12-18'], add('six', 12), drag('six', 6)],
+  [
+    'is exchanged, unless a hand has shortened it since',
+    ['Caption 1 0-2', 'Caption 2 12-18'],
+    editor =>
+      editor.timeline.updateElements({
+        updates: [{ trackId: 'captions', elementId: '0', patch: { duration: seconds(2) } }],
+      }),
+    add('six', 6),
+  ],
+])('a caption over two pictures has its length again when one of them %s', (_name, expected, ...edits) => {
+  const caption = (index: number, at: number, length: number) =>
+    textClip(`${index}`, { name: `Caption ${index + 1}`, at, length, isFromFile: true });
+  const editor = openCut({
+    overlay: [track('captions', [caption(0, 0, 12), caption(1, 12, 6)])],
+    main: inRow(imageClip, 6, 'a', 'b', 'c'),
+  });
+  remove('b')(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 0-6', 'Caption 2 6-12']);
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(expected);
 });
 
 test('captions that are away stay so while their track is locked', () => {

@@ -19,6 +19,7 @@ import {
   shotsOf,
   takeOf,
   voicesOf,
+  wholeOf,
   withoutWait,
 } from './holds';
 import { findsLaid, MOST } from './overCuts';
@@ -168,7 +169,7 @@ export function findHolds(
         hold &&
         (hold.take !== undefined || ((isSong(element) || beginsWithFilm(element)) && !hasShot(element))) &&
         (isSpoken ? !isAsked(element) : hold.length === duration) &&
-        isSamePlace(element, placeOf(element, hold, isSpoken ? voices : places));
+        isSamePlace(wholeOf(element, hold), placeOf(element, hold, isSpoken ? voices : places));
       const found = isHeld ? hold : findHold(element);
       if (isSpoken) speaking = found?.take;
       return [part.id, holdOfPiece(found, part, element)];

@@ -27,6 +27,7 @@ import {
   type Takes,
   takeOf,
   voicesOf,
+  wholeOf,
   withoutWait,
 } from './holds';
 import { repackMainTrack, startAt } from './mainTrack';
@@ -173,7 +174,7 @@ export function normalizeMainTrackMagnet({
   for (const { id, duration } of elementsOf(afterTracks.overlay).filter(isSpokenCaption)) {
     const hold = holdsBefore.get(id);
     if (hold && elementsBefore.get(id)?.duration !== duration)
-      holdsBefore.set(id, { ...hold, length: duration });
+      holdsBefore.set(id, { ...hold, length: duration, shared: undefined });
   }
   const wholes = findWholeSounds(beforeTracks, isLeaving);
   // Songs that follow on others go with those, and not with a shot, as long as these are there.
@@ -287,7 +288,7 @@ export function normalizeMainTrackMagnet({
       const said = isSpoken && !isAway && takesBefore.get(hold.take)?.find(piece => isUnder(piece, element));
       const shot = said || carrierOf(hold, isAway ? gapTakes : takesBefore);
       const heir = shot && heirOf(shot, hold, isAway);
-      const home = withoutWait({ ...element, hold }, hold);
+      const home = withoutWait(wholeOf({ ...element, hold }, hold), hold);
       const isReached = heir && home.startTime < shot.startTime + heir.duration;
       // Words that were heard go with their shot. A reversed one is still the same.
       if (isReached && (heir.id === shot.id || passesOn(home))) {
@@ -308,7 +309,8 @@ export function normalizeMainTrackMagnet({
       if (place && isSamePlace(place, placeOf(element, hold, takesBefore))) return put(element);
       // A caption that the edit has cut doesn't get the length of all its words again.
       const isCut = earlier.duration !== element.duration;
-      if (place) return put(isCut ? { ...place, duration: element.duration } : place);
+      if (place)
+        return put(isCut ? { ...place, duration: element.duration } : place, { ...hold, shared: undefined });
       if (!isSpoken && !isGone) return [element];
       // A speech that is deleted piece by piece leaves as much as one that is deleted whole.
       const [piecesBefore = [], pieces = []] = [takesBefore, takes].map(all => all.get(hold.take));
