@@ -8,23 +8,31 @@ vi.mock('./sendRun');
 vi.mock('@/generation/services');
 vi.mock('@/generation/launch/missingKey');
 
-test.each([
-  ['multiAngle', 'now'],
-  ['retouch', 'before'],
-])('after its photo was exchanged, %s is repeated on the one of %s', (tool, sent) => {
+const photos = ['before.png', 'now.png'];
+
+test.each<[string, string, object, string | undefined]>([
+  ['multiAngle', 'another node', { now: photos[1] }, 'now.png'],
+  ['elementEdit', 'another node', { now: photos[1] }, undefined],
+  ['elementEdit', 'a copy of its node', { now: photos[0] }, 'drawn.png'],
+  ['elementEdit', 'its node, with another picture', { before: photos[1] }, undefined],
+  ['retouch', 'its node, as it was', { before: photos[0] }, 'drawn.png'],
+  ['retouch', 'no node', {}, 'drawn.png'],
+])('%s is repeated where its result is fed by %s', (tool, feeder, fed, sent) => {
+  const result = `${tool} ${feeder}`;
   const order = {
     tool,
     sourceNodeId: 'before',
+    photo: 'before.png',
     modelId: 'parlo-image-2-lp',
     prompt: '',
-    image: 'before.png',
+    image: 'drawn.png',
   };
   openDocument.setNodes([
-    node('before', { image: 'before.png' }),
-    node('now', { image: 'now.png' }),
-    node(tool, { image: 'made.png', imageToolRun: order }),
+    ...Object.entries(fed).map(([id, image]) => node(id, { image })),
+    node(result, { image: 'made.png', imageToolRun: order }),
   ]);
-  openDocument.setConnections([connect('now', tool)]);
-  repeatImageToolRun(tool);
-  expect(vi.mocked(sendRun).mock.lastCall?.[0].image).toBe(`${sent}.png`);
+  openDocument.setConnections(Object.keys(fed).map(id => connect(id, result)));
+  vi.mocked(sendRun).mockClear();
+  repeatImageToolRun(result);
+  expect(vi.mocked(sendRun).mock.lastCall?.[0].image).toBe(sent);
 });

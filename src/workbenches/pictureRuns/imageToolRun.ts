@@ -17,10 +17,12 @@ import { nodesWithRun } from '@/generation/launch/regenerate/resetNode';
 import { createRunGuard } from '@/generation/launch/regenerate/runGuard';
 import type { RunNodeData } from '@/generation/records';
 import { collectErrorMessages } from '@/generation/results/errors';
+import { isSamePicture } from '@/generation/results/samePicture';
 import type { RunTool } from '@/generation/runner/dispatchContract';
 import { runApiTask } from '@/generation/services';
 import { toast } from '@/kit/dialogs/toast';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
+import { isSameOnNode, shownPicture } from './onPicture';
 import {
   type GivenRetouchInputs,
   type ImageToolOrder,
@@ -105,7 +107,7 @@ export function startImageToolRun({ draftOf, retouchInputs, ...given }: ImageToo
   }
   if (refuseModel(given.modelId)) return false;
 
-  const order: ImageToolOrder = withoutUndefined({ ...given, image });
+  const order: ImageToolOrder = withoutUndefined({ ...given, image, photo: shownPicture(source.data) });
   const nodeId = createNewNodeId();
   const feature = imageTools[order.tool].label;
   const shownSource = !given.image &&
@@ -140,15 +142,23 @@ function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | 
 }
 
 /**
- * A tool whose words are all that it adds takes the photo that feeds the result now, as an ordinary run does. What another
- * one has drawn on a photo or cut out of it belongs to that photo.
+ * The order as it fits the photo that feeds the result now. A tool whose words are all that it adds takes that one, as an
+ * ordinary run does. What another one has drawn on a photo or cut out of it fits no other photo: then there is no order.
  */
-function withPhotoOfNow(nodeId: string, order: ImageToolRun): ImageToolRun {
-  if (order.tool !== 'relight' && order.tool !== 'multiAngle') return order;
-  const fed = connectedSourceIds(nodeId, openDocument.connections);
+function fitToPhoto(nodeId: string, order: ImageToolRun): ImageToolRun | undefined {
+  const { sourceNodeId, photo, tool } = order;
   const photoOf = (id: string) => shownImageOf(contentNode(id)?.data ?? {});
-  const sourceNodeId = [order.sourceNodeId, ...fed].find(id => fed.includes(id) && photoOf(id));
-  return sourceNodeId ? { ...order, sourceNodeId, image: photoOf(sourceNodeId) ?? order.image } : order;
+  const fed = connectedSourceIds(nodeId, openDocument.connections).filter(photoOf);
+  const first = fed.includes(sourceNodeId) ? sourceNodeId : fed[0];
+  if (!first) return order;
+  if (tool === 'relight' || tool === 'multiAngle')
+    return { ...order, sourceNodeId: first, image: photoOf(first) ?? order.image };
+  const same = fed.find(id =>
+    id === sourceNodeId
+      ? !photo || isSameOnNode(contentNode(id)?.data, photo, photoOf(id))
+      : isSamePicture(photo, photoOf(id)),
+  );
+  return same ? { ...order, sourceNodeId: same } : undefined;
 }
 
 /**
@@ -163,7 +173,11 @@ export function repeatImageToolRun(nodeId: string): void {
     toast.warning('这个结果的原始输入没有保存，请从原图重新操作');
     return;
   }
-  const order = withPhotoOfNow(nodeId, stored);
+  const order = fitToPhoto(nodeId, stored);
+  if (!order) {
+    toast.warning(`这个结果是在另一张图上做的，请在现在的图上重新使用「${imageTools[stored.tool].label}」`);
+    return;
+  }
   const inputs = readRetouchInputs(node.data);
   if (node.data.status === 'error' && !hasNodeContent(node.data)) {
     const busy = guard.describeBusy(nodeId);
