@@ -136,6 +136,22 @@ test('in a group a selected picture keeps its lines below the pictures that they
   expect((await readDocument(studio)).selectedNodeIds).toEqual(['甲', '中']);
 });
 
+test('a card takes its clicks also where it lies in the frame of a selected group without belonging to it', async () => {
+  await openProjectWith(studio, {
+    nodes: [
+      frame('外', 1100, 600),
+      shown('乙', 450, 160),
+      { ...frame('内', 900, 450), position: { x: 50, y: 80 }, parentId: '外' },
+      shown('甲', 50, 80, '内'),
+    ],
+  });
+  for (const name of ['外', '内']) {
+    await chip(name).click();
+    await nodeOnCanvas(studio, '乙').click();
+    expect((await readDocument(studio)).selectedNodeIds).toEqual(['乙']);
+  }
+});
+
 test("a line that runs over a group's name leaves it its clicks, and is cut beside it", async () => {
   const { page } = studio;
   await openProjectWith(studio, {

@@ -10,12 +10,20 @@ export type FlowEdge = Edge<{ emphasis: EdgeEmphasis; animated: boolean }, 'cust
 /** Nodes read what they hold from the document, so the kit never hears of it. */
 const noData = {};
 
+/** The kit raises a selected node by this z-index, and the connections of one in a group with it. */
+const raise = 1000;
+
+/** The kit lays a group above the one that it is in, and so on: cards lie above them all, also those of other groups. */
+const aboveFrames = 10;
+
 /** A node as the node-graph kit takes it; the earlier object when that still tells the truth. */
 export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Point, earlier?: Node): Node {
   const { width, height } = box;
   const { type, dragHandle, zIndex = isGroup(node) ? 0 : 1 } = node;
   const frame = { type, position, width, height, parentId: ancestorIds[0], selected: Boolean(node.selected) };
-  const fields = { ...frame, zIndex, dragHandle };
+  // A selected group isn't raised, or it would cover the cards in its frame that don't belong to it.
+  const above = isGroup(node) ? (node.selected ? -raise : 0) : aboveFrames;
+  const fields = { ...frame, zIndex: zIndex + above, dragHandle };
   const keys = Object.keys(fields) as (keyof typeof fields)[];
   if (earlier && keys.every(key => earlier[key] === fields[key])) return earlier;
 
@@ -35,9 +43,7 @@ export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Poi
 
 const flowEdges = new WeakMap<CanvasConnection, FlowEdge>();
 
-/** The kit raises a selected node by this z-index. It raises the connections too when that node is in a group. */
-const raise = 1000;
-const isRaisedInGroup = ({ node }: Placed) => node.selected && node.parentId;
+const isRaisedInGroup = ({ node }: Placed) => node.selected && node.parentId && !isGroup(node);
 
 export function toFlowEdge({ connection, ...ends }: Link, emphasis: EdgeEmphasis): FlowEdge {
   const { id, source, target, selected, animated = false } = connection;
