@@ -95,19 +95,23 @@ function listCaptions(editor: EditorCore, name: string): string[] {
 /** Of a second speech over the second of three pictures. */
 const left = ['7-9', '9-11'];
 const cut = ['7-7.5', '7.5-9', '9-11'];
+const gone: string[] = [];
 test.each<[string, string[], ...Edit[]]>([
   ['nothing comes there', left, removeSounds('old')],
-  ['a new one comes there', left, removeSounds('old'), lay('new', 7, 4)],
-  ['a new one lies there already', left, lay('new', 7, 4), removeSounds('old')],
+  ['a new one comes there', gone, removeSounds('old'), lay('new', 7, 4)],
+  ['a new one lies there already', gone, lay('new', 7, 4), removeSounds('old')],
+  ['a shorter one comes there', gone, removeSounds('old'), lay('new', 6, 2.5)],
   [
-    'a new one is put there and moved',
-    ['6.5-8.5', '8.5-10.5'],
+    'a new one comes there that is decoded later',
+    gone,
     removeSounds('old'),
-    lay('new', 7.5, 4),
-    dragSound('new', 7),
+    () => waveformSummaryCache.speech.delete('media:new'),
+    lay('new', 7, 4),
+    () => waveformSummaryCache.speech.set('media:new', 0.1),
     trimTail('c', 5),
-    dragSound('new', 6.5),
   ],
+  ['an effect comes there', left, removeSounds('old'), lay('new', 7, 1)],
+  ['one comes to the next picture, a little early', left, removeSounds('old'), lay('new', 10.8, 4)],
   ['a picture is put before it then', ['13-15', '15-17'], removeSounds('old'), add('six', 0)],
   [
     'it was cut in two',
@@ -139,7 +143,7 @@ test.each<[string, string[], ...Edit[]]>([
   ],
   [
     'its first sentence is cut out under one that was spoken anew',
-    left,
+    ['9-11'],
     lay('new', 7, 2),
     seek(9),
     perform('old', 'split'),
@@ -147,7 +151,7 @@ test.each<[string, string[], ...Edit[]]>([
   ],
   [
     'another sentence is, cut a little late',
-    left,
+    ['7-9'],
     lay('new', 9, 2),
     seek(9.1),
     perform('old', 'split'),
@@ -172,6 +176,7 @@ test.each<[string, string[], ...Edit[]]>([
     },
   ],
   ['it is put elsewhere', ['14-16', '16-18'], ...putSound('old', 14)],
+  ['it makes way for a new one', ['14-16', '16-18'], lay('new', 7, 4), ...putSound('old', 14)],
   [
     'its rest takes its place',
     ['7-9'],
@@ -188,23 +193,16 @@ test.each<[string, string[], ...Edit[]]>([
       editor.timeline.deleteElements({ elements: [onMain('a'), ...sounds] });
     },
   ],
-  [
-    'its picture is shortened before a new one comes',
-    ['7-8'],
-    removeSounds('old'),
-    trimTail('b', 2),
-    lay('new', 7, 4),
-  ],
+  ['its picture is shortened', ['7-8'], removeSounds('old'), trimTail('b', 2)],
   ['the beginning of its picture is cut off', ['6-7.5'], removeSounds('old'), split('b', 9.5, 'right')],
+  ['its picture is exchanged', left, removeSounds('old'), add('six', 6), remove('b')],
   [
-    'its picture is exchanged before a new one comes, which is moved then',
-    ['6.5-8.5', '8.5-10.5'],
+    'its picture is exchanged before a new one comes',
+    gone,
     removeSounds('old'),
     add('six', 6),
     remove('b'),
     lay('new', 7, 4),
-    trimTail('c', 5),
-    dragSound('new', 6.5),
   ],
   [
     'its picture goes after it, and one that has its own speech is dragged there',
@@ -221,8 +219,8 @@ test.each<[string, string[], ...Edit[]]>([
     [],
     editor => editor.timeline.deleteElements({ elements: [onMain('b'), soundOf(editor, 'old')] }),
   ],
-])('what a deleted speech has said stays in the picture when %s', (_name, expected, ...edits) => {
-  for (const linkage of expected === left || expected === cut ? [true, false] : [true]) {
+])('what a deleted speech has said stays until another one comes there: %s', (_name, expected, ...edits) => {
+  for (const linkage of [left, cut, gone].includes(expected) ? [true, false] : [true]) {
     const editor = openNarrated({ linkage });
     const stop = bindEditorActions(editor);
     for (const edit of edits) edit(editor);
@@ -235,36 +233,17 @@ const next = ['12-16'];
 test.each<[string, { old: string[]; next: string[] }, ...Edit[]]>([
   ['nothing comes there', { old: left, next }, removeSounds('old')],
   [
-    'its picture is trimmed to a shorter new one',
-    { old: ['7-9'], next: ['9-13'] },
-    removeSounds('old'),
-    lay('new', 7, 2),
-    trimTail('b', 3),
-  ],
-  [
-    'its picture is trimmed before a shorter new one comes',
+    'its picture is trimmed',
     { old: ['7-9'], next: ['9-13'] },
     removeSounds('old'),
     trimTail('b', 3),
-    lay('new', 7, 2),
     trimTail('c', 5),
   ],
   [
     'that picture is drawn out again',
     { old: ['7-9'], next },
     removeSounds('old'),
-    lay('new', 7, 2),
     trimTail('b', 3),
-    trimTail('b', 6),
-  ],
-  [
-    'a longer one comes after the shorter one',
-    { old: ['7-9'], next },
-    removeSounds('old'),
-    lay('new', 7, 2),
-    trimTail('b', 3),
-    removeSounds('new'),
-    lay('new', 7, 4),
     trimTail('b', 6),
   ],
   [
@@ -275,34 +254,15 @@ test.each<[string, { old: string[]; next: string[] }, ...Edit[]]>([
     trimTail('c', 5),
   ],
   [
-    'one that was longer than its picture goes, too',
-    { old: ['7-9'], next: ['9-13'] },
-    removeSounds('old'),
-    lay('new', 7, 4),
-    trimTail('b', 3),
-    removeSounds('new'),
-  ],
-  [
     'the beginning of its picture is cut off',
     { old: ['6-7.5'], next: ['8.5-12.5'] },
     removeSounds('old'),
     split('b', 9.5, 'right'),
   ],
   [
-    'a longer one takes the place of the next one, too',
-    { old: ['7-9'], next: ['9-13'] },
-    removeSounds('old'),
-    lay('new', 7, 2),
-    trimTail('b', 3),
-    removeSounds('next'),
-    lay('first', 9, 6),
-    trimTail('c', 6.5),
-  ],
-  [
     'its picture is dragged behind the next one',
     { old: ['13-15'], next: ['6-10'] },
     removeSounds('old'),
-    lay('new', 7, 2),
     trimTail('b', 3),
     drag('b', 20),
   ],
@@ -332,6 +292,23 @@ test.each<[string, Parameters<typeof openNarrated>[0], string[], ...Edit[]]>([
     removeSounds('old'),
     remove('b'),
     add('six', 6),
+  ],
+  [
+    'they come from a file, and another speech comes to their picture',
+    { isFromFile: true },
+    left,
+    removeSounds('old'),
+    lay('new', 7, 4),
+    trimTail('c', 5),
+  ],
+  [
+    'they come from a file, and a sentence is cut out under one that was spoken anew',
+    { isFromFile: true },
+    left,
+    lay('new', 7, 2),
+    seek(9),
+    perform('old', 'split'),
+    removeSounds('old'),
   ],
   [
     'they come from a file, and their picture goes before the sounds are decoded',

@@ -65,7 +65,7 @@ export function findHolds(
    * its own captions, and comes over those of a song, takes none of them.
    */
   function isAsked(caption: TimelineElement): boolean {
-    if (caption.hold?.isHeard) return false;
+    if (caption.hold?.isHeard || caption.hold?.isLeft) return false;
     const heard = listHeard(caption);
     return isVoiceKnown(heard) && !heard.some(({ clip }) => captioned.has(takeOf(clip)));
   }
@@ -82,14 +82,16 @@ export function findHolds(
     if (last) return holdOn(caption, last);
     const heard = listHeard(caption);
     const speaker = findSpeaker(heard, caption, speaking);
-    const hasLostVoice = caption.hold?.isHeard || caption.hold?.isLeft;
+    const isLost = isLeft(caption);
     // What was recognised was heard, while a file's captions, and those of deleted music, may belong to a silent film.
     const isSilent = passesOn(caption) || caption.hold !== undefined;
-    const isHeard = speaker && (hasLostVoice ? isVoice(speaker) : speaker.speech > 0 || !isSilent);
+    const isHeard =
+      !isLost && speaker && (caption.hold?.isHeard ? isVoice(speaker) : speaker.speech > 0 || !isSilent);
     const clip = isHeard ? speaker.clip : tracks.main.elements.find(shot => isUnder(shot, caption));
     const run = clip && runOf(takeOf(clip));
-    const hold = run && holdOn(caption, run);
-    return hold && { ...hold, isHeard: isVoiceKnown(heard), isLeft: !isHeard && isLeft(caption) };
+    // What a deleted speech said behind the film's end lies on no shot.
+    const hold = (run && holdOn(caption, run)) ?? holdOnFilm(caption);
+    return { ...hold, isHeard: isVoiceKnown(heard), isLeft: isLost };
   }
 
   /** That of an element which was cut, and is still where it was: also on the place of a deleted shot. */
