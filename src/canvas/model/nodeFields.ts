@@ -40,7 +40,7 @@ const table = {
       layout`,
     number: 'progress loadingStartedAt colorIndex',
     texts: `refNodeIds refVideoNodeIds refAudioNodeIds promptSourceNodeIds audioSourceNodeIds
-      audioSourceTrackIds imageSourceNodeIds`,
+      audioSourceTrackIds imageSourceNodeIds orderedAs`,
     record: 'workbenchParams meta',
     records: 'references mentionedAssets',
     medium: `assetUrl url refImage cutFrom panoramaReferenceImage director3dBackground comfyuiInputImage

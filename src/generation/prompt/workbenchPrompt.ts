@@ -17,6 +17,16 @@ function firstText(...values: unknown[]): string {
   return values.find(value => typeof value === 'string') ?? '';
 }
 
+/** Without what its card wrote, a node has the decorations of its last run. */
+export const clearedExtras = {
+  workbenchPrefixPrompt: undefined,
+  workbenchSuffixPrompt: undefined,
+  workbenchFilmFilter: undefined,
+  workbenchStyle: undefined,
+  workbenchViewMode: undefined,
+  workbenchCameraSettings: undefined,
+};
+
 /** A node's decorations. What its card wrote wins over those of its last run, also when it cleared them. */
 export function readWorkbenchExtras(data: CanvasNodeData) {
   const camera = [data.workbenchCameraSettings, data.cameraSettings].find(isRecord) ?? {};

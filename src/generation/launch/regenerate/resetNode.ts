@@ -17,6 +17,7 @@ const removedFields = new Set([
   ...['configNode', 'workbenchHost'],
   // The draft's words have become those of the run.
   'draftPrompt',
+  'orderedAs',
   // Those of the run's references count from now on.
   'places',
   'isCopiedAlone',

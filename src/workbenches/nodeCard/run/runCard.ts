@@ -28,7 +28,8 @@ export async function runCard(card: Card): Promise<boolean> {
 
   const { nodeId } = card;
   // An empty node takes the result itself; one that has a result gets a new node beside it.
-  const isInPlace = !hasNodeContent(card.data());
+  const asked = card.data();
+  const isInPlace = !hasNodeContent(asked);
   const outcome = await runFromNode(
     nodeId,
     () => isInPlace,
@@ -36,6 +37,8 @@ export async function runCard(card: Card): Promise<boolean> {
     cut,
   );
   if (!outcome.started) return false;
+  if (!isInPlace && card.data() === asked)
+    card.patchNode({ orderedAs: outcome.resultIds }, { recordHistory: false });
   endPicking(card);
   return true;
 }

@@ -64,7 +64,9 @@ export function createCard(nodeId: string): Card {
   }
 
   function patchNode(patch: CanvasNodeData, { recordHistory } = { recordHistory: true }) {
-    if (openDocument.node(nodeId)) changeNode(nodeId, { data: patch, recordHistory });
+    // What is changed has not been ordered yet.
+    const changed = { orderedAs: undefined, ...patch };
+    if (openDocument.node(nodeId)) changeNode(nodeId, { data: changed, recordHistory });
   }
 
   let commitTimer: ReturnType<typeof setTimeout> | undefined;
