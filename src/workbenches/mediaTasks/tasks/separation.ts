@@ -1,5 +1,6 @@
 import { changeNodes } from '@/canvas/model/commands/changeNodes';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { connectedSourceIds } from '@/canvas/model/connections';
 import { hasNodeContent } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isContent } from '@/canvas/model/records';
@@ -72,7 +73,12 @@ export const separationRetry: SpecialRetry = {
   appliesTo: data => data.apiModel === separationModel,
   alsoRegenerates: true,
   retry(nodeId, data) {
-    const sourceNodeId = filmOf(data) ?? '';
+    const films = connectedSourceIds(nodeId, openDocument.connections).filter(
+      id => contentNode(id)?.data.video,
+    );
+    const known = filmOf(data) ?? '';
+    // Another film may have taken its place.
+    const sourceNodeId = films.includes(known) ? known : (films[0] ?? known);
     const videoUrl = contentNode(sourceNodeId)?.data.video ?? data.refVideos?.[0];
     if (!videoUrl) return toast.error('源视频节点不存在');
     if (hasNodeContent(data))
