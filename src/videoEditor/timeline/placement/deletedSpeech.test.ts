@@ -102,6 +102,16 @@ test.each<[string, string[], ...Edit[]]>([
   ['a new one lies there already', gone, lay('new', 7, 4), removeSounds('old')],
   ['a shorter one comes there', gone, removeSounds('old'), lay('new', 6, 2.5)],
   [
+    'one was written anew before the new one comes there',
+    ['7-9'],
+    removeSounds('old'),
+    ({ timeline }) =>
+      timeline.updateElements({
+        updates: [{ trackId: 'captions', elementId: '7', patch: { params: { content: 'at eight' } } }],
+      }),
+    lay('new', 7, 4),
+  ],
+  [
     'a new one comes there that is decoded later',
     gone,
     removeSounds('old'),

@@ -17,6 +17,7 @@ import {
   type Run,
   SLIVER,
   shotsOf,
+  type Takes,
   takeOf,
   voicesOf,
   wholeOf,
@@ -25,6 +26,10 @@ import {
 import { findsLaid, MOST } from './overCuts';
 import { findSpeaker, isVoice, type Speaker, speakersOnce } from './speakers';
 import { CARELESSNESS, findWholeSounds, holdOfPiece, isSong } from './wholeSounds';
+
+/** Whether nobody says a caption any more. One that was dragged away from its words has these still. */
+export const isUnspoken = ({ hold, ...caption }: TimelineElement, voices: Takes) =>
+  !isFromFile(caption) && (hold?.isLeft || (hold?.isHeard && !placeOf(caption, hold, voices)));
 
 /** How long after the beginning of its shot a speech may begin, and a song after that of the film. */
 const LATEST_SPEECH = 2 * TICKS_PER_SECOND;
@@ -70,10 +75,6 @@ export function findHolds(
     return isVoiceKnown(heard) && !heard.some(({ clip }) => captioned.has(takeOf(clip)));
   }
 
-  /** Whether nobody says a caption any more. One that was dragged away from its words has these still. */
-  const isLeft = ({ hold, ...caption }: TimelineElement) =>
-    !isFromFile(caption) && (hold?.isLeft || (hold?.isHeard && !placeOf(caption, hold, voices)));
-
   /** The take to which the caption before belongs. */
   let speaking: string | undefined;
   function findVoice(caption: TimelineElement): Hold | undefined {
@@ -82,7 +83,7 @@ export function findHolds(
     if (last) return holdOn(caption, last);
     const heard = listHeard(caption);
     const speaker = findSpeaker(heard, caption, speaking);
-    const isLost = isLeft(caption);
+    const isLost = isUnspoken(caption, voices);
     // What was recognised was heard, while a file's captions, and those of deleted music, may belong to a silent film.
     const isSilent = passesOn(caption) || caption.hold !== undefined;
     const isHeard =
