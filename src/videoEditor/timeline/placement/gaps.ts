@@ -75,10 +75,12 @@ export function followGaps(
     ]),
   );
   const ownerIds = new Set([...owners.values()].map(shot => shot?.id));
-  // Of a single shot that goes now, the one that came last was put beside it for its place, unless it has its own things.
-  const isSingle = allGaps.filter(({ id }) => !wereOpen.has(id)).length === 1;
+  // Of a single shot that goes now, the one that came last was put beside it for its place, unless both came together, or it has its
+  // own things.
+  const [gone, ...alsoGone] = allGaps.filter(({ id }) => !wereOpen.has(id));
+  const isLeft = gone && alsoGone.length === 0 && !isLatest(gone);
   const cameLast = elements.filter(
-    shot => isSingle && isLatest(shot) && !ownerIds.has(shot.id) && !held.has(takeOf(shot)),
+    shot => isLeft && isLatest(shot) && !ownerIds.has(shot.id) && !held.has(takeOf(shot)),
   );
   const startsBefore = new Map(
     [...before.main.elements, ...(before.main.gaps ?? [])].map(({ id, startTime }) => [id, startTime]),

@@ -182,10 +182,14 @@ test('music that was laid behind itself goes with its own shots when the first f
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['again 0-20']);
 });
 
+const fourth = (editor: EditorCore) => sortElements(tracksOf(editor).main.elements)[3]?.id ?? '';
+const removeFourth: Edit = editor => remove(fourth(editor))(editor);
+
 test.each<[string, string, ...Edit[]]>([
   ['a logo is put in front', '0-20 26-46', add('logo', 0)],
   ['a shot of the first film goes, and is replaced', '0-20 23-43', remove('b'), add('six', 8)],
   ['the first film gets too short for its own: it waits, and nothing plays twice', '0-20 20-40', remove('b')],
+  ['its own first shot is exchanged', '0-20 23-43', removeFourth, add('six', 23)],
 ])('the music of a copied film begins with that when %s', (_name, expected, ...edits) => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({
