@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
+import { listElements } from '../../model/tracks';
 
 /** To before another shot, or to the end. */
 const drag = (elementId: string, before?: string) => (editor: EditorCore) => {
@@ -207,4 +208,26 @@ test.each<[string, string, ...Edit[]]>([
   editor.clipboard.paste({ time: seconds(23) });
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).join(' ').replaceAll('song ', '')).toBe(expected);
+});
+
+test('the noise of a copied shot goes with that to the front, under the music of the first film', () => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
+    main: ['rainy', 'b', 'c'].map((id, at) => imageClip(id, { at: at * 14, length: 14 })),
+    audio: [
+      track('music', [audioClip('song', { length: 42 })]),
+      track('noises', [audioClip('rain', { length: 12 })]),
+    ],
+  });
+  editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(42) });
+  drag(fourth(editor), 'rainy')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual([
+    'rain 0-12',
+    'rain 14-26',
+    'song 0-42',
+    'song 42-84',
+  ]);
 });

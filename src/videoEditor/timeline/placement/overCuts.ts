@@ -11,6 +11,10 @@ const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
 export const isOverCuts = (hold: Hold | undefined) =>
   hold !== undefined && (hold.take === undefined || hold.laid !== undefined || hold.tail * 2 >= hold.length);
 
+/** Whether a sound may be that of a single shot, as rain is. */
+export const isNoise = ({ duration }: TimelineElement, hold: Hold | undefined) =>
+  hold !== undefined && !isOverCuts(hold) && duration < LONGEST_EFFECT;
+
 /** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
 export function findFirstSongs(
   main: TimelineTrack,

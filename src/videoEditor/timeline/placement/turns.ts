@@ -19,6 +19,7 @@ import {
   withoutWait,
 } from './holds';
 import { startAt } from './mainTrack';
+import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
 import { isSpeech } from './speakers';
 import { isInStep, isSong, SHORTEST_SPEECH } from './wholeSounds';
@@ -124,10 +125,13 @@ export function takeTurns(
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
   }
-  /** Where a film was copied, its songs wait, too: the film before it may have become shorter than its own. */
-  const isMusic = ({ id }: TimelineElement) => {
-    const whole = wholesNow.get(id);
-    return whole !== undefined && isSong(whole);
+  /**
+   * Where a film was copied, its songs wait, too: the film before it may have become shorter than its own. What may be the noise of a
+   * single shot stays with that.
+   */
+  const isMusic = (sound: TimelineElement) => {
+    const whole = wholesNow.get(sound.id);
+    return whole !== undefined && isSong(whole) && !isNoise(whole, holdOf(sound));
   };
   const takesTurns = (sound: TimelineElement) => isSpoken(sound) || isMusic(sound);
   // The edit itself has pushed those on its own track: they wait, too.
