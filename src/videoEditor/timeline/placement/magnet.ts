@@ -30,14 +30,14 @@ import {
   withoutWait,
 } from './holds';
 import { repackMainTrack, startAt } from './mainTrack';
-import { findFirstSongs, followOverCuts, isOverCuts } from './overCuts';
+import { bringsSong, findFirstSongs, followOverCuts, isOverCuts } from './overCuts';
 import { displace, sharePauses } from './overlaps';
 import { followFilms } from './separatedSound';
 import { isSpeech, isVoice, type Speaker, speakersOnce } from './speakers';
 import { findsSpeech, listOutdated } from './speeches';
 import { isWrittenOver, listShownTexts } from './standClear';
 import { takeTurns } from './turns';
-import { findWholeSounds, holdOfPiece } from './wholeSounds';
+import { findWholeSounds, holdOfPiece, isSong } from './wholeSounds';
 
 export interface MagnetRules {
   linkageEnabled: boolean;
@@ -179,7 +179,10 @@ export function normalizeMainTrackMagnet({
   const wholes = findWholeSounds(beforeTracks, isLeaving);
   // Songs that follow on others go with those, and not with a shot, as long as these are there.
   const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
-  const firstSongs = findFirstSongs(beforeTracks.main, staying, holdsBefore);
+  const isRearranged = linkageEnabled && bringsSong(elementsBefore, afterTracks);
+  const firstSongs = isRearranged
+    ? new Map<string, TimelineElement>()
+    : findFirstSongs(beforeTracks.main, staying, holdsBefore);
   for (const id of firstSongs.keys()) holdsBefore.delete(id);
   const holds = new Map(holdsBefore);
   const followAlong = followBlock(elementsBefore, afterTracks.main.elements, packed.elements);
@@ -262,6 +265,8 @@ export function normalizeMainTrackMagnet({
       const hold = isStored ? element.hold : holdsBefore.get(element.id);
       // Words go with their voice, whatever is linked.
       const isLinked = linkageEnabled || (isSpoken && (isAway || !hold?.isLeft));
+      if (hold && !hold.take && isRearranged && isSong(element))
+        return [startAt(element, putOverCuts(element, hold).startTime)];
       if (!hold?.take || !isLinked) return [element];
       const put = (place: Pick<TimelineElement, 'startTime' | 'duration'>, newHold = hold) => {
         holds.set(element.id, newHold);

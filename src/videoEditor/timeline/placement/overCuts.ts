@@ -1,8 +1,8 @@
 import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
-import type { TimelineTrack } from '../../model/tracks';
+import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
-import { CARELESSNESS, isOfNextFilm, isSong, LONGEST_TRANSITION } from './wholeSounds';
+import { CARELESSNESS, isInStep, isOfNextFilm, isSong, LONGEST_TRANSITION } from './wholeSounds';
 
 /** On a single shot, only a longer one is surely none. */
 const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
@@ -54,11 +54,39 @@ const WHOLE = 0.9;
 /** The part of a film over which lies what belongs to all of it. */
 export const MOST = 2 / 3;
 
+const endOf = (shots: readonly TimelineElement[]) => Math.max(0, ...shots.map(elementEnd));
+
+/**
+ * Whether an edit moves or pastes shots together with a song of their own, which isn't heard over others. Then each of these is that of
+ * its own shots, too.
+ */
+export function bringsSong(
+  before: ReadonlyMap<string, TimelineElement>,
+  { main, audio }: Pick<SceneTracks, 'main' | 'audio'>,
+): boolean {
+  const songs = [...before.values()].filter(isSong);
+  const filmEnd = endOf(main.elements);
+  const isBrought = (sound: TimelineElement) => {
+    const was = before.get(sound.id) ?? songs.find(song => takeOf(song) === takeOf(sound));
+    // What is pasted with a single shot may be its noise, and what lies under most of the film belongs to all of it.
+    if (!was)
+      return (
+        !main.elements.some(shot => overlap(shot, sound) > sound.duration * WHOLE) &&
+        songs.every(song => song.duration <= filmEnd * MOST)
+      );
+    return (
+      !isInStep(sound, was) && songs.every(song => song === was || overlap(song, was) <= LONGEST_TRANSITION)
+    );
+  };
+  return (
+    main.elements.some(({ id, startTime }) => before.get(id)?.startTime !== startTime) &&
+    audio.some(({ elements }) => elements.some(sound => isSong(sound) && isBrought(sound)))
+  );
+}
+
 /** The shots in their order, and the places that deleted ones have left before others. */
 const listPlaces = ({ elements, gaps = [] }: TimelineTrack) =>
   [...gaps, ...elements].sort((a, b) => a.startTime - b.startTime);
-
-const endOf = (shots: readonly TimelineElement[]) => Math.max(0, ...shots.map(elementEnd));
 
 /** Tells which shots are well under an element. What tells of most of a film tells of all shots under which it is heard for long. */
 function findsUnder(shots: readonly TimelineElement[]) {

@@ -12,6 +12,7 @@ import { add, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { sortElements } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
 import type { ElementInsertion } from '../edits/insertElement';
 
@@ -118,3 +119,50 @@ test('the long sounds of long shots go with these when one comes between them', 
     ['rain 0-38', 'wind 43-81'],
   ]);
 });
+
+const chapter = ['c', 'd', 'second'].map(elementId => ({
+  trackId: elementId === 'second' ? 'songs' : 'main',
+  elementId,
+}));
+test.each<[string, Edit]>([
+  [
+    'dragged',
+    editor =>
+      editor.timeline.moveElements({
+        moves: chapter.map(({ trackId, elementId }) => ({
+          elementId,
+          sourceTrackId: trackId,
+          targetTrackId: elementId === 'second' ? 'others' : 'main',
+          newStartTime: seconds(elementId === 'd' ? 12 : 0),
+        })),
+        createTracks: [{ id: 'others', type: 'audio', index: 2 }],
+      }),
+  ],
+  [
+    'cut out and pasted',
+    editor => {
+      editor.selection.setSelectedElements({ elements: chapter });
+      editor.clipboard.copy({ isCutOut: true });
+      editor.timeline.deleteElements({ elements: chapter, isCutOut: true });
+      editor.clipboard.paste({ time: 0 });
+    },
+  ],
+])(
+  'where a chapter is %s to the front with its song, the other songs make way with their own',
+  (_name, move) => {
+    waveformSummaryCache.speech.set('media:sound', -0.1);
+    const editor = openCut({
+      assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
+      main: ['a', 'b', 'c', 'd', 'e', 'f'].map((id, at) =>
+        videoClip(id, { at: Math.floor(at / 2) * 20 + (at % 2) * 12, length: at % 2 ? 8 : 12 }),
+      ),
+      audio: [track('songs', inRow(audioClip, 20, 'first', 'second', 'third'))],
+    });
+    move(editor);
+    expect(
+      sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements)).map(
+        ({ name, startTime }) => `${name} ${startTime / seconds(1)}`,
+      ),
+    ).toEqual(['second 0', 'first 20', 'third 40']);
+  },
+);
