@@ -264,7 +264,7 @@ export function normalizeMainTrackMagnet({
       if (isStored) left.delete(element.id);
       const hold = isStored ? element.hold : holdsBefore.get(element.id);
       // Words go with their voice, whatever is linked.
-      const isLinked = linkageEnabled || (isSpoken && (isAway || !hold?.isLeft));
+      const isLinked = linkageEnabled || isAway || (isSpoken && !hold?.isLeft);
       if (hold && !hold.take && isRearranged && isSong(element))
         return [startAt(element, putOverCuts(element, hold).startTime)];
       if (!hold?.take || !isLinked) return [element];
