@@ -1,41 +1,50 @@
-import { elementEnd, type TimelineElement } from '../../model/elements';
+import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
-import { SLIVER } from './holds';
+import { SLIVER, withoutWait } from './holds';
 import { isSpeech } from './speakers';
 import { CARELESSNESS, SHORTEST_SPEECH } from './wholeSounds';
 
 /**
- * Who draws out a shot whose own speech is heard beyond its end fits it to that. Speeches that were laid right behind that one, and to
- * no shot, only make way for what the shot is longer. Answers by their ids how far they move at most.
+ * Who draws out a shot beyond whose end a speech is heard fits it to that. Speeches that were laid behind that one, and to no shot,
+ * only make way where the shot comes to reach over them. Answers by their ids how far they move at most.
  */
 export function followFittedShot(
   before: TimelineTrack,
   after: TimelineTrack,
   sounds: readonly TimelineElement[],
+  holds: ReadonlyMap<string, Hold | undefined>,
+  isStaying: (sound: TimelineElement) => boolean,
 ): Map<string, MediaTime> {
-  const moves = new Map<string, MediaTime>();
   const lengths = new Map(after.elements.map(({ id, duration }) => [id, duration]));
   const [shot, ...others] = before.elements.filter(({ id, duration }) => lengths.get(id) !== duration);
-  const by = shot ? (lengths.get(shot.id) ?? 0) - shot.duration : 0;
-  if (!shot || others.length > 0 || by <= 0 || lengths.size !== before.elements.length) return moves;
+  const newEnd = shot ? shot.startTime + (lengths.get(shot.id) ?? 0) : 0;
+  if (!shot || others.length > 0 || newEnd <= elementEnd(shot) || lengths.size !== before.elements.length)
+    return new Map();
 
   const end = elementEnd(shot);
   const speeches = sounds.filter(
     sound => sound.type === 'audio' && sound.duration >= SHORTEST_SPEECH && isSpeech(sound) !== false,
   );
-  const isLaidToShot = ({ startTime }: TimelineElement) =>
-    before.elements.some(other => Math.abs(other.startTime - startTime) < SLIVER);
-  let last = speeches.find(
-    speech => Math.abs(speech.startTime - shot.startTime) < CARELESSNESS && end < elementEnd(speech),
-  );
-  const move = last && Math.max(0, by - (elementEnd(last) - end));
-  while (last && move !== undefined) {
-    const lastEnd = elementEnd(last);
-    last = speeches.find(
-      speech => Math.abs(speech.startTime - lastEnd) < SLIVER && !speech.hold?.late && !isLaidToShot(speech),
-    );
-    if (last) moves.set(last.id, move);
+  const followers: TimelineElement[] = [];
+  function isBehind(speech: TimelineElement, lastEnd: MediaTime): boolean {
+    const pause = speech.startTime - lastEnd;
+    const home = withoutWait(speech, holds.get(speech.id));
+    const isWaiting = home !== speech;
+    // Behind a pause, the first one may have been laid to its shot a little late. Others only come to be near one.
+    const isLate = isWaiting || (followers.length === 0 && pause > SLIVER);
+    const isLaidToShot = before.elements.some(({ startTime }) => {
+      const lead = home.startTime - startTime;
+      return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < (isLate ? CARELESSNESS : SLIVER);
+    });
+    return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot;
   }
-  return moves;
+  let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));
+  while (last) {
+    const lastEnd = elementEnd(last);
+    last = speeches.find(speech => isBehind(speech, lastEnd));
+    if (last) followers.push(last);
+  }
+  const most = Math.max(0, newEnd - (followers[0]?.startTime ?? 0));
+  return new Map(followers.map(({ id }) => [id, most]));
 }

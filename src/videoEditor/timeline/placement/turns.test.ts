@@ -297,34 +297,46 @@ test('a caption that was written by hand for a speech waits with it, while a tit
   ]);
 });
 
-test('sentences laid one behind the other over shorter pictures begin with these once they are drawn out, with their captions', () => {
-  const lengths = [7.1, 8.2, 6.6];
-  const starts = [0, 7.1, 15.3];
-  const editor = openCut({
-    main: inRow(imageClip, 5, '1', '2', '3'),
-    overlay: [
-      track('titles', [textClip('title', { at: 11, length: 2 })]),
-      track('captions', [textClip('Caption 1', { at: 9, length: 2, isHandwritten: true })]),
-    ],
-    audio: [
-      track(
-        'voice',
-        lengths.map((length, index) => audioClip('ABC'[index] ?? '', { at: starts[index], length })),
-      ),
-    ],
-  });
-  const { main, audio } = tracksOf(editor);
-  for (const [index, length] of lengths.entries()) setLength(`${index + 1}`, length)(editor);
-  expect(tracksOf(editor).main.elements.map(({ startTime }) => startTime)).toEqual(starts.map(seconds));
-  expect([...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans)).toEqual([
-    'title 16.3-18.3',
-    'Caption 1 9-11',
-    ...audio.flatMap(spans),
-  ]);
-  // A picture that is still longer pushes them, and one that has its own sentence takes that along.
-  for (const { id } of main.elements) setLength(id, 10)(editor);
-  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-7.1', 'B 10-18.2', 'C 20-26.6']);
-});
+test.each<[string, number, ...Edit[]]>([
+  ['one by one', 0],
+  ['with pauses between the sentences', 0.3],
+  ['the first one too far before', 0, setLength('1', 9)],
+  ['the second one first', 0, setLength('2', 8.2)],
+])(
+  'sentences laid one behind the other stay there, with their captions, while shorter pictures are drawn out to them: %s',
+  (_name, pause, ...edits) => {
+    const lengths = [7.1, 8.2, 6.6];
+    const starts = [0, 7.1 + pause, 15.3 + 2 * pause];
+    const editor = openCut({
+      main: inRow(imageClip, 5, '1', '2', '3'),
+      overlay: [
+        track('titles', [textClip('title', { at: 11, length: 2 })]),
+        track('captions', [textClip('Caption 1', { at: 9, length: 2, isHandwritten: true })]),
+      ],
+      audio: [
+        track(
+          'voice',
+          lengths.map((length, index) => audioClip('ABC'[index] ?? '', { at: starts[index], length })),
+        ),
+      ],
+    });
+    const { main, audio } = tracksOf(editor);
+    for (const edit of edits) edit(editor);
+    for (const [index, length] of lengths.entries()) setLength(`${index + 1}`, length)(editor);
+    expect(tracksOf(editor).main.elements.map(({ startTime }) => startTime)).toEqual(
+      [0, 7.1, 15.3].map(seconds),
+    );
+    expect([...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans)).toEqual([
+      'title 16.3-18.3',
+      'Caption 1 9-11',
+      ...audio.flatMap(spans),
+    ]);
+    if (pause) return;
+    // A picture that is still longer pushes them, and one that has its own sentence takes that along.
+    for (const { id } of main.elements) setLength(id, 10)(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-7.1', 'B 10-18.2', 'C 20-26.6']);
+  },
+);
 
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
