@@ -389,3 +389,19 @@ test.each([
   editor.clipboard.paste({ time: seconds(6) });
   expect(captions()).toEqual(['Caption 1 1-2', 'Caption 2 7-8', 'Caption 3 4-5']);
 });
+
+test('a caption written by hand that has gone with its film stays away where a speech that waits has come', () => {
+  const editor = openCut({
+    assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
+    overlay: [track('captions', [textClip('Caption 1', { at: 4.8, length: 1, isHandwritten: true })])],
+    main: [
+      ...[0, 3].map(at => videoClip(`from ${at}`, { at, length: 3, trimStart: seconds(at), take: 'talk' })),
+      imageClip('picture', { at: 6, length: 3 }),
+      imageClip('next', { at: 9 }),
+    ],
+    audio: [track('voice', [audioClip('A', { at: 6, length: 2 }), audioClip('B', { at: 9, length: 4 })])],
+  });
+  for (const edit of [trimTail('picture', 1), remove('from 3'), trimTail('next', 4)]) edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([]);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 3-5', 'B 5-9']);
+});

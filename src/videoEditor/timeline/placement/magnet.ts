@@ -373,6 +373,7 @@ export function normalizeMainTrackMagnet({
   const soundsNow = startsOf(elementsOf(audio));
   /** A caption that was written by hand goes with its shot, unless the speech under it waits for another one, or stays behind that. */
   function settleHandwritten(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
+    if (wasAway.has(caption)) return onShot(caption, track);
     const isMoved = elementsBefore.get(caption.id)?.startTime !== caption.startTime;
     const sounds = elementsOf((isMoved ? afterTracks : beforeTracks).audio);
     const speech = sounds.find(
