@@ -173,6 +173,12 @@ test.each<[string, string[], ...Edit[]]>([
       }),
     add('six', 6),
   ],
+  [
+    'is exchanged, but not when the caption behind it is deleted',
+    ['Caption 1 0-6'],
+    editor => editor.timeline.deleteElements({ elements: [{ trackId: 'captions', elementId: '1' }] }),
+    trimTail('c', 5),
+  ],
 ])('a caption over two pictures has its length again when one of them %s', (_name, expected, ...edits) => {
   const caption = (index: number, at: number, length: number) =>
     textClip(`${index}`, { name: `Caption ${index + 1}`, at, length, isFromFile: true });

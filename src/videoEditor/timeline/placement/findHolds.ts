@@ -162,6 +162,10 @@ export function findHolds(
   }
 
   const others = listElements(tracks).filter(({ track }) => track !== tracks.main);
+  const captions = others.flatMap(({ element }) => (isSpokenCaption(element) ? element : []));
+  /** Whether another caption still stands where this one was shortened for it. Where a hand has deleted that, it stays short. */
+  const isShortened = (caption: TimelineElement) =>
+    caption.hold?.shared && captions.some(other => Math.abs(overlap(caption, other)) <= 2);
   const wholes = findWholeSounds(tracks, isLeaving);
   return new Map(
     others.map(({ element: part }) => {
@@ -172,7 +176,10 @@ export function findHolds(
         hold &&
         (hold.take !== undefined || ((isSong(element) || beginsWithFilm(element)) && !hasShot(element))) &&
         (isSpoken ? !isAsked(element) : hold.length === duration) &&
-        isSamePlace(wholeOf(element, hold), placeOf(element, hold, isSpoken ? voices : places));
+        isSamePlace(
+          isShortened(element) ? wholeOf(element, hold) : element,
+          placeOf(element, hold, isSpoken ? voices : places),
+        );
       const found = isHeld ? hold : findHold(element);
       if (isSpoken) speaking = found?.take;
       return [part.id, holdOfPiece(found, part, element)];
