@@ -15,4 +15,4 @@ export const isFromFile = (element: TimelineElement) =>
 
 /** Whether an element of a deleted shot belongs to the one that takes its place. Words that are heard don't. */
 export const passesOn = (element: TimelineElement) =>
-  !isSpokenCaption(element) || isFromFile(element) || element.hold?.isLeft === true;
+  !isSpokenCaption(element) || isFromFile(element) || element.hold?.words !== undefined;

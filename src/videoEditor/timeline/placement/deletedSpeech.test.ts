@@ -51,13 +51,13 @@ const perform =
     for (const action of actions) invokeAction(action);
   };
 const seek = (at: number) => (editor: EditorCore) => editor.playback.seek({ time: seconds(at) });
+const paste = (at: number) => (editor: EditorCore) => {
+  seek(at)(editor);
+  editor.selection.clearSelection();
+  invokeAction('paste-copied');
+};
 /** Cuts a sound out and pastes it. */
-const putSound = (name: string, at: number): Edit[] => [
-  perform(name, 'cut-selected'),
-  seek(at),
-  ({ selection }) => selection.clearSelection(),
-  () => invokeAction('paste-copied'),
-];
+const putSound = (name: string, at: number): Edit[] => [perform(name, 'cut-selected'), paste(at)];
 
 /** Three pictures with a speech for each of the first two, or for all of them. */
 function openNarrated({ linkage = true, hasNext = false, isFromFile = false }): EditorCore {
@@ -119,6 +119,23 @@ test.each<[string, string[], ...Edit[]]>([
     lay('new', 7, 4),
     () => waveformSummaryCache.speech.set('media:new', 0.1),
     trimTail('c', 5),
+  ],
+  ['a short line comes there', gone, removeSounds('old'), lay('new', 7, 1.2)],
+  [
+    'a quiet one comes there',
+    gone,
+    removeSounds('old'),
+    ({ timeline }) => {
+      const element = { ...speech('new', 7, 4), params: { volume: -12 } };
+      timeline.insertElement({ element, placement: { mode: 'auto' } });
+    },
+  ],
+  [
+    'it lay over two pictures, and the new one only over the first',
+    gone,
+    dragSound('old', 10),
+    removeSounds('old'),
+    lay('new', 10, 2),
   ],
   ['an effect comes there', left, removeSounds('old'), lay('new', 7, 1)],
   ['one comes to the next picture, a little early', left, removeSounds('old'), lay('new', 10.8, 4)],
@@ -187,6 +204,14 @@ test.each<[string, string[], ...Edit[]]>([
   ],
   ['it is put elsewhere', ['14-16', '16-18'], ...putSound('old', 14)],
   ['it makes way for a new one', ['14-16', '16-18'], lay('new', 7, 4), ...putSound('old', 14)],
+  [
+    'it is put elsewhere after a new one came, and its picture went',
+    ['14-16', '16-18'],
+    perform('old', 'cut-selected'),
+    lay('new', 7, 4),
+    remove('b'),
+    paste(14),
+  ],
   [
     'its rest takes its place',
     ['7-9'],

@@ -22,6 +22,7 @@ import {
   voicesOf,
   wholeOf,
   withoutWait,
+  wordsOf,
 } from './holds';
 import { findsLaid, MOST } from './overCuts';
 import { findSpeaker, isVoice, type Speaker, speakersOnce } from './speakers';
@@ -29,7 +30,7 @@ import { CARELESSNESS, findWholeSounds, holdOfPiece, isSong } from './wholeSound
 
 /** Whether nobody says a caption any more. One that was dragged away from its words has these still. */
 export const isUnspoken = ({ hold, ...caption }: TimelineElement, voices: Takes) =>
-  !isFromFile(caption) && (hold?.isLeft || (hold?.isHeard && !placeOf(caption, hold, voices)));
+  !isFromFile(caption) && (hold?.words || (hold?.isHeard && !placeOf(caption, hold, voices)));
 
 /** How long after the beginning of its shot a speech may begin, and a song after that of the film. */
 const LATEST_SPEECH = 2 * TICKS_PER_SECOND;
@@ -70,7 +71,7 @@ export function findHolds(
    * its own captions, and comes over those of a song, takes none of them.
    */
   function isAsked(caption: TimelineElement): boolean {
-    if (caption.hold?.isHeard || caption.hold?.isLeft) return false;
+    if (caption.hold?.isHeard || caption.hold?.words) return false;
     const heard = listHeard(caption);
     return isVoiceKnown(heard) && !heard.some(({ clip }) => captioned.has(takeOf(clip)));
   }
@@ -92,7 +93,7 @@ export function findHolds(
     const run = clip && runOf(takeOf(clip));
     // What a deleted speech said behind the film's end lies on no shot.
     const hold = (run && holdOn(caption, run)) ?? holdOnFilm(caption);
-    return { ...hold, isHeard: isVoiceKnown(heard), isLeft: isLost };
+    return { ...hold, isHeard: isVoiceKnown(heard), words: isLost ? wordsOf(caption.hold) : undefined };
   }
 
   /** That of an element which was cut, and is still where it was: also on the place of a deleted shot. */
