@@ -213,6 +213,16 @@ test.each<[string, string[], ...Edit[]]>([
     paste(14),
   ],
   [
+    'it was copied before, with the whole film',
+    ['7-9', '9-11', '25-27', '27-29'],
+    editor => {
+      editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
+      invokeAction('copy-selected');
+    },
+    removeSounds('old'),
+    paste(18),
+  ],
+  [
     'its rest takes its place',
     ['7-9'],
     seek(9),
