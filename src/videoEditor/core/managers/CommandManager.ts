@@ -3,6 +3,7 @@ import type { SelectionPatch, SelectionSnapshot } from '../../model/selection';
 import { findElement, listElements, type SceneTracks } from '../../model/tracks';
 import { settleCaptions } from '../../panels/captions/settleCaptions';
 import { type MagnetInput, normalizeMainTrackMagnet } from '../../timeline/placement/magnet';
+import { keepTyped } from '../../timeline/placement/speeches';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
@@ -145,11 +146,15 @@ export class CommandManager extends Notifier {
   }
 
   /** After every step, it packs the main track and moves what is linked to it. */
-  normalizeForMagnet(input: MagnetInput): SceneTracks {
+  normalizeForMagnet({ beforeTracks, afterTracks }: MagnetInput): SceneTracks {
     const { media, project } = this.editor;
     const { canvasSize } = project.getActive().settings;
     const options = { ...this.magnetOptions, mediaAssets: media.getAssets(), canvasSize };
-    return normalizeMainTrackMagnet({ ...input, options });
+    return normalizeMainTrackMagnet({
+      beforeTracks,
+      afterTracks: keepTyped(beforeTracks, afterTracks),
+      options,
+    });
   }
 
   private runAsStep(run: () => CommandOutcome): CommandResult {

@@ -105,10 +105,11 @@ test.each<[string, string[], ...Edit[]]>([
     'one was written anew before the new one comes there',
     ['7-9'],
     removeSounds('old'),
-    ({ timeline }) =>
-      timeline.updateElements({
-        updates: [{ trackId: 'captions', elementId: '7', patch: { params: { content: 'at eight' } } }],
-      }),
+    ({ timeline }) => {
+      const updates = { params: { content: 'at eight' } };
+      timeline.previewElements({ updates: [{ trackId: 'captions', elementId: '7', updates }] });
+      timeline.commitPreview();
+    },
     lay('new', 7, 4),
   ],
   [

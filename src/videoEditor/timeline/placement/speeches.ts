@@ -1,9 +1,12 @@
 import { waveformSourceKey } from '../../media/waveform/waveformSummary';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { isSpokenCaption } from '../../model/captions';
 import type { TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
+import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { elementSourceSpan } from '../edits/elementPatch';
-import { overlap } from './holds';
+import { isUnspoken } from './findHolds';
+import { groupTakes, overlap, voicesOf } from './holds';
 import { isVoice, type Speaker } from './speakers';
 import { SHORTEST_SPEECH } from './wholeSounds';
 
@@ -36,4 +39,22 @@ export function listOutdated(
 ): Set<TimelineElement> {
   const spokenAnew = new Set(lost.filter(isSpokenOver).map(speechOf));
   return new Set(lost.filter(caption => spokenAnew.has(speechOf(caption))));
+}
+
+/** Lines are broken anew when a caption's style changes. */
+const lettersOf = ({ params }: TimelineElement) => String(params.content).replace(/\s/g, '');
+
+/** Words that are typed into a caption once its speech is gone are for the next one, and stay when that comes. */
+export function keepTyped(before: SceneTracks, after: SceneTracks): SceneTracks {
+  const earlier = new Map(before.overlay.flatMap(({ elements }) => elements.map(text => [text.id, text])));
+  function isTyped(text: TimelineElement): boolean {
+    const old = earlier.get(text.id);
+    if (!old || old === text || !isSpokenCaption(text) || lettersOf(old) === lettersOf(text)) return false;
+    return Boolean(isUnspoken(text, groupTakes(voicesOf(after))));
+  }
+  return mapTracks(after, track =>
+    mapTrackElements(track, text =>
+      text.type === 'text' && isTyped(text) ? { ...text, isHandwritten: true } : text,
+    ),
+  );
 }
