@@ -13,7 +13,7 @@ export function returnToOwnRun(nodeId: string): void {
   if (!node || !isContent(node)) return;
   const { orderedAs, taskType, pickedTask } = node.data;
   if (!orderedAs?.some(id => openDocument.node(id))) return;
-  updateNodeData(nodeId, {
+  const own: CanvasNodeData = {
     ...clearedExtras,
     draftPrompt: undefined,
     cardAssets: undefined,
@@ -21,5 +21,7 @@ export function returnToOwnRun(nodeId: string): void {
     workbenchParams: undefined,
     pickedTask: pickedTask?.taskType === taskType ? pickedTask : undefined,
     orderedAs: undefined,
-  } satisfies CanvasNodeData);
+  };
+  // Undo still brings back what was written.
+  updateNodeData(nodeId, own, true);
 }
