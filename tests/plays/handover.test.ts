@@ -365,6 +365,8 @@ it.each(Object.keys(kinds))(
     say('一只狗');
     choose(dataOf('n').mode === 'VIDEO' ? 'veo3.1' : 'parlo-image-2-lp');
     inCard('n', card => setParameters(card, { aspectRatioValue: '1:1', count: 2 }));
+    const [called] = useConsoleOptionSources.getState().slashCommands;
+    inCard('n', card => pickQuickFunction(card, called?.id));
     expect(ordersOf('n', openDocument).生成).not.toBe(before.生成);
     set({ orderedAs: ['小猫'] });
     returnToOwnRun('n');

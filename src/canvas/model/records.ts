@@ -166,8 +166,6 @@ export interface NodeLinkFields extends SentReferenceFields {
   copiedWith?: string[];
   /** A text that fed the original stayed behind, and no other words were written since: the texts that came along. */
   copiedTexts?: string[];
-  /** The quick function of the node's card: it is chosen for one run after the other. */
-  quickFunctionId?: string;
   promptSourceNodeIds?: string[];
   reshootSourceVideo?: string;
   reshootSourceNodeId?: string;

@@ -184,8 +184,7 @@ export function wishOfNode(nodeId: string, stored: CanvasNodeData, canvas: Canva
     ...chosen,
     ...Object.fromEntries(missingLooks.map(look => [look, look === 'viewMode' ? 'none' : ''])),
     prefixSuffix: { prefixPrompt, suffixPrompt },
-    quickFunctionId: data.quickFunctionId,
-    functionPrompt: options.functionPromptOf(data.quickFunctionId),
+    functionPrompt: options.functionPromptOf(chosen.quickFunctionId),
   };
   const ofLastLooks = lookTemplateIds(prompts, run);
   const [firstFrame] = framesOf(run);

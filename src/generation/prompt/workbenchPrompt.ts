@@ -25,6 +25,7 @@ export const clearedExtras = {
   workbenchStyle: undefined,
   workbenchViewMode: undefined,
   workbenchCameraSettings: undefined,
+  workbenchQuickFunctionId: undefined,
 };
 
 /** A node's decorations. What its card wrote wins over those of its last run, also when it cleared them. */
@@ -36,6 +37,7 @@ export function readWorkbenchExtras(data: CanvasNodeData) {
     filmFilter: firstText(data.workbenchFilmFilter, data.filmFilter),
     style: firstText(data.workbenchStyle, data.style),
     viewMode: firstText(data.workbenchViewMode, data.viewMode) || 'none',
+    quickFunctionId: firstText(data.workbenchQuickFunctionId, data.quickFunctionId) || undefined,
     cameraSettings: {
       camera: firstText(camera.camera),
       lens: firstText(camera.lens),

@@ -3,7 +3,6 @@ import { adoptMentions } from '@/canvas/model/mentions/bindMentionIds';
 import { expandCapsules } from '@/canvas/model/mentions/capsules';
 import { openDocument } from '@/canvas/model/openDocument';
 import { isEqual } from '@/canvas/model/plainValues';
-import type { CanvasNodeData } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { rememberLastModel } from '@/console/model/modelState';
 import { replaceMovementText } from '@/console/movement/movementRules';
@@ -107,18 +106,9 @@ export function toggleTaskTypeLock(card: Card): void {
   if (taskType) card.patchNode({ pickedTask: tabLocked ? undefined : pickTask(taskType, counts, true) });
 }
 
-/** The settings are stored with the quick function, which marks the node as changed since its last run. */
-function quickFunctionPatch(card: Card, quickFunctionId: string | undefined): CanvasNodeData {
-  const state = card.store.getState();
-  return { quickFunctionId, ...(state.model && keepSettings(card.data(), state)) };
-}
-
 /** Sets the function that a slash has called, which replaces the panel's, or takes it off. */
-export function pickQuickFunction(card: Card, quickFunctionId: string | undefined): void {
-  card.patchNode({
-    ...quickFunctionPatch(card, quickFunctionId),
-    workbenchViewMode: noChoices.viewMode,
-  });
+export function pickQuickFunction(card: Card, quickFunctionId = ''): void {
+  card.patchNode({ workbenchQuickFunctionId: quickFunctionId, workbenchViewMode: noChoices.viewMode });
 }
 
 /** Changes the parameters. The node stores them, and the model's next new node starts with them, except for the number. */
@@ -140,7 +130,7 @@ export function setChoices(card: Card, change: Partial<OptionChoices>): void {
   const { looks } = card.store.getState();
   card.patchNode({
     ...choicesPatch({ ...looks, ...change }),
-    ...(change.viewMode && looks.quickFunctionId && quickFunctionPatch(card, undefined)),
+    ...(change.viewMode && { workbenchQuickFunctionId: '' }),
   });
 }
 
@@ -160,7 +150,7 @@ export function resetCard(card: Card): void {
   card.commitPrompt();
   card.patchNode({
     ...choicesPatch(noChoices),
-    quickFunctionId: undefined,
+    workbenchQuickFunctionId: '',
     ...(!tabLocked && { pickedTask: undefined }),
     ...(model && keepSettings({}, { modelId, mode, chosenSettings })),
   });

@@ -37,7 +37,7 @@ export function isChangedSinceRun(nodeId: string, data: CanvasNodeData): boolean
   const { refs } = readSources(nodeId, data, openDocument);
   const [chosen, used] = [readWorkbenchExtras(data), readWorkbenchExtras(ofRun)];
   // A quick function replaces the view.
-  if (data.quickFunctionId) chosen.viewMode = used.viewMode;
+  if (chosen.quickFunctionId) chosen.viewMode = used.viewMode;
   return (
     (draftPrompt !== undefined && readablePromptText(draftPrompt) !== readablePromptText(originalPrompt)) ||
     (workbenchModel !== undefined && workbenchModel !== apiModel) ||

@@ -36,7 +36,7 @@ const fields = [
   ...Object.keys(choicesPatch(noChoices)),
   'cardCrops',
   'pickedTask',
-  'quickFunctionId',
+  'workbenchQuickFunctionId',
 ];
 
 /** The time of a choice is no part of it. */
@@ -47,7 +47,8 @@ const undated = ({ workbenchParams: chosen, ...data }: CanvasNodeData): CanvasNo
 
 /** A node's data to the user: where its card has written the words makes no difference. */
 function asShown(data: CanvasNodeData, sourceIds: string[]) {
-  const { draftPrompt, originalPrompt, mentionedNodes, cardAssets, places, ...others } = undated(data);
+  const { draftPrompt, originalPrompt, mentionedNodes, cardAssets, places, orderedAs, ...others } =
+    undated(data);
   const sources = inPlaces(sourceIds, placesOf(data), id => id);
   return { ...others, sources, words: readNodePromptText(data) };
 }
