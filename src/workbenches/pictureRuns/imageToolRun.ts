@@ -107,7 +107,7 @@ export function startImageToolRun({ draftOf, retouchInputs, ...given }: ImageToo
   }
   if (refuseModel(given.modelId)) return false;
 
-  const order: ImageToolOrder = withoutUndefined({ ...given, image, photo: shownPicture(source.data) });
+  const order: ImageToolOrder = withoutUndefined({ ...given, image, picture: shownPicture(source.data) });
   const nodeId = createNewNodeId();
   const feature = imageTools[order.tool].label;
   const shownSource = !given.image &&
@@ -146,7 +146,7 @@ function runInNode(nodeId: string, order: ImageToolRun, inputs: RetouchInputs | 
  * ordinary run does. What another one has drawn on a photo or cut out of it fits no other photo: then there is no order.
  */
 function fitToPhoto(nodeId: string, order: ImageToolRun): ImageToolRun | undefined {
-  const { sourceNodeId, photo, tool } = order;
+  const { sourceNodeId, picture, tool } = order;
   const photoOf = (id: string) => shownImageOf(contentNode(id)?.data ?? {});
   const fed = connectedSourceIds(nodeId, openDocument.connections).filter(photoOf);
   const first = fed.includes(sourceNodeId) ? sourceNodeId : fed[0];
@@ -155,8 +155,8 @@ function fitToPhoto(nodeId: string, order: ImageToolRun): ImageToolRun | undefin
     return { ...order, sourceNodeId: first, image: photoOf(first) ?? order.image };
   const same = fed.find(id =>
     id === sourceNodeId
-      ? !photo || isSameOnNode(contentNode(id)?.data, photo, photoOf(id))
-      : isSamePicture(photo, photoOf(id)),
+      ? !picture || isSameOnNode(contentNode(id)?.data, picture, photoOf(id))
+      : isSamePicture(picture, photoOf(id)),
   );
   return same ? { ...order, sourceNodeId: same } : undefined;
 }

@@ -36,8 +36,8 @@ export type ImageTool = keyof typeof imageTools;
 const imageToolRun = z.object({
   tool: z.enum(Object.keys(imageTools) as [ImageTool, ...ImageTool[]]),
   sourceNodeId: address,
-  /** The photo that the source showed, where the tool has drawn or cut out what it sends. */
-  photo: address.optional(),
+  /** What the source showed: the tool may have drawn or cut out what it sends. */
+  picture: address.optional(),
   modelId: address,
   /** The prompt as the tool wrote it. A text model's version of it is made anew in each run. */
   prompt: z.string(),
