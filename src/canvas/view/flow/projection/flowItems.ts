@@ -1,4 +1,5 @@
 import { type Edge, type Node, Position } from '@xyflow/react';
+import { shifted } from '@/canvas/model/geometry';
 import { type CanvasConnection, isGroup, type Point } from '@/canvas/model/records';
 import type { Link, Placed } from './layout';
 
@@ -16,13 +17,17 @@ const raise = 1000;
 /** The kit lays a group above the one that it is in, and so on: cards lie above them all, also those of other groups. */
 const aboveFrames = 10;
 
-/** A node as the node-graph kit takes it; the earlier object when that still tells the truth. */
-export function toFlowNode({ id, node, box, ancestorIds }: Placed, position: Point, earlier?: Node): Node {
+/**
+ * A node as the node-graph kit takes it; the earlier object when that still tells the truth. `dragged` is how far it is
+ * dragged, when it is.
+ */
+export function toFlowNode({ id, node, box, ancestorIds }: Placed, dragged?: Point, earlier?: Node): Node {
   const { width, height } = box;
   const { type, dragHandle, zIndex = isGroup(node) ? 0 : 1 } = node;
+  const position = dragged ? shifted(node.position, dragged) : node.position;
   const frame = { type, position, width, height, parentId: ancestorIds[0], selected: Boolean(node.selected) };
-  // A selected group isn't raised, or it would cover the cards in its frame that don't belong to it.
-  const above = isGroup(node) ? (node.selected ? -raise : 0) : aboveFrames;
+  // A selected group is only raised while it is dragged, or it would cover the cards in its frame that don't belong to it.
+  const above = isGroup(node) ? (node.selected && !dragged ? -raise : 0) : aboveFrames;
   const fields = { ...frame, zIndex: zIndex + above, dragHandle };
   const keys = Object.keys(fields) as (keyof typeof fields)[];
   if (earlier && keys.every(key => earlier[key] === fields[key])) return earlier;

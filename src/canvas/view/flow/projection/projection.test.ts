@@ -62,6 +62,23 @@ test('what a drag brings into view is shown, while the document stays as it is',
   expect(document.nodes).toBe(before);
 });
 
+test('a selected group lies below other cards, and above them while it is dragged', () => {
+  const { projection } = project([{ ...group('g'), selected: true }, at('a', 0)]);
+  const isAbove = () => {
+    const [frame, card] = projection
+      .getSnapshot()
+      .nodes.map(({ zIndex = 0, selected }) => (selected ? zIndex + 1000 : zIndex));
+    return Number(frame) > Number(card);
+  };
+  const ids = new Set(['g']);
+  const drag = { rootIds: ids, movingIds: ids, offset: { x: 10, y: 0 } };
+  const seen = [undefined, drag, undefined].map(frame => {
+    projection.applyFrame(frame);
+    return isAbove();
+  });
+  expect(seen).toEqual([false, true, false]);
+});
+
 test.each([
   [48, 'lit'],
   [49, 'linked'],

@@ -1,7 +1,7 @@
 import type { Node } from '@xyflow/react';
 import { encloses, grown } from '@/canvas/model/boxes';
 import type { DocumentStore } from '@/canvas/model/documentStore';
-import { type Box, shifted } from '@/canvas/model/geometry';
+import type { Box } from '@/canvas/model/geometry';
 import { keepList } from '@/canvas/model/lists';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
@@ -109,9 +109,8 @@ export function createProjection(document: Pick<DocumentStore, 'nodes' | 'connec
     const nodes = excerpt.placed
       .filter(({ id, ancestorIds }) => !waiting.has(id) && !ancestorIds.some(group => waiting.has(group)))
       .map(item => {
-        const { position } = item.node;
-        const shown = drag?.rootIds.has(item.id) ? shifted(position, drag.offset) : position;
-        return toFlowNode(item, shown, earlier.get(item.id));
+        const dragged = drag?.rootIds.has(item.id) ? drag.offset : undefined;
+        return toFlowNode(item, dragged, earlier.get(item.id));
       });
     const edges = excerpt.links
       .filter(({ source, target }) => !waiting.has(source.id) && !waiting.has(target.id))
