@@ -2,13 +2,16 @@ import type { ElementDraft, ElementRef } from './elements';
 import type { Interpolation, KeyframeCurvePatch } from './keyframes';
 import type { ParamValue } from './params';
 import type { MediaTime } from './time';
-import type { TrackState, TrackType } from './tracks';
+import type { TrackState, TrackTransition, TrackType } from './tracks';
 
 export interface ElementClipboardItem {
   trackId: string;
   trackType: TrackType;
   /** A track goes with its last element. */
   trackState?: TrackState;
+  elementId?: string;
+  /** Those on both its ends. */
+  transitions?: TrackTransition[];
   element: ElementDraft;
 }
 

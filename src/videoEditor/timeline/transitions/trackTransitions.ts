@@ -1,6 +1,8 @@
+import { generateUUID } from '../../model/ids';
 import { clampMediaTime, type MediaTime, mediaTimeFromSeconds } from '../../model/time';
 import { mapTracks, type SceneTracks, type TimelineTrack, type TrackTransition } from '../../model/tracks';
 import {
+  findTransitionOnSeam,
   getTransitionPair,
   type SeamRef,
   shorterNeighbourDuration,
@@ -63,6 +65,31 @@ export function patchTrackTransition({
 
 export function removeTrackTransition({ track, transitionId }: TransitionOfTrack): TimelineTrack {
   return { ...track, transitions: track.transitions?.filter(({ id }) => id !== transitionId) };
+}
+
+type Successors = ReadonlyMap<string | undefined, { id: string }>;
+
+/**
+ * Copies of clips have the same transitions as these, to the same neighbours or to their copies. They play where the two lie side by
+ * side.
+ */
+export function passOnTransitions(
+  track: TimelineTrack,
+  transitions: readonly TrackTransition[],
+  onLeft: Successors,
+  onRight = onLeft,
+): TimelineTrack {
+  const ids = new Set(track.elements.map(({ id }) => id));
+  return transitions.reduce((next, transition) => {
+    const leftElementId = onLeft.get(transition.leftElementId)?.id ?? transition.leftElementId;
+    const rightElementId = onRight.get(transition.rightElementId)?.id ?? transition.rightElementId;
+    const seam = { leftElementId, rightElementId };
+    return ids.has(leftElementId) &&
+      ids.has(rightElementId) &&
+      !findTransitionOnSeam({ track: next, ...seam })
+      ? upsertTrackTransition({ track: next, transition: { ...transition, ...seam, id: generateUUID() } })
+      : next;
+  }, track);
 }
 
 /** Drops or shortens transitions that no longer fit. Edits don't, so a clip that is moved back finds its own again. */
