@@ -334,6 +334,16 @@ const cutOut = (editor: EditorCore, ...ids: string[]) => {
 const paste = (editor: EditorCore, at: number) => editor.clipboard.paste({ time: seconds(at) });
 const duplicate = (editor: EditorCore, ...ids: string[]) =>
   editor.timeline.duplicateElements({ elements: ids.map(onMain) });
+const remove = (editor: EditorCore, id: string) => editor.timeline.deleteElements({ elements: [onMain(id)] });
+const add = (editor: EditorCore, at: number) =>
+  editor.timeline.insertElement({ element: videoClip('new', { at }), placement: { mode: 'auto' } });
+const joinLast = (editor: EditorCore) => {
+  const { elements } = tracksOf(editor).main;
+  const [leftElementId = '', rightElementId = ''] = sortElements(elements)
+    .slice(-2)
+    .map(({ id }) => id);
+  editor.timeline.addTransition({ trackId: 'main', leftElementId, rightElementId, type: 'dissolve' });
+};
 
 test.each<[string, string, ((editor: EditorCore) => unknown)[]]>([
   ['a copied film', 'a×b×c|a×b×c', [e => copy(e, 'a', 'b', 'c'), e => paste(e, 15)]],
@@ -343,6 +353,11 @@ test.each<[string, string, ((editor: EditorCore) => unknown)[]]>([
   ['a shot that is pasted where it was cut out', 'a×b×c', [e => cutOut(e, 'b'), e => paste(e, 5)]],
   ['a duplicated shot', 'a|a×b×c', [e => duplicate(e, 'a')]],
   ['a duplicated film', 'a|a×b|b×c|c', [e => duplicate(e, 'a', 'b', 'c')]],
+  ['a deleted shot', 'a|c', [e => remove(e, 'b')]],
+  ['a new shot between others', 'a|new|b×c', [e => add(e, 5)]],
+  ['a new shot in the place of a deleted one', 'a×new×c', [e => remove(e, 'b'), e => add(e, 5)]],
+  ['a new shot beside one that is then deleted', 'a×new×c', [e => add(e, 5), e => remove(e, 'b')]],
+  ['a shot deleted between neighbours', 'a×b|new', [e => add(e, 15), joinLast, e => remove(e, 'c')]],
 ])('transitions go with their shots: %s, %s', (_name, expected, steps) => {
   const transitions = [dissolve('ab', 'a', 'b'), dissolve('bc', 'b', 'c')];
   const editor = openCut({ main: track('main', threeClips, { transitions }), assets: [mediaAsset('film')] });

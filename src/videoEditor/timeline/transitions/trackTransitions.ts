@@ -70,8 +70,8 @@ export function removeTrackTransition({ track, transitionId }: TransitionOfTrack
 type Successors = ReadonlyMap<string | undefined, { id: string }>;
 
 /**
- * Copies of clips have the same transitions as these, to the same neighbours or to their copies. They play where the two lie side by
- * side.
+ * Copies of clips, or those that take their places, have the same transitions, to the same neighbours or to the successors of these.
+ * They play where the two lie side by side.
  */
 export function passOnTransitions(
   track: TimelineTrack,
