@@ -69,7 +69,6 @@ export function createCopier(isFilm = false) {
     const take = copiedTakes.get(takeOf(element));
     if (!take) copiedTakes.set(takeOf(element), id);
     const animations = copyAnimations({ animations: element.animations, shouldRegenerateKeyframeIds: true });
-    const copy = { ...element, id, take, hold: undefined, startTime, animations };
-    return filmCopy && copy.type === 'audio' ? { ...copy, filmCopy } : copy;
+    return { ...element, id, take, hold: undefined, startTime, animations, ...(filmCopy && { filmCopy }) };
   };
 }

@@ -1,4 +1,13 @@
-import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+} from '@tests/builders/cut';
 import { add, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
@@ -183,14 +192,17 @@ test('music that was laid behind itself goes with its own shots when the first f
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['again 0-20']);
 });
 
-const fourth = (editor: EditorCore) => sortElements(tracksOf(editor).main.elements)[3]?.id ?? '';
-const removeFourth: Edit = editor => remove(fourth(editor))(editor);
+const nth = (editor: EditorCore, at: number) => sortElements(tracksOf(editor).main.elements)[at]?.id ?? '';
+const removeNth =
+  (at: number): Edit =>
+  editor =>
+    remove(nth(editor, at))(editor);
 
 test.each<[string, string, ...Edit[]]>([
   ['a logo is put in front', '0-20 26-46', add('logo', 0)],
   ['a shot of the first film goes, and is replaced', '0-20 23-43', remove('b'), add('six', 8)],
   ['the first film gets too short for its own: it waits, and nothing plays twice', '0-20 20-40', remove('b')],
-  ['its own first shot is exchanged', '0-20 23-43', removeFourth, add('six', 23)],
+  ['its own first shot is exchanged', '0-20 23-43', removeNth(3), add('six', 23)],
 ])('the music of a copied film begins with that when %s', (_name, expected, ...edits) => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({
@@ -223,11 +235,42 @@ test('the noise of a copied shot goes with that to the front, under the music of
   editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
   editor.clipboard.copy();
   editor.clipboard.paste({ time: seconds(42) });
-  drag(fourth(editor), 'rainy')(editor);
+  drag(nth(editor, 3), 'rainy')(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual([
     'rain 0-12',
     'rain 14-26',
     'song 0-42',
     'song 42-84',
   ]);
+});
+
+test.each<[string, ...Edit[]]>([
+  ['a new first picture is put before the old one, which is deleted', add('six', 0), removeNth(1)],
+  ['the first picture is deleted, and a new one put there', removeNth(0), add('six', 0)],
+  ['an opening is put in front', add('logo', 0)],
+])('a film whose original was deleted is like one that was never copied when %s', (_name, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const [fresh, copied] = [false, true].map(isCopied => {
+    const editor = openCut({
+      assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 6, 'a', 'b', 'c'),
+      overlay: [
+        track('titles', [textClip('title', { at: 1, length: 2 })]),
+        track('marks', [textClip('mark', { length: 18 })]),
+      ],
+      audio: [track('music', [audioClip('song', { length: 18 })])],
+    });
+    const elements = listElements(tracksOf(editor));
+    if (isCopied) {
+      editor.selection.setSelectedElements({ elements });
+      editor.clipboard.copy();
+      editor.clipboard.paste({ time: seconds(18) });
+      editor.timeline.deleteElements({ elements });
+    }
+    for (const edit of edits) edit(editor);
+    return listElements(tracksOf(editor))
+      .map(({ element }) => element.name + element.startTime)
+      .sort();
+  });
+  expect(copied).toEqual(fresh);
 });

@@ -181,7 +181,7 @@ export function takeTurns(
   const songs = new Set(all.filter(({ first }) => isMusic(first)));
   const voices = all.filter(speech => !songs.has(speech));
   const under = new Set(voices.filter(speech => isUnder(speech, voices)));
-  const isCopied = ({ first }: Speech) => first.type === 'audio' && first.filmCopy !== undefined;
+  const isCopied = ({ first }: Speech) => first.filmCopy !== undefined;
   const heard = [...locked, ...speeches.filter(({ first }) => !isArranged(first))];
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
