@@ -53,12 +53,19 @@ const isElement = (value: unknown) =>
   Number.isFinite(value.startTime) &&
   Number.isFinite(value.duration);
 
+/** An earlier version only marked captions whose speech was deleted. They get the hold of one that is gone. */
+function readHold(element: TimelineElement): TimelineElement {
+  if (!element.hold || !('isLeft' in element.hold)) return element;
+  const { isLeft, ...hold } = element.hold;
+  return { ...element, hold: isLeft ? { ...hold, take: `speech on ${hold.take}`, isHeard: true } : hold };
+}
+
 /** One damaged clip must not lock the whole cut. */
 function readTracks({ overlay, main, audio }: SceneTracks, onLeftOut?: () => void): SceneTracks {
   const readTrack = (track: TimelineTrack): TimelineTrack => {
     const elements = Array.isArray(track.elements) ? track.elements.filter(isElement) : [];
     if (elements.length !== track.elements?.length) onLeftOut?.();
-    return { ...track, elements };
+    return { ...track, elements: elements.map(readHold) };
   };
   return {
     overlay: overlay.map(readTrack),

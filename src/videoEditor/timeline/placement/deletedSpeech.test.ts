@@ -1,5 +1,6 @@
 import {
   audioClip,
+  cutProject,
   imageClip,
   inRow,
   mediaAsset,
@@ -17,6 +18,7 @@ import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
 import { listElements } from '../../model/tracks';
+import { fromStoredProject, toStoredProject } from '../../storage/storedForm';
 
 const speech = (id: string, at: number, length: number) =>
   audioClip(id, { at, length, mediaId: id, sourceType: 'upload' });
@@ -273,6 +275,25 @@ test.each<[string, string[], ...Edit[]]>([
     stop();
     expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
   }
+});
+
+test('what an earlier version left of a deleted speech goes when the next one comes, too', () => {
+  const hold = { take: 'b', from: seconds(1), to: seconds(3), lead: 0, tail: 0, length: seconds(2) };
+  const caption = textClip('7', {
+    name: 'Caption 2',
+    at: 7,
+    length: 2,
+    hold: { ...hold, ...{ isLeft: true } },
+  });
+  const main = inRow(imageClip, 6, 'a', 'b');
+  const stored = toStoredProject(cutProject({ main, overlay: [track('captions', [caption])] }));
+  const tracks = fromStoredProject(stored).scenes[0]?.tracks;
+  waveformSummaryCache.speech.set('media:new', 0.1);
+  const editor = openCut({ ...tracks, main, assets: [mediaAsset('new', { type: 'audio' })] });
+  add('six', 0)(editor);
+  expect(listCaptions(editor, 'Caption 2')).toEqual(['13-15']);
+  lay('new', 13, 4)(editor);
+  expect(listCaptions(editor, 'Caption 2')).toEqual([]);
 });
 
 const next = ['12-16'];
