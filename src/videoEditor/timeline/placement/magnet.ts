@@ -410,7 +410,12 @@ export function normalizeMainTrackMagnet({
     },
     captions => {
       const lost = captions.filter(({ id }) => left.has(id));
-      const outdated = listOutdated(lost, ({ id }) => wordsOf(holds.get(id))?.take, isSpokenOver);
+      const outdated = listOutdated(
+        lost,
+        packed.elements,
+        ({ id }) => wordsOf(holds.get(id))?.take,
+        isSpokenOver,
+      );
       const current = captions.filter(caption => !outdated.has(caption));
       const shared = sharePauses(current, ({ id }) => left.has(id), givesWay, holds, elementsBefore);
       for (const caption of outdated) shared.set(caption, undefined);

@@ -1,7 +1,8 @@
+import { groupBy } from '@/common/groupBy';
 import { waveformSourceKey } from '../../media/waveform/waveformSummary';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { isSpokenCaption } from '../../model/captions';
-import type { TimelineElement } from '../../model/elements';
+import { sortElements, type TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { elementSourceSpan } from '../edits/elementPatch';
@@ -31,14 +32,26 @@ export function findsSpeech(speakers: readonly Speaker[], mediaAssets: readonly 
     });
 }
 
-/** Of captions whose speech was deleted, all that it said where another one has come: that may be shorter. */
+/**
+ * Of captions whose speech was deleted, all that it said for the shots where another one has come: that may be shorter. What it said
+ * over less than half of a shot was for the one before.
+ */
 export function listOutdated(
   lost: readonly TimelineElement[],
+  shots: readonly TimelineElement[],
   speechOf: (caption: TimelineElement) => string | undefined,
   isSpokenOver: (caption: TimelineElement) => boolean,
 ): Set<TimelineElement> {
-  const spokenAnew = new Set(lost.filter(isSpokenOver).map(speechOf));
-  return new Set(lost.filter(caption => spokenAnew.has(speechOf(caption))));
+  const outdated = [...groupBy(lost, speechOf).values()].flatMap(said => {
+    const spokenOn = (shot: TimelineElement) =>
+      said.reduce((sum, caption) => sum + Math.max(0, overlap(shot, caption)), 0);
+    const itsShots = sortElements(shots.filter(shot => spokenOn(shot) * 2 > shot.duration));
+    const shotOf = ({ startTime, duration }: TimelineElement) =>
+      itsShots.findLast(shot => shot.startTime <= startTime + duration / 3);
+    const spokenAnew = new Set(said.filter(isSpokenOver).map(shotOf));
+    return said.filter(caption => spokenAnew.has(shotOf(caption)));
+  });
+  return new Set(outdated);
 }
 
 /** Lines are broken anew when a caption's style changes. */
