@@ -357,6 +357,20 @@ test.each<[string, string, ((editor: EditorCore) => unknown)[]]>([
   ['a new shot between others', 'a|new|b×c', [e => add(e, 5)]],
   ['a new shot in the place of a deleted one', 'a×new×c', [e => remove(e, 'b'), e => add(e, 5)]],
   ['a new shot beside one that is then deleted', 'a×new×c', [e => add(e, 5), e => remove(e, 'b')]],
+  [
+    'one new shot in the place of two, whose halves change places',
+    'new|new|c',
+    [
+      e => e.timeline.deleteElements({ elements: [a, b] }),
+      e => add(e, 0),
+      e => {
+        const [{ id = '' } = {}] = sortElements(tracksOf(e).main.elements);
+        e.timeline.splitElements({ elements: [onMain(id)], splitTime: seconds(2) });
+        const move = { elementId: id, sourceTrackId: 'main', targetTrackId: 'main' };
+        e.timeline.moveElements({ moves: [{ ...move, newStartTime: seconds(5) }] });
+      },
+    ],
+  ],
   ['a shot deleted between neighbours', 'a×b|new', [e => add(e, 15), joinLast, e => remove(e, 'c')]],
 ])('transitions go with their shots: %s, %s', (_name, expected, steps) => {
   const transitions = [dissolve('ab', 'a', 'b'), dissolve('bc', 'b', 'c')];

@@ -84,7 +84,8 @@ export function passOnTransitions(
     const leftElementId = onLeft.get(transition.leftElementId)?.id ?? transition.leftElementId;
     const rightElementId = onRight.get(transition.rightElementId)?.id ?? transition.rightElementId;
     const seam = { leftElementId, rightElementId };
-    return ids.has(leftElementId) &&
+    return leftElementId !== rightElementId &&
+      ids.has(leftElementId) &&
       ids.has(rightElementId) &&
       !findTransitionOnSeam({ track: next, ...seam })
       ? upsertTrackTransition({ track: next, transition: { ...transition, ...seam, id: generateUUID() } })
