@@ -9,7 +9,7 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { add, drag, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, drag, type Edit, onMain, remove, split, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 
@@ -170,4 +170,28 @@ test('what lay on a picture that was deleted with a piece of a film stays away f
   add('x', 3)(editor);
   add('y', 6)(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['of c 7-8']);
+});
+
+test.each([
+  [
+    'the beginning of a film is cut off, and a shot put before the rest',
+    inRow(videoClip, 6, 'a', 'b'),
+    0,
+    'of a 3-5',
+  ],
+  ['a part is cut out of a film, and a shot put there', inRow(videoClip, 6, 'a', 'b'), 2, 'of a 2-4'],
+  ['the first half of a still picture is exchanged', inRow(imageClip, 6, 'a', 'b'), 0, 'of a 0-2'],
+])('a title stays with what it was laid on when %s', (_name, main, at, title) => {
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' })],
+    main,
+    overlay: [track('titles', [textClip('of a', { at, length: 2 })])],
+  });
+  const pieceAt = (time: number) =>
+    tracksOf(editor).main.elements.find(({ startTime }) => startTime === seconds(time))?.id ?? '';
+  if (at > 0) split('a', at)(editor);
+  split(pieceAt(at), at + 2)(editor);
+  remove(pieceAt(at))(editor);
+  add('new', at)(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([title]);
 });

@@ -107,6 +107,14 @@ export function followGaps(
   for (const shot of elements)
     if ((takesBefore.get(shot.id) ?? takeOf(shot)) !== takeOf(shot)) heirs.set(shot.id, shot);
   const movedBy = ({ id, startTime }: TimelineElement) => startTime - (startsBefore.get(id) ?? Number.NaN);
+  /** The rest of a film whose beginning was cut off just now. Of a still picture, nobody deletes a part but for another one. */
+  function findRest(gap: TimelineElement): TimelineElement | undefined {
+    if (gap.type !== 'video' || wereOpen.has(gap.id)) return undefined;
+    const pieces = elements.filter(shot => takeOf(shot) === takeOf(gap) && touches(shot, gap.startTime));
+    return pieces.every(({ startTime }) => startTime === gap.startTime) ? pieces[0] : undefined;
+  }
+  /** The places of such beginnings. What lay there belongs to the rests, and not to who comes next. */
+  const closed = new Set<string>();
   // One that has taken a place needs no second.
   const taken = new Set<TimelineElement>();
   for (const gap of allGaps) {
@@ -115,7 +123,14 @@ export function followGaps(
     const heir = (wereOpen.has(id) ? arrived.filter(shot => movedBy(shot) !== movedBy(gap)) : cameLast).find(
       shot => touches(shot, startTime),
     );
-    if (!heir) continue;
+    if (!heir) {
+      const rest = findRest(gap);
+      if (rest) {
+        heirs.set(id, rest);
+        closed.add(id);
+      }
+      continue;
+    }
     heirs.set(id, heir);
     const owner = owners.get(id);
     const isGivenBack = owner && givesBack(owner, heir);
@@ -133,7 +148,9 @@ export function followGaps(
     );
     return Math.max(0, ...neighbours.map(({ duration }) => duration));
   }
-  const gaps = allGaps.filter(gap => !back.includes(gap)).map(gap => withoutHead(gap, takenOf(gap)));
+  const gaps = allGaps
+    .filter(gap => !back.includes(gap) && !closed.has(gap.id))
+    .map(gap => withoutHead(gap, takenOf(gap)));
   const newGaps = idsOf(gaps.filter(({ id }) => !known.has(id)));
   // One that has long been in the film was only put into another order.
   const isSuccessor = (shot: TimelineElement) =>
