@@ -163,31 +163,35 @@ test("a file's caption of a part that is cut out of a film comes to the picture 
 });
 
 test.each<[string, string[], ...Edit[]]>([
-  ['is exchanged', ['Caption 1 0-12', 'Caption 2 12-18'], add('six', 12), drag('six', 6)],
+  ['is exchanged', ['Caption 1 0-1', 'Caption 2 1-12', 'Caption 3 12-18'], add('six', 12), drag('six', 6)],
   [
     'is exchanged, unless a hand has shortened it since',
-    ['Caption 1 0-2', 'Caption 2 12-18'],
+    ['Caption 1 0-1', 'Caption 2 1-3', 'Caption 3 12-18'],
     editor =>
       editor.timeline.updateElements({
-        updates: [{ trackId: 'captions', elementId: '0', patch: { duration: seconds(2) } }],
+        updates: [{ trackId: 'captions', elementId: '1', patch: { duration: seconds(2) } }],
       }),
     add('six', 6),
   ],
   [
     'is exchanged, but not when the caption behind it is deleted',
-    ['Caption 1 0-6'],
-    editor => editor.timeline.deleteElements({ elements: [{ trackId: 'captions', elementId: '1' }] }),
+    ['Caption 1 0-1', 'Caption 2 1-6'],
+    editor => editor.timeline.deleteElements({ elements: [{ trackId: 'captions', elementId: '2' }] }),
     trimTail('c', 5),
   ],
 ])('a caption over two pictures has its length again when one of them %s', (_name, expected, ...edits) => {
   const caption = (index: number, at: number, length: number) =>
     textClip(`${index}`, { name: `Caption ${index + 1}`, at, length, isFromFile: true });
   const editor = openCut({
-    overlay: [track('captions', [caption(0, 0, 12), caption(1, 12, 6)])],
+    overlay: [track('captions', [caption(0, 0, 1), caption(1, 1, 11), caption(2, 12, 6)])],
     main: inRow(imageClip, 6, 'a', 'b', 'c'),
   });
   remove('b')(editor);
-  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 0-6', 'Caption 2 6-12']);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([
+    'Caption 1 0-1',
+    'Caption 2 1-6',
+    'Caption 3 6-12',
+  ]);
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(expected);
 });

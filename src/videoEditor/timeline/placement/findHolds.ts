@@ -166,7 +166,10 @@ export function findHolds(
   const captions = others.flatMap(({ element }) => (isSpokenCaption(element) ? element : []));
   /** Whether another caption still stands where this one was shortened for it. Where a hand has deleted that, it stays short. */
   const isShortened = (caption: TimelineElement) =>
-    caption.hold?.shared && captions.some(other => Math.abs(overlap(caption, other)) <= 2);
+    caption.hold?.shared &&
+    captions.some(
+      other => Math.abs(overlap(caption, other)) <= 2 && overlap(wholeOf(caption, caption.hold), other) > 2,
+    );
   const wholes = findWholeSounds(tracks, isLeaving);
   return new Map(
     others.map(({ element: part }) => {
