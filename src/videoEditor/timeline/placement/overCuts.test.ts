@@ -129,6 +129,13 @@ test.each<Case>([
     add('new', 5),
   ],
   ['a new shot is put before all', [0, 25], 'logoabcde', '3-28', add('logo', 0)],
+  [
+    'its first one is deleted together with all before that',
+    [10, 14],
+    'de',
+    '0-14',
+    editor => editor.timeline.deleteElements({ elements: ['a', 'b', 'c'].map(onMain) }),
+  ],
   ['the first of them gets longer', [5.5, 9], 'abcde', '5.5-14.5', trimTail('b', 8)],
 ])('a narration over several shots is with them when %s', (...given) => {
   expect(play(0.1, [5, 5, 5, 5, 5], given)).toEqual({ film: given[2], sound: given[3] });

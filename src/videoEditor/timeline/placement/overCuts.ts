@@ -135,8 +135,10 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const [[first], [firstNow]] = [own, all];
     if (!first || !firstNow || !all.every(shot => isOwn(shot) || isNew(shot) || gaps.has(shot)))
       return undefined;
-    // Without the magnet, one that is trimmed begins elsewhere, and what was on it still plays at its time.
+    // Without the magnet, one that is trimmed begins elsewhere, and what was on it still plays at its time. So does what lay on shots
+    // that are all deleted with others, as long as their place tells the distances.
     const isTrimmed =
+      (!gaps.has(firstNow) || all.every(shot => gaps.has(shot))) &&
       takeOf(firstNow) === takeOf(first) &&
       firstNow.duration !== first.duration &&
       Math.abs(first.startTime + lead - element.startTime) <= 2;
