@@ -99,11 +99,18 @@ function findsUnder(shots: readonly TimelineElement[]) {
   };
 }
 
+/** What was copied with a film belongs to that, also where it begins a little before it. */
+function withoutFilmBefore(shots: readonly TimelineElement[], { filmCopy }: TimelineElement) {
+  const first = filmCopy ? shots.findIndex(shot => shot.filmCopy === filmCopy) : 0;
+  return shots.slice(Math.max(0, first));
+}
+
 /** Tells the shots on which an element lies, when one of them is wholly under it and isn't its only one. */
 export function findsLaid(shots: readonly TimelineElement[]) {
   const isUnder = findsUnder(shots);
   return (element: TimelineElement): Hold['laid'] => {
-    const under = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
+    const all = shots.filter(shot => isUnder(shot, element)).sort((a, b) => a.startTime - b.startTime);
+    const under = withoutFilmBefore(all, element);
     const [first] = under;
     return first && under.some(shot => shot !== first && overlap(shot, element) > shot.duration * WHOLE)
       ? { shots: under.map(({ id }) => id), lead: element.startTime - first.startTime }
@@ -159,9 +166,10 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
 
   /** Where an element is now, and what it lies on there. */
   return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
-    const under = shotsBefore.filter(shot =>
+    const allUnder = shotsBefore.filter(shot =>
       before.gaps?.includes(shot) ? takeOf(shot) === hold.take : wasUnder(shot, element),
     );
+    const under = withoutFilmBefore(allUnder, element);
     const leadUnder = element.startTime - (under[0]?.startTime ?? 0);
     const laid = shotsBefore.filter(({ id }) => hold.laid?.shots.includes(id));
     const isKnown = hold.laid && laid.length === hold.laid.shots.length;
