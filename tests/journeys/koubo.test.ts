@@ -90,6 +90,9 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await expect.poll(() => status('avatar'), patience).toBe('stale');
   await step('成片').click();
   await page.getByText(/^数字人视频可能还是旧配音的/).waitFor();
+  await button(studio, '把成片送回画布').click();
+  await page.getByText(/^成片已添加至画布（这是旧版本/).waitFor();
+  await screenshot(studio, 'koubo-old-film');
   await step('配音').click();
   await screenshot(studio, 'koubo-voices');
   await button(studio, '恢复这一版').click();
@@ -114,8 +117,8 @@ test('a script becomes a film in which a portrait speaks it, with subtitles', as
   await expect.poll(() => status('final'), { timeout: 60_000 }).toBe('done');
   // The film takes a moment to get there: pressed twice, it comes once.
   await button(studio, '把成片送回画布').dblclick();
-  await page.getByText('成片已添加至画布').waitFor();
-  expect((await readDocument(studio)).nodes).toHaveLength(2);
+  await page.getByText('成片已添加至画布', { exact: true }).waitFor();
+  expect((await readDocument(studio)).nodes).toHaveLength(3);
   await button(studio, '关闭口播').click();
   await goHome(studio);
 });

@@ -7,7 +7,7 @@ import { createLog } from '@/common/log';
 import type { WindowEvents } from '@/common/windowEvents';
 import { toast } from '@/kit/dialogs/toast';
 import '../events';
-import { kouboTitle, readKoubo } from '../model/state';
+import { isOutdated, kouboTitle, readKoubo } from '../model/state';
 import type { KouboState } from '../records';
 
 const log = createLog('koubo');
@@ -56,12 +56,9 @@ async function exportProduct(nodeId: string, product: KouboProduct): Promise<Kou
       data: { ...(title && { label: title, autoName: title }), sourceType: 'generated' },
     });
     if (!inserted) return { type: 'error', message: `口播节点已不在画布上，${label}未导出` };
-    return inserted.isStored
-      ? { type: 'success', message: `${label}已添加至画布` }
-      : {
-          type: 'warning',
-          message: `${label}已添加至画布（未能保存到本地，用的是临时链接，过期后将无法播放）`,
-        };
+    const old = isOutdated(state, product) ? '（这是旧版本，内容或设置已改动）' : '';
+    const note = inserted.isStored ? old : '（未能保存到本地，用的是临时链接，过期后将无法播放）';
+    return { type: note ? 'warning' : 'success', message: `${label}已添加至画布${note}` };
   } catch (error) {
     log.error('[koubo/export] 导出回画布失败', error);
     return { type: 'error', message: `${label}导出失败：${errorMessage(error, '未知原因')}` };

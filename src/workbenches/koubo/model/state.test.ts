@@ -51,12 +51,17 @@ test('a production that is made from a picture has that one speak', () => {
   expect(koubo.materials.portraitImage).toBe('asset://me.png');
 });
 
-test('what was made from other inputs turns stale, and all that follows from it when it is made anew', () => {
+test('what was made from other inputs turns stale, and the film with it until all that it is made of is new', () => {
   const done = madeUntil('cover', { materials: film });
   expect(kouboFields(done)).toMatchObject({ kouboStatus: 'done', kouboDoneCount: 6, kouboTitle: '三件事' });
 
   const faster = changedKoubo(done, speed(done, 1.2));
-  expect(faster.stages).toMatchObject({ voice: { status: 'stale' }, avatar: { status: 'done' } });
+  expect(faster.stages).toMatchObject({
+    voice: { status: 'stale' },
+    avatar: { status: 'done' },
+    final: { status: 'stale' },
+  });
+  expect(changedKoubo(faster, speed(faster, 1)).stages.final.status).toBe('done');
   const output = { ...outputs.voice, audioUrl: 'asset://b.wav' };
   const spoken = changedKoubo(
     faster,
@@ -70,7 +75,7 @@ test('what was made from other inputs turns stale, and all that follows from it 
     voice: { status: 'done' },
     avatar: { status: 'stale' },
     subtitle: { status: 'stale' },
-    final: { status: 'done' },
+    final: { status: 'stale' },
     cover: { status: 'done' },
   });
   const own = madeUntil('voice', {

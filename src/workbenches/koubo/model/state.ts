@@ -111,10 +111,15 @@ export const withStage = <Name extends KouboStageName>(
   change: Partial<KouboStage<Name>>,
 ): KouboStages => ({ ...stages, [name]: { ...stages[name], ...change } });
 
-/** Whether a stage's output was made from other inputs than the present ones, whatever has become of its last run. */
+/**
+ * Whether a stage's output was made from other inputs than the present ones, whatever has become of its last run. The
+ * finished film is outdated with anything that is heard or seen in it: new words reach it only through all the others.
+ */
 export function isOutdated(state: KouboState, name: KouboStageName): boolean {
   const { output } = state.stages[name];
-  return output !== undefined && !isMadeFrom(output.madeFrom, kouboInputs(state, name));
+  if (!output) return false;
+  const isOfOldParts = () => (['voice', 'avatar', 'subtitle'] as const).some(part => isOutdated(state, part));
+  return !isMadeFrom(output.madeFrom, kouboInputs(state, name)) || (name === 'final' && isOfOldParts());
 }
 
 /**

@@ -23,7 +23,15 @@ import { storeMaterial } from './materials';
 import { KouboOverlayTimeline } from './OverlayTimeline';
 import { createOverlay } from './overlays';
 import styles from './steps.module.css';
-import { Failure, KouboErrorBanner, KouboStepHeader, Section, StageRun, StaleNotice } from './widgets';
+import {
+  EarlierVoice,
+  Failure,
+  KouboErrorBanner,
+  KouboStepHeader,
+  Section,
+  StageRun,
+  StaleNotice,
+} from './widgets';
 
 const sizes = [
   { key: 'portrait', label: '竖屏', ratio: '9:16', width: 1080, height: 1920 },
@@ -371,6 +379,7 @@ export function KouboFinalStep() {
       </Section>
       <Frame />
       <Overlays />
+      <EarlierVoice />
       {cautions.map(text => (
         <small key={text} role="status" className={styles.warning}>
           {text}

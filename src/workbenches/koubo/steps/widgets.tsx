@@ -141,7 +141,7 @@ export function StaleNotice({ stage, what, kept }: { stage: KouboStageName; what
   );
 }
 
-/** Stands where the voice is used for something that is paid for. */
+/** Stands where the voice is used for something. */
 export function EarlierVoice() {
   if (!useKoubo(state => isOutdated(state, 'voice'))) return null;
   return (
