@@ -152,6 +152,31 @@ test('a card takes its clicks also where it lies in the frame of a selected grou
   }
 });
 
+test("a group's name and handles are reached also where they lie in the frame of another one", async () => {
+  const at = (id: string, x: number, y: number, parentId?: string): CanvasNode => ({
+    ...frame(id, 400, 300),
+    position: { x, y },
+    parentId,
+  });
+  await openProjectWith(studio, {
+    nodes: [
+      at('下', 20, 280),
+      at('右', 300, 0),
+      at('上', 0, 0),
+      at('内', 100, 60, '右'),
+      at('旁', 80, 100, '右'),
+    ],
+  });
+  for (const name of ['上', '下', '右', '内', '旁']) {
+    await chip(name).click();
+    expect((await readDocument(studio)).selectedNodeIds).toEqual([name]);
+  }
+  await chip('上').click();
+  const { x = 0, y = 0, width = 0, height = 0 } = (await nodeOnCanvas(studio, '上').boundingBox()) ?? {};
+  await drag(studio, [x + width, y + height], [x + width, y + height + 40]);
+  expect((await find('上'))?.style?.height).toBeGreaterThan(300);
+});
+
 test("a line that runs over a group's name leaves it its clicks, and is cut beside it", async () => {
   const { page } = studio;
   await openProjectWith(studio, {

@@ -23,6 +23,7 @@ export interface Link {
 
 /** Where everything on the canvas stands. What nodes hold is no part of it, so a run's progress leaves it as it is. */
 export interface Layout {
+  /** From the lowest to the topmost: first the groups. */
   placed: Placed[];
   byId: ReadonlyMap<string, Placed>;
   links: Link[];
@@ -31,6 +32,16 @@ export interface Layout {
 }
 
 const topLevel: readonly string[] = [];
+
+/**
+ * A group has its name at the top left. So where frames overlap, the one that begins further down lies above, and neither
+ * covers the other's name.
+ */
+function stacked(placed: readonly Placed[]): Placed[] {
+  const frames = placed.filter(({ node }) => isGroup(node));
+  frames.sort((a, b) => a.box.y - b.box.y || a.box.x - b.box.x);
+  return [...frames, ...placed.filter(({ node }) => !isGroup(node))];
+}
 
 export function createLayout(documentNodes: CanvasNode[], connections: CanvasConnection[]): Layout {
   const nodes = withCollapsedFoldHostSize(documentNodes);
@@ -48,7 +59,7 @@ export function createLayout(documentNodes: CanvasNode[], connections: CanvasCon
     source: byId.get(connection.source) as Placed,
     target: byId.get(connection.target) as Placed,
   }));
-  return { placed, byId, links, bounds: boxAround(placed.map(({ box }) => box)) };
+  return { placed: stacked(placed), byId, links, bounds: boxAround(placed.map(({ box }) => box)) };
 }
 
 const frameFields = [
