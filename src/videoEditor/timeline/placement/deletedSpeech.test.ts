@@ -275,6 +275,19 @@ test.each<[string, string[], ...Edit[]]>([
     [],
     editor => editor.timeline.deleteElements({ elements: [onMain('b'), soundOf(editor, 'old')] }),
   ],
+  [
+    'it lay over two pictures, and both go with it',
+    gone,
+    dragSound('old', 10),
+    editor =>
+      editor.timeline.deleteElements({ elements: [onMain('b'), onMain('c'), soundOf(editor, 'old')] }),
+  ],
+  [
+    'it lay over two pictures, and the first goes with it',
+    ['6-8'],
+    dragSound('old', 10),
+    editor => editor.timeline.deleteElements({ elements: [onMain('b'), soundOf(editor, 'old')] }),
+  ],
 ])('what a deleted speech has said stays until another one comes there: %s', (_name, expected, ...edits) => {
   for (const linkage of [left, cut, gone].includes(expected) ? [true, false] : [true]) {
     const editor = openNarrated({ linkage });

@@ -318,9 +318,16 @@ export function normalizeMainTrackMagnet({
         voice?.type === 'audio' &&
         (leavesWords(voice, takes) || (isFromFile(element) && (!isSpeech(voice) || isSpokenOver(element))))
       ) {
-        const [{ startTime } = voice] = onShot(voice, track);
-        if (isSpeech(voice) && !isFromFile(element)) left.add(element.id);
-        return [startAt(element, element.startTime + startTime - voice.startTime)];
+        // Of a speech over several pictures, each has its own words.
+        const picture = isOverCuts(holdsBefore.get(voice.id))
+          ? beforeTracks.main.elements.find(clip => isUnder(clip, element))
+          : undefined;
+        const [now] = picture ? packed.elements.filter(({ id }) => id === picture.id) : onShot(voice, track);
+        if (now) {
+          if (isSpeech(voice) && !isFromFile(element)) left.add(element.id);
+          const by = linkageEnabled ? now.startTime - (picture ?? voice).startTime : 0;
+          return [startAt(element, element.startTime + by)];
+        }
       }
       const by = heir || !shot ? 0 : (gapStarts.get(shot.id) ?? shot.startTime) - shot.startTime;
       // What was left of a deleted speech only comes back with that.
