@@ -283,6 +283,14 @@ test.each<[string, string[], ...Edit[]]>([
       editor.timeline.deleteElements({ elements: [onMain('b'), onMain('c'), soundOf(editor, 'old')] }),
   ],
   [
+    'it lay over two pictures, and both have gone before',
+    [],
+    add('six', 18),
+    dragSound('old', 10),
+    editor => editor.timeline.deleteElements({ elements: [onMain('b'), onMain('c')] }),
+    removeSounds('old'),
+  ],
+  [
     'it lay over two pictures, and the first goes with it',
     ['6-8'],
     dragSound('old', 10),

@@ -219,13 +219,22 @@ export function normalizeMainTrackMagnet({
 
   const putOverCuts = followOverCuts(beforeTracks.main, packed);
 
+  /** Whether a sound was laid over pictures that were deleted before it, and is only heard over those behind them. */
+  function hasLostPictures({ take, laid, length }: Hold): boolean {
+    const lost = gapsBefore.filter(gap => (laid ? laid.shots.includes(gap.id) : takeOf(gap) === take));
+    // The places of neighbours that went together all last from the beginning of the first.
+    const lengths = lost.map(({ duration, trimStart }) => duration + Math.min(0, trimStart));
+    return lengths.reduce((sum, each) => sum + each, 0) > length * 0.8;
+  }
+
   /**
    * What a deleted sound said stays written where it was until another one speaks there, unless its picture goes, too. Who keeps the
    * rest of a speech has cut a sentence out.
    */
   function leavesWords(sound: TimelineElement, voices: Takes): boolean {
     const hold = holdsBefore.get(sound.id);
-    return !voices.has(takeOf(sound)) && (isOverCuts(hold) || !hold || shotTakes.has(hold.take));
+    if (voices.has(takeOf(sound))) return false;
+    return !hold || (isOverCuts(hold) ? !hasLostPictures(hold) : shotTakes.has(hold.take));
   }
 
   const speakersBefore = speakersOnce({ tracks: beforeTracks, mediaAssets });
