@@ -188,6 +188,31 @@ test.each([
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(music.flatMap(spans));
 });
 
+test.each([
+  ['takes its own song along', ['one', 'two', 'three'], ['one 10-20', 'two 0-9.7', 'three 20-30']],
+  [
+    'leaves music that goes on under the whole film',
+    ['one', 'one', 'one'],
+    ['one 0-10', 'one 10-19.7', 'one 20-30'],
+  ],
+])('a chapter that is dragged to the front %s', (_name, songs, expected) => {
+  for (const song of songs) waveformSummaryCache.speech.set(`media:${song}`, -0.1);
+  const editor = openCut({
+    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd', 'e', 'f'),
+    audio: songs.map((name, at) =>
+      track(`${at}`, [audioClip(`${at}`, { name, mediaId: name, at: at * 10, length: at === 1 ? 9.7 : 10 })]),
+    ),
+  });
+  const moves = ['c', 'd'].map((elementId, at) => ({
+    elementId,
+    sourceTrackId: 'main',
+    targetTrackId: 'main',
+    newStartTime: seconds(at * 5),
+  }));
+  editor.timeline.moveElements({ moves });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 test('music that was laid behind itself goes with its own shots when the first film is deleted, music and all', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({

@@ -1,8 +1,8 @@
-import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
+import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
-import { CARELESSNESS, isInStep, isOfNextFilm, isSong, LONGEST_TRANSITION } from './wholeSounds';
+import { CARELESSNESS, isMusic, isOfNextFilm, isSong, LONGEST_TRANSITION } from './wholeSounds';
 
 /** On a single shot, only a longer one is surely none. */
 const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
@@ -57,31 +57,54 @@ export const MOST = 2 / 3;
 const endOf = (shots: readonly TimelineElement[]) => Math.max(0, ...shots.map(elementEnd));
 
 /**
- * Whether an edit moves or pastes shots together with a song of their own, which isn't heard over others. Then each of these is that of
- * its own shots, too.
+ * Whether an edit pastes shots together with a song of their own. Then each of the others is that of its own shots, too. One on a single
+ * shot may be its noise, and what lies under most of the film belongs to all of it.
  */
-export function bringsSong(
+export function pastesSong(
   before: ReadonlyMap<string, TimelineElement>,
   { main, audio }: Pick<SceneTracks, 'main' | 'audio'>,
 ): boolean {
   const songs = [...before.values()].filter(isSong);
   const filmEnd = endOf(main.elements);
-  const isBrought = (sound: TimelineElement) => {
-    const was = before.get(sound.id) ?? songs.find(song => takeOf(song) === takeOf(sound));
-    // What is pasted with a single shot may be its noise, and what lies under most of the film belongs to all of it.
-    if (!was)
-      return (
-        !main.elements.some(shot => overlap(shot, sound) > sound.duration * WHOLE) &&
-        songs.every(song => song.duration <= filmEnd * MOST)
-      );
-    return (
-      !isInStep(sound, was) && songs.every(song => song === was || overlap(song, was) <= LONGEST_TRANSITION)
-    );
-  };
+  const isPasted = (sound: TimelineElement) =>
+    !before.has(sound.id) &&
+    songs.every(song => takeOf(song) !== takeOf(sound)) &&
+    !main.elements.some(shot => overlap(shot, sound) > sound.duration * WHOLE);
   return (
-    main.elements.some(({ id, startTime }) => before.get(id)?.startTime !== startTime) &&
-    audio.some(({ elements }) => elements.some(sound => isSong(sound) && isBrought(sound)))
+    main.elements.some(({ id }) => !before.has(id)) &&
+    songs.every(song => song.duration <= filmEnd * MOST) &&
+    audio.some(({ elements }) => elements.some(sound => isSong(sound) && isPasted(sound)))
   );
+}
+
+/**
+ * Where music goes when the shots under one song are moved past those of another: each song with its own. Nowhere when one would be
+ * parted from some of its shots, as music under the whole film is.
+ */
+export function followExchanged(
+  before: TimelineTrack,
+  after: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
+): Map<string, MediaTime> {
+  const [shotsBefore, shots] = [sortElements(before.elements), sortElements(after.elements)];
+  const places = new Map(shots.map(({ id }, at) => [id, at]));
+  const songs = sortElements([...sounds].filter(isMusic)).flatMap(song => {
+    // What is only heard for the time of a fade is another one's.
+    const own = shotsBefore.filter(
+      shot => overlap(shot, song) > Math.min(shot.duration * MOST, LONGEST_TRANSITION),
+    );
+    if (!own[0]) return [];
+    // Those that are deleted have none.
+    const ownPlaces = own.map(({ id }) => places.get(id) ?? NaN);
+    const [first, last] = [Math.min(...ownPlaces), Math.max(...ownPlaces)];
+    const by = (shots[first]?.startTime ?? 0) - own[0].startTime;
+    const startTime = Math.max(0, song.startTime + by);
+    return { id: song.id, startTime, first, last, isTogether: last - first < own.length };
+  });
+  const areExchanged =
+    songs.every(({ isTogether }) => isTogether) &&
+    songs.some(({ last }, at) => last < (songs[at - 1]?.first ?? 0));
+  return new Map(areExchanged ? songs.map(({ id, startTime }) => [id, startTime]) : []);
 }
 
 /** The shots in their order, and the places that deleted ones have left before others. */

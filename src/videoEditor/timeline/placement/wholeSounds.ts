@@ -49,7 +49,7 @@ const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
 /** One song goes over into another when it ends at most so long before or after that begins. */
 export const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
-const isMusic = (sound: TimelineElement): sound is AudioElement =>
+export const isMusic = (sound: TimelineElement): sound is AudioElement =>
   sound.type === 'audio' && isSpeech(sound) === false;
 export const isSong = (sound: TimelineElement): sound is AudioElement =>
   sound.duration >= SHORTEST_SONG && isMusic(sound);
