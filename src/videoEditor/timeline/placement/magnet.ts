@@ -458,8 +458,11 @@ export function normalizeMainTrackMagnet({
     ...away.map(({ element }) => element).filter(passesOn),
   ];
   const heldNow = new Set(waiting.map(element => (holds.get(element.id) ?? element.hold)?.take));
+  const heldStill = new Set(elementsOf(listTracks(afterTracks)).map(({ id }) => holdsBefore.get(id)?.take));
+  /** Nobody comes to the place of a shot that was deleted with all its things. */
+  const isOpen = (gap: TimelineElement) => !held.has(takeOf(gap)) || heldStill.has(takeOf(gap));
   const isHeld = (gap: TimelineElement) =>
-    (linkageEnabled && newGaps.has(gap.id)) || heldNow.has(takeOf(gap));
+    (linkageEnabled && newGaps.has(gap.id) && isOpen(gap)) || heldNow.has(takeOf(gap));
   const kept = { away, gaps: gaps.filter(isHeld), latest };
   const isEmpty = [...Object.values(kept), packed.away, packed.gaps, packed.latest].every(
     list => !list?.length,
