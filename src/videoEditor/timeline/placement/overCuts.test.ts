@@ -224,21 +224,30 @@ test('music that was laid behind itself goes with its own shots when the first f
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['again 0-20']);
 });
 
-test('music that was copied with its shots goes with these when all else is deleted, also when it began before them', () => {
-  waveformSummaryCache.speech.set('media:sound', -0.1);
-  const editor = openCut({
-    assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
-    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
-    audio: [track('music', [audioClip('song', { at: 7, length: 13 })])],
-  });
-  const originals = listElements(tracksOf(editor));
-  const copied = originals.filter(({ element }) => ['c', 'd', 'song'].includes(element.id));
-  editor.selection.setSelectedElements({ elements: copied });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(20) });
-  editor.timeline.deleteElements({ elements: originals });
-  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 0-13']);
-});
+test.each([
+  ['at once', ['a', 'b', 'c', 'd', 'song']],
+  ['in two goes', ['a', 'b', 'c'], ['d', 'song']],
+])(
+  'music that was copied with its shots, and began before them, goes with these when all else is deleted %s',
+  (_name, ...goes) => {
+    waveformSummaryCache.speech.set('media:sound', -0.1);
+    const editor = openCut({
+      assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+      audio: [track('music', [audioClip('song', { at: 7, length: 13 })])],
+    });
+    const originals = listElements(tracksOf(editor));
+    const copied = originals.filter(({ element }) => ['c', 'd', 'song'].includes(element.id));
+    editor.selection.setSelectedElements({ elements: copied });
+    editor.clipboard.copy();
+    editor.clipboard.paste({ time: seconds(20) });
+    for (const ids of goes)
+      editor.timeline.deleteElements({
+        elements: originals.filter(({ element }) => ids.includes(element.id)),
+      });
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 0-13']);
+  },
+);
 
 const nth = (editor: EditorCore, at: number) => sortElements(tracksOf(editor).main.elements)[at]?.id ?? '';
 const removeNth =

@@ -202,10 +202,13 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const { placed } = found ?? follow(element, under, leadUnder) ?? followFirst(element, under, own);
     // While they are parted, a deleted one without a successor is forgotten: its place goes, too.
     const lying = found
-      ? shots.filter(shot =>
-          gaps.has(shot)
-            ? isOpen(shot) && found.all.includes(shot)
-            : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
+      ? withoutFilmBefore(
+          shots.filter(shot =>
+            gaps.has(shot)
+              ? isOpen(shot) && found.all.includes(shot)
+              : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
+          ),
+          element,
         )
       : own.filter(shot => !before.gaps?.includes(shot) || !isOpen(shot));
     const first = found ? lying[0] : after.elements.find(shot => isAt(shot, placed.startTime + SLIVER));
