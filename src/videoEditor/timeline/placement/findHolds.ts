@@ -140,7 +140,13 @@ export function findHolds(
 
   /** On several shots it belongs where it begins, and what begins with the film to all of it. */
   function findShot(element: TimelineElement): Run | undefined {
-    const first = mainRuns.find(shot => isAt(shot, element.startTime + SLIVER));
+    const firstHalf = { ...element, duration: element.duration / 2 };
+    // What was copied with a film belongs to that, also where it begins a little before it.
+    const isOfSameFilm = ({ clips: [shot] }: Run) =>
+      element.filmCopy !== undefined && shot?.filmCopy === element.filmCopy;
+    const first =
+      mainRuns.find(shot => isOfSameFilm(shot) && overlap(shot, firstHalf) > SLIVER) ??
+      mainRuns.find(shot => isAt(shot, element.startTime + SLIVER));
     const isOverAll = !hasShot(element) && (isSong(element) || isAsLongAsFilm(element));
     const carrier = isOverAll ? undefined : findCarrier(mainRuns, element);
     if (beginsWithFilm(element)) return carrier;

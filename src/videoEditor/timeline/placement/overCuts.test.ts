@@ -227,6 +227,7 @@ test('music that was laid behind itself goes with its own shots when the first f
 test.each([
   ['at once', ['a', 'b', 'c', 'd', 'song']],
   ['in two goes', ['a', 'b', 'c'], ['d', 'song']],
+  ['one by one from the end', ['d'], ['c'], ['b'], ['a'], ['song']],
 ])(
   'music that was copied with its shots, and began before them, goes with these when all else is deleted %s',
   (_name, ...goes) => {
