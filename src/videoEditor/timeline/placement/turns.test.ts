@@ -251,6 +251,22 @@ test.each<[string, string[], ...Edit[]]>([
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
 });
 
+test('a copied film keeps its own speeches when the shots of the first one are deleted, whose speeches come behind it', () => {
+  const editor = openSpoken();
+  const originals = listElements(tracksOf(editor));
+  editor.selection.setSelectedElements({ elements: originals });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(20) });
+  const removeFirst = (type: string) =>
+    editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
+  removeFirst('image');
+  const speeches = () => tracksOf(editor).audio.flatMap(spans);
+  expect(speeches()).toEqual(['A 0-8.7', 'B 10-14', 'C 15-18', 'A 20-28.7', 'B 28.7-32.7', 'C 32.7-35.7']);
+  removeFirst('audio');
+  add('new', 10)(editor);
+  expect(speeches()).toEqual(['A 0-8.7', 'B 15-19', 'C 20-23']);
+});
+
 test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
   const editor = openCut({
     assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],

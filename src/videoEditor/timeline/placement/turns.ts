@@ -4,6 +4,7 @@ import { isElementMuted } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
 import { elementSourceSpan } from '../edits/elementPatch';
+import { findLeftOver } from './copiedFilm';
 import {
   carrierOf,
   groupTakes,
@@ -175,7 +176,15 @@ export function takeTurns(
 
   const atHome = new Map(sounds.filter(takesTurns).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
   const speeches = joinPieces([...atHome.keys()]);
-  speeches.sort((a, b) => turnOf(a) - turnOf(b) || (a.was ?? a).startTime - (b.was ?? b).startTime);
+  const held = speeches.map(({ first }) => ({ ...first, hold: holdOf(first) }));
+  const leftOver = new Set(findLeftOver(shots, held, gaps).map(({ id }) => id));
+  const isLeftOver = ({ first }: Speech) => leftOver.has(first.id);
+  speeches.sort(
+    (a, b) =>
+      Number(isLeftOver(a)) - Number(isLeftOver(b)) ||
+      turnOf(a) - turnOf(b) ||
+      (a.was ?? a).startTime - (b.was ?? b).startTime,
+  );
   const locked = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(takesTurns) : [])));
   const all = [...locked, ...speeches];
   const songs = new Set(all.filter(({ first }) => isMusic(first)));
@@ -186,6 +195,7 @@ export function takeTurns(
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
     const { startTime: home } = speech;
+    if (isLeftOver(speech)) speech.startTime = Math.max(home, ...shots.map(elementEnd));
     for (const other of heard) {
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
       const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
