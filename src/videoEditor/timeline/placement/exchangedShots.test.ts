@@ -94,13 +94,24 @@ test('a shot that comes beside another with a title of its own gets no second on
   expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(['of b 13-15', 'of c 7-9']);
 });
 
-test('a shot that is put before the one that it replaces gets its title, also where another was deleted with its own', () => {
+test.each([
+  ['another was deleted with its own', ['b']],
+  ['others were deleted with theirs', ['b', 'bare']],
+])('a shot that is put before the one that it replaces gets its title, also where %s', (_name, deleted) => {
   const title = (id: string, at: number) => textClip(`of ${id}`, { at, length: 2 });
   const editor = openCut({
-    main: inRow(videoClip, 6, 'a', 'b', 'c', 'd'),
-    overlay: [track('titles', [title('b', 7), title('c', 13), title('d', 19)])],
+    main: inRow(videoClip, 6, 'a', ...deleted, 'c', 'd'),
+    overlay: [
+      track('titles', [
+        title('b', 7),
+        title('c', 7 + 6 * deleted.length),
+        title('d', 13 + 6 * deleted.length),
+      ]),
+    ],
   });
-  editor.timeline.deleteElements({ elements: [onMain('b'), { trackId: 'titles', elementId: 'of b' }] });
+  editor.timeline.deleteElements({
+    elements: [...deleted.map(onMain), { trackId: 'titles', elementId: 'of b' }],
+  });
   for (const edit of [add('new', 6), remove('c')]) edit(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['of c 7-9', 'of d 10-12']);
 });

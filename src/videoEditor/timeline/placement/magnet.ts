@@ -456,11 +456,14 @@ export function normalizeMainTrackMagnet({
     ...away.map(({ element }) => element).filter(passesOn),
   ];
   const heldNow = new Set(waiting.map(element => (holds.get(element.id) ?? element.hold)?.take));
-  const heldStill = new Set(elementsOf(listTracks(afterTracks)).map(({ id }) => holdsBefore.get(id)?.take));
-  /** Nobody comes to the place of a shot that was deleted with all its things. */
-  const isOpen = (gap: TimelineElement) => !held.has(takeOf(gap)) || heldStill.has(takeOf(gap));
+  // Who deletes shots together with their things has exchanged none of them.
+  const stillThere = byId(elementsOf(listTracks(afterTracks)));
+  const gapTakesNow = new Set(gaps.map(takeOf));
+  const isEmptied = [...holdsBefore].some(
+    ([id, hold]) => !stillThere.has(id) && gapTakesNow.has(hold?.take ?? ''),
+  );
   const isHeld = (gap: TimelineElement) =>
-    (linkageEnabled && newGaps.has(gap.id) && isOpen(gap)) || heldNow.has(takeOf(gap));
+    (linkageEnabled && newGaps.has(gap.id) && !isEmptied) || heldNow.has(takeOf(gap));
   const kept = { away, gaps: gaps.filter(isHeld), latest };
   const isEmpty = [...Object.values(kept), packed.away, packed.gaps, packed.latest].every(
     list => !list?.length,
