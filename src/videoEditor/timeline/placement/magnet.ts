@@ -398,13 +398,15 @@ export function normalizeMainTrackMagnet({
     ),
   );
   const soundsNow = startsOf(elementsOf(audio));
-  /** A caption that was written by hand goes with the speech under it, and without one, or once that is deleted, with its shot. */
+  /** A caption that was written by hand goes with its shot, unless the speech under it waits for another one, or stays behind that. */
   function settleHandwritten(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
     if (wasAway.has(caption)) return onShot(caption, track);
     const isMoved = elementsBefore.get(caption.id)?.startTime !== caption.startTime;
     const sounds = elementsOf((isMoved ? afterTracks : beforeTracks).audio);
     const speech = sounds.find(
-      sound => sound.type === 'audio' && isSpeech(sound) !== false && isUnder(sound, caption),
+      sound =>
+        isUnder(sound, caption) &&
+        (sound.hold?.late || holds.get(sound.id)?.late || mostMoved.has(wholes.get(sound.id)?.id ?? '')),
     );
     const startTime = speech && soundsNow.get(speech.id);
     if (!speech || startTime === undefined) return onShot(caption, track);
