@@ -12,6 +12,7 @@ import {
 import { add, drag, type Edit, onMain, remove, split, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 
 test.each<[string, ...Edit[]]>([
   ['deletes the old one, and drags the new one there', remove('b'), add('six', 12), drag('six', 6)],
@@ -114,6 +115,20 @@ test.each([
   });
   for (const edit of [add('new', 6), remove('c')]) edit(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['of c 7-9', 'of d 10-12']);
+});
+
+test('a shot that replaces the first one gets its title, also after the chapter before it was deleted with its song', () => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const editor = openCut({
+    main: inRow(videoClip, 6, 'a', 'b', 'c', 'd'),
+    overlay: [track('titles', [textClip('of c', { at: 13, length: 2 })])],
+    audio: [track('songs', [audioClip('song', { length: 12 })])],
+  });
+  editor.timeline.deleteElements({
+    elements: [onMain('a'), onMain('b'), { trackId: 'songs', elementId: 'song' }],
+  });
+  for (const edit of [add('new', 0), remove('c')]) edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['of c 1-3']);
 });
 
 test('titles of shots that are deleted together keep their order and distances, and find the new ones', () => {

@@ -458,11 +458,10 @@ export function normalizeMainTrackMagnet({
     ...away.map(({ element }) => element).filter(passesOn),
   ];
   const heldNow = new Set(waiting.map(element => (holds.get(element.id) ?? element.hold)?.take));
-  // Who deletes shots together with their things has exchanged none of them.
+  // Who deletes shots together with what lies on them, if only their song, has exchanged none of them.
   const stillThere = byId(elementsOf(listTracks(afterTracks)));
-  const gapTakesNow = new Set(gaps.map(takeOf));
-  const isEmptied = [...holdsBefore].some(
-    ([id, hold]) => !stillThere.has(id) && gapTakesNow.has(hold?.take ?? ''),
+  const isEmptied = elementsOf([...beforeTracks.overlay, ...beforeTracks.audio]).some(
+    ({ id }) => !stillThere.has(id),
   );
   const isHeld = (gap: TimelineElement) =>
     (linkageEnabled && newGaps.has(gap.id) && !isEmptied) || heldNow.has(takeOf(gap));
