@@ -18,7 +18,7 @@ import { invokeAction } from '../../actions/actionRegistry';
 import type { EditorCore } from '../../core/EditorCore';
 import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import { sortElements } from '../../model/elements';
+import { type AudioElement, sortElements } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
 import { followEdits } from './magnet';
 
@@ -368,9 +368,15 @@ test.each([
     'goes with what is cut out of a film, and comes back with it',
     'music',
     ['Caption 1 1-2', 'Caption 3 4-5'],
+    ['Caption 1 1-2', 'Caption 2 7-8', 'Caption 3 4-5'],
   ],
-  ['stays with a narration', 'speech', ['Caption 1 1-2', 'Caption 2 4-5', 'Caption 3 4-5']],
-])('a caption written by hand %s', (_name, sound, left) => {
+  [
+    'stays with a narration',
+    'speech',
+    ['Caption 1 1-2', 'Caption 2 4-5', 'Caption 3 7-8'],
+    ['Caption 1 1-2', 'Caption 2 4-5', 'Caption 3 7-8'],
+  ],
+])('a caption written by hand %s', (_name, sound, left, back) => {
   waveformSummaryCache.speech.set('media:sound', sound === 'speech' ? 0.1 : -0.1);
   const editor = openCut({
     assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
@@ -397,7 +403,64 @@ test.each([
   editor.command.undo();
   useTimelineSettingsStore.setState({ linkageEnabled: true });
   editor.clipboard.paste({ time: seconds(6) });
-  expect(captions()).toEqual(['Caption 1 1-2', 'Caption 2 7-8', 'Caption 3 4-5']);
+  expect(captions()).toEqual(back);
+});
+
+const narration = [audioClip('voice', { length: 18 })];
+const song = audioClip('song', { length: 18, params: { volume: -18 } });
+const speeches = inRow(audioClip, 6, 'voice a', 'voice b', 'voice c');
+const silence = (editor: EditorCore) =>
+  editor.timeline.deleteElements({ elements: [{ trackId: 'sounds', elementId: 'voice b' }] });
+const inPlace = ['Caption 1 1-3', 'Caption 2 7-9', 'Caption 3 13-15', 'title 8-11'];
+const withShots = ['Caption 1 7-9', 'Caption 2 1-3', 'Caption 3 13-15', 'title 2-5'];
+
+test.each<[string, AudioElement[], string[], ...Edit[]]>([
+  ['stay with a narration', narration, [...inPlace.slice(0, 3), 'title 2-5'], drag('b', 0)],
+  [
+    'stay under a narration, as a title does, when a shot is deleted and replaced',
+    narration,
+    inPlace,
+    remove('b'),
+    add('six', 6),
+  ],
+  [
+    'stay under a narration, as a title does, when a shot is replaced and deleted',
+    narration,
+    inPlace,
+    add('six', 6),
+    remove('b'),
+  ],
+  ['go with the speeches of their shots', speeches, withShots, drag('b', 0)],
+  [
+    'stay with the speech of a shot that is replaced and deleted',
+    speeches,
+    inPlace,
+    add('six', 6),
+    remove('b'),
+  ],
+  ['go with their shots when the speech was deleted', speeches, withShots, silence, drag('b', 0)],
+  ['go with their shots without a speech', [], withShots, drag('b', 0)],
+  ['go with talking films over a song', [song], withShots, drag('b', 0)],
+  [
+    'go with silent films over a song beside a speech',
+    [song, audioClip('voice', { at: 18, length: 6 })],
+    withShots,
+    editor => editor.timeline.toggleTrackMute({ trackId: 'main' }),
+    drag('b', 0),
+  ],
+])('captions written by hand %s', (_name, sounds, expected, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  // The films talk, too, more quietly than a speech, and more loudly than the song.
+  waveformSummaryCache.speech.set('media:film', 0.05);
+  const captions = captionsAt([1, 2], [7, 2], [13, 2]).map(caption => ({ ...caption, isHandwritten: true }));
+  const editor = openCut({
+    assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
+    main: inRow(videoClip, 6, 'a', 'b', 'c'),
+    overlay: [track('captions', captions), track('titles', [textClip('title', { at: 8, length: 3 })])],
+    audio: [track('sounds', sounds)],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(expected);
 });
 
 test('a caption written by hand that has gone with its film stays away where a speech that waits has come', () => {
