@@ -34,7 +34,14 @@ import {
   wordsOf,
 } from './holds';
 import { repackMainTrack, startAt } from './mainTrack';
-import { findFirstSongs, followExchanged, followOverCuts, isOverCuts, pastesSong } from './overCuts';
+import {
+  findChapterSongs,
+  findFirstSongs,
+  followExchanged,
+  followOverCuts,
+  isOverCuts,
+  pastesSong,
+} from './overCuts';
 import { displace, sharePauses } from './overlaps';
 import { followFilms } from './separatedSound';
 import { isSpeech, isVoice, type Speaker, speakersOnce } from './speakers';
@@ -188,9 +195,11 @@ export function normalizeMainTrackMagnet({
   // Songs that follow on others go with those, and not with a shot, as long as these are there.
   const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
   const isRearranged = linkageEnabled && pastesSong(elementsBefore, afterTracks);
-  const firstSongs = isRearranged
-    ? new Map<string, TimelineElement>()
-    : findFirstSongs(beforeTracks.main, staying, holdsBefore);
+  const chapterSongs = findChapterSongs(beforeTracks.main, staying, holdsBefore);
+  const firstSongs =
+    isRearranged || chapterSongs.size > 0
+      ? new Map<string, TimelineElement>()
+      : findFirstSongs(beforeTracks.main, staying, holdsBefore);
   for (const id of firstSongs.keys()) holdsBefore.delete(id);
   const sounds = linkageEnabled ? new Set(wholes.values()) : [];
   const exchanged = followExchanged(beforeTracks.main, packed, sounds);
@@ -396,6 +405,7 @@ export function normalizeMainTrackMagnet({
       edited: afterTracks.audio,
       holds,
       wholes,
+      chapterSongs,
       main: afterTracks.main.elements,
       shots,
       gaps,

@@ -2,7 +2,14 @@ import { elementEnd, type Hold, sortElements, type TimelineElement } from '../..
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
-import { CARELESSNESS, isMusic, isOfNextFilm, isSong, LONGEST_TRANSITION } from './wholeSounds';
+import {
+  beginsWithShot,
+  CARELESSNESS,
+  isMusic,
+  isOfNextFilm,
+  isSong,
+  LONGEST_TRANSITION,
+} from './wholeSounds';
 
 /** On a single shot, only a longer one is surely none. */
 const LONGEST_EFFECT = 30 * TICKS_PER_SECOND;
@@ -14,6 +21,24 @@ export const isOverCuts = (hold: Hold | undefined) =>
 /** Whether a sound may be that of a single shot, as rain is. */
 export const isNoise = ({ duration }: TimelineElement, hold: Hold | undefined) =>
   hold !== undefined && !isOverCuts(hold) && duration < LONGEST_EFFECT;
+
+/** The songs of a film in which each chapter has its own: one follows on another, and each begins with a shot. */
+export function findChapterSongs(
+  { elements }: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): ReadonlySet<TimelineElement> {
+  const songs = sortElements([...sounds].filter(isSong));
+  const followsOn = (song: TimelineElement, at: number) => {
+    const last = songs[at - 1];
+    return !last || elementEnd(last) - song.startTime <= LONGEST_TRANSITION;
+  };
+  const areOfChapters =
+    songs.length > 1 &&
+    songs.every((song, at) => followsOn(song, at) && beginsWithShot(song, holds.get(song.id), elements)) &&
+    songs.some(song => !isNoise(song, holds.get(song.id)));
+  return new Set(areOfChapters ? songs : []);
+}
 
 /** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
 export function findFirstSongs(

@@ -93,6 +93,46 @@ test.each<[string, number, string[], ...Edit[]]>([
   expect([...audio, ...overlay].flatMap(spans).sort()).toEqual(expected);
 });
 
+const trimSong =
+  (elementId: string, length: number): Edit =>
+  editor =>
+    editor.timeline.updateElements({
+      updates: [{ trackId: 'songs', elementId, patch: { duration: seconds(length) } }],
+    });
+test.each<[string, number, string[], ...Edit[]]>([
+  [
+    'begins with it when the one before gets longer',
+    0,
+    ['one 0-15', 'three 33-48', 'two 18-33'],
+    add('new', 5),
+  ],
+  [
+    'waits for the one before until that is trimmed',
+    0,
+    ['one 0-10', 'three 25-40', 'two 10-25'],
+    remove('b'),
+    trimSong('one', 10),
+  ],
+  [
+    'begins while the one before fades out, also when a shot of that is exchanged',
+    2,
+    ['one 0-17', 'three 30-47', 'two 15-32'],
+    add('six', 5),
+    remove('b'),
+    trimTail('c', 4),
+  ],
+])('the song of a chapter %s, also where all have the same', (_name, fade, expected, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const [length, fadeOut] = [15 + fade, seconds(fade)];
+  const song = (id: string, at: number) => audioClip(id, { at, length, fadeOut, trimEnd: seconds(60) });
+  const editor = openCut({
+    main: inRow(videoClip, 5, ...'abcdefghi'),
+    audio: [track('songs', [song('one', 0), song('three', 30)]), track('others', [song('two', 15)])],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 test('songs under a long talk stay joined when a pause is cut out of it', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const songs = inRow(audioClip, 40, 'first', 'second');

@@ -64,6 +64,7 @@ export function takeTurns(
     edited,
     holds,
     wholes,
+    chapterSongs,
     main,
     shots,
     gaps,
@@ -72,6 +73,7 @@ export function takeTurns(
     edited: readonly TimelineTrack[];
     holds: Map<string, Hold | undefined>;
     wholes: ReadonlyMap<string, TimelineElement>;
+    chapterSongs: ReadonlySet<TimelineElement>;
     main: readonly TimelineElement[];
     shots: readonly TimelineElement[];
     gaps: readonly TimelineElement[];
@@ -127,12 +129,14 @@ export function takeTurns(
     );
   }
   /**
-   * Where a film was copied, its songs wait, too: the film before it may have become shorter than its own. What may be the noise of a
-   * single shot stays with that.
+   * Songs of copied films and of chapters wait, too: the shots before them may have become shorter than their own song. What may be the
+   * noise of a single shot stays with that.
    */
   const isMusic = (sound: TimelineElement) => {
     const whole = wholesNow.get(sound.id);
-    return whole !== undefined && isSong(whole) && !isNoise(whole, holdOf(sound));
+    return (
+      whole !== undefined && isSong(whole) && (chapterSongs.has(whole) || !isNoise(whole, holdOf(sound)))
+    );
   };
   const takesTurns = (sound: TimelineElement) => isSpoken(sound) || isMusic(sound);
   // The edit itself has pushed those on its own track: they wait, too.
@@ -190,7 +194,15 @@ export function takeTurns(
   const songs = new Set(all.filter(({ first }) => isMusic(first)));
   const voices = all.filter(speech => !songs.has(speech));
   const under = new Set(voices.filter(speech => isUnder(speech, voices)));
-  const isCopied = ({ first }: Speech) => first.filmCopy !== undefined;
+  const isOfShots = ({ first }: Speech) => {
+    const whole = wholesNow.get(first.id);
+    return first.filmCopy !== undefined || (whole !== undefined && chapterSongs.has(whole));
+  };
+  /** A song may begin while the one before it fades out. */
+  const fadeOf = (speech: Speech) => {
+    const last = speech.pieces.at(-1);
+    return songs.has(speech) && last?.type === 'audio' ? (last.fadeOut ?? 0) : 0;
+  };
   const heard = [...locked, ...speeches.filter(({ first }) => !isArranged(first))];
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
@@ -199,12 +211,12 @@ export function takeTurns(
     for (const other of heard) {
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
       const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
-      const most = isInOrder ? overlapBefore(speech, other) : 0;
+      const most = Math.max(isInOrder ? overlapBefore(speech, other) : 0, fadeOf(other));
       const isAlike =
         speech.isMuted === other.isMuted &&
         under.has(speech) === under.has(other) &&
         songs.has(speech) === songs.has(other) &&
-        (!songs.has(speech) || isCopied(speech) || isCopied(other));
+        (!songs.has(speech) || isOfShots(speech) || isOfShots(other));
       if (isAlike && overlap(speech, other) > most) speech.startTime = elementEnd(other) - most;
     }
     const late = speech.startTime - home;

@@ -54,6 +54,16 @@ export const isMusic = (sound: TimelineElement): sound is AudioElement =>
 export const isSong = (sound: TimelineElement): sound is AudioElement =>
   sound.duration >= SHORTEST_SONG && isMusic(sound);
 
+/** Whether a sound was laid to the beginning of a shot, where it may wait for another one. */
+export function beginsWithShot(
+  sound: TimelineElement,
+  hold: Hold | undefined,
+  shots: readonly Place[],
+): boolean {
+  const { startTime } = withoutWait(sound, hold);
+  return shots.some(shot => Math.abs(shot.startTime - startTime) < SLIVER);
+}
+
 /** Whether music was copied with a film, to which the other doesn't belong. */
 export const isOfNextFilm = (next: AudioElement, last: AudioElement) =>
   next.filmCopy !== undefined && next.filmCopy !== last.filmCopy;
@@ -159,6 +169,10 @@ export function findWholeSounds(
     if (!isBehind || pause >= longestPause || pause < -LONGEST_TRANSITION) return false;
     if (sourceKeyOf(next) !== sourceKeyOf(last) || takeOf(next) === takeOf(last)) return false;
     if (isOfNextFilm(next, last)) return false;
+    // Who cuts it off where a shot begins, and lays it there anew, has another chapter.
+    const end = sounds.findLast(({ id }) => wholes.get(id) === wholes.get(last.id));
+    const hold = isHeld(next) ? next.hold : undefined;
+    if (end?.trimEnd && beginsWithShot(next, hold, shots)) return false;
     const [shot, lastShot] = [findShot(next), findShot(last)];
     return !shot || !lastShot || shot === lastShot;
   }
