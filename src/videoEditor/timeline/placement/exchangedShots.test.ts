@@ -36,9 +36,9 @@ test.each<[string, ...Edit[]]>([
 
 test.each<[string, string[], string[], ...Edit[]]>([
   [
-    'another was put behind it first',
+    'another comes before the one that was put behind it',
     ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
-    ['of a 1-5', 'of b 7-11', 'of c 16-20'],
+    ['of a 1-5', 'of b 13-17', 'of c 16-20'],
     add('new', 12),
     remove('b'),
     add('six', 6),
@@ -52,35 +52,13 @@ test.each<[string, string[], string[], ...Edit[]]>([
     add('six', 3),
   ],
   [
-    'an opening as long was put before it, and the next one is exchanged, too',
-    ['six 0-6', 'new 6-9', 'last 9-12', 'c 12-18'],
-    ['of a 7-11', 'of b 10-14', 'of c 13-17'],
+    'the one before it was exchanged, each after the new one was put before it',
+    ['six 0-6', 'new 6-9', 'c 9-15'],
+    ['of a 1-5', 'of b 7-11', 'of c 10-14'],
     add('six', 0),
     remove('a'),
     add('new', 6),
     remove('b'),
-    add('last', 9),
-  ],
-  [
-    'an opening was put before it, and the next one is deleted with its title',
-    ['opening 0-3', 'six 3-9', 'c 9-15'],
-    ['of a 4-8', 'of c 10-14'],
-    add('opening', 0),
-    remove('a'),
-    add('six', 3),
-    editor =>
-      editor.timeline.deleteElements({ elements: [onMain('b'), { trackId: 'titles', elementId: 'of b' }] }),
-  ],
-  [
-    'the others are, too, each after the new one was put before it',
-    ['new 0-3', 'six 3-9', 'last 9-12'],
-    ['of a 1-5', 'of b 4-8', 'of c 10-14'],
-    add('new', 0),
-    remove('a'),
-    add('six', 3),
-    remove('b'),
-    add('last', 9),
-    remove('c'),
   ],
   [
     'the new one is much shorter, and dragged',

@@ -226,7 +226,7 @@ export function normalizeMainTrackMagnet({
   /** Such captions are nothing of the shots over which they come to lie. */
   const holdsOnShots = new Map([...holdsBefore].filter(([id]) => !speechOf.get(id)));
   const followAlong = followBlock(elementsBefore, afterTracks.main.elements, packed.elements);
-  const { heirs, gaps, newGaps, latest, inTurn } = followGaps(
+  const { heirs, gaps, newGaps, latest } = followGaps(
     { before: beforeTracks, after: afterTracks, packed: packedTracks },
     holdsOnShots,
   );
@@ -488,8 +488,8 @@ export function normalizeMainTrackMagnet({
   );
   const isHeld = (gap: TimelineElement) =>
     (linkageEnabled && newGaps.has(gap.id) && !isEmptied) || heldNow.has(takeOf(gap));
-  const kept = { away, gaps: gaps.filter(isHeld), latest, inTurn };
-  const isEmpty = [...Object.values(kept), packed.away, packed.gaps, packed.latest, packed.inTurn].every(
+  const kept = { away, gaps: gaps.filter(isHeld), latest };
+  const isEmpty = [...Object.values(kept), packed.away, packed.gaps, packed.latest].every(
     list => !list?.length,
   );
   const isSeam = (leftElementId: string, rightElementId: string) =>
