@@ -52,6 +52,14 @@ test.each<[string, string[], string[], ...Edit[]]>([
     add('six', 3),
   ],
   [
+    'a longer opening is put before the new one, which was put behind it',
+    ['six 0-6', 'new 6-9', 'b 9-15', 'c 15-21'],
+    ['of a 7-11', 'of b 10-14', 'of c 16-20'],
+    add('new', 6),
+    remove('a'),
+    add('six', 0),
+  ],
+  [
     'the one before it was exchanged, each after the new one was put before it',
     ['six 0-6', 'new 6-9', 'c 9-15'],
     ['of a 1-5', 'of b 7-11', 'of c 10-14'],

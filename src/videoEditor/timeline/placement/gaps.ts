@@ -92,12 +92,13 @@ export function followGaps(
         timeOf(owner, hold.from) - hold.lead + hold.length > elementEnd(owner),
     );
   /**
-   * Whether a shot that comes to an owned place gets it after all: an opening that is too short for what it got was only put before
-   * it. Any other owner was the successor, and this is another shot.
+   * Whether a shot that comes to an owned place gets it after all: one behind an opening that is too short for what it got, and was only
+   * put before it. Any other owner was the successor, and this is another shot.
    */
   const givesBack = (owner: TimelineElement, shot: TimelineElement) =>
     !startsBefore.has(shot.id) &&
     owner.startTime === 0 &&
+    shot.startTime > 0 &&
     owner.duration < shot.duration &&
     isTooShort(owner);
 
