@@ -132,6 +132,7 @@ test('a line dropped anywhere on a node connects it once, and is cut by its butt
   await page.mouse.click(...(await at(600, 250)));
   await screenshot(studio, 'canvas-connection');
   await button(studio, '删除连线').click();
+  await page.getByText('已删除连线（可撤销）').waitFor();
   expect(await links()).toEqual([]);
   await page.keyboard.press('Control+z');
   expect(await links()).toEqual(['a→b']);

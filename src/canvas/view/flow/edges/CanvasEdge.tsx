@@ -9,6 +9,8 @@ import { Scissors } from 'lucide-react';
 import { type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react';
 import { handleEdgeDelete } from '@/canvas/model/commands/edges';
 import { usePerfLite } from '@/canvas/model/hooks';
+import { isCanvasReadonly } from '@/canvas/model/readonlyState';
+import { toast } from '@/kit/dialogs/toast';
 import { usePrefersReducedMotion } from '@/kit/reducedMotion';
 import type { FlowEdge } from '../projection/flowItems';
 import { EdgeLight } from './EdgeLight';
@@ -51,7 +53,10 @@ export const CanvasEdge = memo(function CanvasEdge(props: EdgeProps<FlowEdge>) {
   function cut(event: MouseEvent) {
     event.preventDefault();
     event.stopPropagation();
+    if (isCanvasReadonly()) return;
     handleEdgeDelete(id);
+    // A double click may have been meant for the canvas beside the line.
+    toast.success('已删除连线（可撤销）');
   }
 
   const line = (
