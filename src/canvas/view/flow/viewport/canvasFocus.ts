@@ -1,12 +1,12 @@
-import { centreOf } from '@/canvas/model/boxes';
+import { boxAround, centreOf } from '@/canvas/model/boxes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { isUnasked } from '@/canvas/model/commands/unasked';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
-import type { Box } from '@/canvas/model/geometry';
+import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { isNoticed } from '@/canvas/model/placement/placeNearAnchor';
-import type { CanvasViewport } from '@/canvas/model/records';
+import type { CanvasNode, CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
@@ -55,7 +55,26 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   };
 }
 
-function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
+/**
+ * Who orders one picture after the other from a card finds its button where it was: what is being made in sight counts
+ * all that is ordered.
+ */
+function isQueueSeen(): boolean {
+  const { nodes } = openDocument;
+  const isSeen = (node: CanvasNode) => !node.hidden && isNoticed(nodeAbsoluteBox(node, nodes));
+  return coverPlaces('card').length > 0 && nodes.some(node => node.data.status === 'loading' && isSeen(node));
+}
+
+/** The view with the run button of an open card, which is in its right half: the next order may come from there, too. */
+function withRunButton(view: CanvasViewport): CanvasViewport {
+  const card = boxAround(canvasViewport.coveredByCards());
+  if (!card) return view;
+  const width = card.width / 2;
+  const half = { ...card, x: card.x + width, width };
+  return revealing(half, view, canvasViewport.onPane(clearRoom('card')));
+}
+
+function reveal({ isFinished, isOrdered, ...box }: WindowEvents['orvex_reveal_rect']) {
   // A move that brings the box into sight anyway, as a node's card does, goes on.
   const viewport = canvasViewport.destination();
   const room = canvasViewport.clearBox();
@@ -63,7 +82,8 @@ function reveal({ isFinished, ...box }: WindowEvents['orvex_reveal_rect']) {
   const next = revealing(withBars(box, view, room), view, room);
   // Only a finished node moves the view for the sake of its bars.
   const { x, y } = isFinished ? next : revealing(box, viewport, room);
-  if (Math.hypot(x - viewport.x, y - viewport.y) >= 1) canvasViewport.moveShrunk(next, durationMs);
+  if (Math.hypot(x - viewport.x, y - viewport.y) >= 1)
+    canvasViewport.moveShrunk(isOrdered ? withRunButton(next) : next, durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */
@@ -136,6 +156,7 @@ export function startCanvasFocus(): () => void {
     orvex_fit_group: ({ groupId }) => fit([groupId], 0.2),
     orvex_reveal_rect(box) {
       if (isUnasked() && isHandOnCanvas()) return;
+      if (box.isOrdered && isQueueSeen()) return;
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       stopShowing();
       shown = box;
