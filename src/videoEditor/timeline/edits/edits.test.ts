@@ -337,6 +337,16 @@ const duplicate = (editor: EditorCore, ...ids: string[]) =>
 const remove = (editor: EditorCore, id: string) => editor.timeline.deleteElements({ elements: [onMain(id)] });
 const add = (editor: EditorCore, at: number) =>
   editor.timeline.insertElement({ element: videoClip('new', { at }), placement: { mode: 'auto' } });
+/** Side by side, as a drag does. */
+const move = (editor: EditorCore, at: number, ...ids: string[]) =>
+  editor.timeline.moveElements({
+    moves: ids.map((elementId, index) => ({
+      elementId,
+      sourceTrackId: 'main',
+      targetTrackId: 'main',
+      newStartTime: seconds(at + 5 * index),
+    })),
+  });
 const joinLast = (editor: EditorCore) => {
   const { elements } = tracksOf(editor).main;
   const [leftElementId = '', rightElementId = ''] = sortElements(elements)
@@ -371,6 +381,9 @@ test.each<[string, string, ((editor: EditorCore) => unknown)[]]>([
       },
     ],
   ],
+  ['a film whose shots change places', 'c×a×b', [e => move(e, 0, 'c')]],
+  ['a chapter that is dragged behind the next', 'c×a×b', [e => move(e, 15, 'a', 'b')]],
+  ['a shot that is dragged away and back', 'a×b×c', [e => move(e, 15, 'b'), e => move(e, 5, 'b')]],
   ['a shot deleted between neighbours', 'a×b|new', [e => add(e, 15), joinLast, e => remove(e, 'c')]],
 ])('transitions go with their shots: %s, %s', (_name, expected, steps) => {
   const transitions = [dissolve('ab', 'a', 'b'), dissolve('bc', 'b', 'c')];

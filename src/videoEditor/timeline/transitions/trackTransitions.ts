@@ -1,9 +1,11 @@
+import { sortElements } from '../../model/elements';
 import { generateUUID } from '../../model/ids';
 import { clampMediaTime, type MediaTime, mediaTimeFromSeconds } from '../../model/time';
 import { mapTracks, type SceneTracks, type TimelineTrack, type TrackTransition } from '../../model/tracks';
 import {
   findTransitionOnSeam,
   getTransitionPair,
+  listSeams,
   type SeamRef,
   shorterNeighbourDuration,
   type TransitionPair,
@@ -91,6 +93,26 @@ export function passOnTransitions(
       ? upsertTrackTransition({ track: next, transition: { ...transition, ...seam, id: generateUUID() } })
       : next;
   }, track);
+}
+
+/**
+ * Shots that were moved beside each other have the transition that both had at these ends. Where the film begins or
+ * ends, a shot's other end tells.
+ */
+export function joinMoved(before: TimelineTrack, moved: TimelineTrack): TimelineTrack {
+  const played = listPlayedTransitions(before);
+  if (played.length === 0) return moved;
+  const shots = sortElements(before.elements);
+  const into = new Map(played.map(transition => [transition.rightElementId, transition]));
+  const from = new Map(played.map(transition => [transition.leftElementId, transition]));
+  return listSeams({ track: moved }).reduce((track, { leftElementId, rightElementId }) => {
+    const seam = { leftElementId, rightElementId };
+    const left = (leftElementId === shots.at(-1)?.id ? into : from).get(leftElementId);
+    const right = (rightElementId === shots[0]?.id ? from : into).get(rightElementId);
+    return left && left.type === right?.type && !findTransitionOnSeam({ track, ...seam })
+      ? upsertTrackTransition({ track, transition: { ...left, ...seam, id: generateUUID() } })
+      : track;
+  }, moved);
 }
 
 /** Drops or shortens transitions that no longer fit. Edits don't, so a clip that is moved back finds its own again. */
