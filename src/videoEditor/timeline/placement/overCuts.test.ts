@@ -129,6 +129,14 @@ test.each<Case>([
     add('new', 5),
   ],
   ['a new shot is put before all', [0, 25], 'logoabcde', '3-28', add('logo', 0)],
+  ['a new shot is put before all that it outlasts', [0, 32], 'logoabcde', '3-35', add('logo', 0)],
+  [
+    'most of its shots are still to come, and the film gets another opening',
+    [0, 60],
+    'logoabcde',
+    '0-60',
+    add('logo', 0),
+  ],
   [
     'its first one is deleted together with all before that',
     [10, 14],
