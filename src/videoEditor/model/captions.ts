@@ -8,6 +8,8 @@ export const isCaption = ({ type, name }: TimelineElement) => type === 'text' &&
 /** Whether a caption repeats words that are heard, and goes with them. One written by hand stays without them. */
 export const isSpokenCaption = (element: TimelineElement) =>
   isCaption(element) && !(element.type === 'text' && element.isHandwritten);
+export const isHandwrittenCaption = (element: TimelineElement) =>
+  isCaption(element) && !isSpokenCaption(element);
 
 /** A file's captions may be written for the pictures. */
 export const isFromFile = (element: TimelineElement) =>

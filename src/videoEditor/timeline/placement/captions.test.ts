@@ -417,6 +417,13 @@ const withShots = ['Caption 1 7-9', 'Caption 2 1-3', 'Caption 3 13-15', 'title 2
 test.each<[string, AudioElement[], string[], ...Edit[]]>([
   ['stay with a narration', narration, [...inPlace.slice(0, 3), 'title 2-5'], drag('b', 0)],
   [
+    'stay with a narration that was laid over the noise of a shot',
+    [audioClip('rain', { at: 6, length: 6, params: { volume: -6 } })],
+    [...inPlace.slice(0, 3), 'title 2-5'],
+    editor => addMedia(editor, mediaAsset('sound', { type: 'audio', duration: 18 }), seconds(0)),
+    drag('b', 0),
+  ],
+  [
     'stay under a narration, as a title does, when a shot is deleted and replaced',
     narration,
     inPlace,

@@ -1,4 +1,4 @@
-import { isCaption, isFromFile, isSpokenCaption, passesOn } from '../../model/captions';
+import { isCaption, isFromFile, isHandwrittenCaption, isSpokenCaption, passesOn } from '../../model/captions';
 import type { Hold, TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import type { CanvasSize } from '../../model/project';
@@ -16,6 +16,7 @@ import { freeCopiedFilm } from './copiedFilm';
 import { findHolds } from './findHolds';
 import { followFittedShot } from './fittedShots';
 import { followGaps, leaveGaps } from './gaps';
+import { findWrittenSpeeches, isForFilm } from './handwritten';
 import {
   carrierOf,
   findCarrier,
@@ -44,7 +45,7 @@ import {
 } from './overCuts';
 import { displace, sharePauses } from './overlaps';
 import { followFilms } from './separatedSound';
-import { isSpeech, isVoice, type Speaker, speakersOnce } from './speakers';
+import { isSpeech, speakersOnce } from './speakers';
 import { findsSpeech, listOutdated } from './speeches';
 import { isWrittenOver, listShownTexts } from './standClear';
 import { takeTurns } from './turns';
@@ -206,25 +207,9 @@ export function normalizeMainTrackMagnet({
   const holds = new Map(holdsBefore);
   const speakersBefore = speakersOnce({ tracks: beforeTracks, mediaAssets });
   const isMoved = ({ id, startTime }: TimelineElement) => elementsBefore.get(id)?.startTime !== startTime;
-  /**
-   * The speech for which a caption was written by hand, and not for a talking film, or for a picture over a song. Where the edit
-   * itself moves only one of them, each goes alone.
-   */
-  function findSpeech(caption: TimelineElement): TimelineElement | undefined {
-    const [clearest] = isMoved(caption) ? [] : speakersBefore().filter(({ clip }) => isUnder(clip, caption));
-    if (clearest?.isFaint || (clearest?.clip.type === 'video' && isVoice(clearest))) return undefined;
-    return elementsOf(afterTracks.audio).find(
-      sound =>
-        sound.type === 'audio' &&
-        isSpeech(sound) !== false &&
-        isUnder(sound, caption) &&
-        isMoved(sound) === isMoved(caption),
-    );
-  }
-  const written = elementsOf(afterTracks.overlay).filter(text => isCaption(text) && !isSpokenCaption(text));
-  const speechOf = new Map(written.map(caption => [caption.id, findSpeech(caption)]));
+  const writtenFor = findWrittenSpeeches(afterTracks, element => !isMoved(element), speakersBefore);
   /** Such captions are nothing of the shots over which they come to lie. */
-  const holdsOnShots = new Map([...holdsBefore].filter(([id]) => !speechOf.get(id)));
+  const holdsOnShots = new Map([...holdsBefore].filter(([id]) => !writtenFor.has(id)));
   const followAlong = followBlock(elementsBefore, afterTracks.main.elements, packed.elements);
   const { heirs, gaps, newGaps, latest } = followGaps(
     { before: beforeTracks, after: afterTracks, packed: packedTracks },
@@ -279,15 +264,9 @@ export function normalizeMainTrackMagnet({
 
   /** Whether a caption was written by hand for what a film says itself, and that was cut out of it. */
   function hasLostWords(caption: TimelineElement, hold: Hold): boolean {
-    if (!isCaption(caption) || isSpokenCaption(caption) || placeOfWords(hold, shotTakes)) return false;
-    if (wasAway.has(caption)) return true;
-    const heard = speakersBefore().filter(({ clip }) => isUnder(clip, caption));
-    const isFilm = ({ clip }: Speaker) => clip.type === 'video' && takeOf(clip) === hold.take;
-    const isMusic = (speaker: Speaker) => speaker.isDecoded && !isVoice(speaker);
+    if (!isHandwrittenCaption(caption) || placeOfWords(hold, shotTakes)) return false;
     return (
-      shotTakes.has(hold.take) &&
-      heard.some(isFilm) &&
-      heard.every(speaker => isFilm(speaker) || isMusic(speaker))
+      wasAway.has(caption) || (shotTakes.has(hold.take) && isForFilm(caption, hold.take, speakersBefore()))
     );
   }
 
@@ -429,9 +408,9 @@ export function normalizeMainTrackMagnet({
   const soundsNow = startsOf(elementsOf(audio));
   /** A caption that was written by hand goes with its speech, and without one with its shot. */
   function settleHandwritten(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
-    const onItsShot = onShot(caption, track);
-    const speech = speechOf.get(caption.id);
-    if (!speech || onItsShot.length === 0) return onItsShot;
+    const speech = writtenFor.get(caption.id);
+    if (!speech)
+      return isMoved(caption) && !wasAway.has(caption) ? inVoice(caption, track) : onShot(caption, track);
     const by = (soundsNow.get(speech.id) ?? speech.startTime) - speech.startTime;
     return [startAt(caption, Math.max(0, caption.startTime + by))];
   }
@@ -477,7 +456,7 @@ export function normalizeMainTrackMagnet({
 
   const lying = linkageEnabled ? elementsOf([...overlay, ...audio]) : [];
   const waiting = [
-    ...lying.filter(element => !isSpokenCaption(element) && !speechOf.get(element.id)),
+    ...lying.filter(element => !isSpokenCaption(element) && !writtenFor.has(element.id)),
     ...away.map(({ element }) => element).filter(passesOn),
   ];
   const heldNow = new Set(waiting.map(element => (holds.get(element.id) ?? element.hold)?.take));

@@ -1,0 +1,48 @@
+import { isHandwrittenCaption } from '../../model/captions';
+import type { TimelineElement } from '../../model/elements';
+import type { SceneTracks } from '../../model/tracks';
+import { isUnder, takeOf } from './holds';
+import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
+
+// What a caption written by hand says is known to nobody. Who speaks under it tells for whom it was written.
+
+const listHeard = (caption: TimelineElement, speakers: readonly Speaker[]) =>
+  speakers.filter(({ clip }) => isUnder(clip, caption));
+
+/**
+ * By the ids of captions that were written by hand for a speech, that. None for a talking film, nor for a picture over a song. Only those
+ * that an edit leaves `staying` are asked for: what it moves itself goes with that.
+ */
+export function findWrittenSpeeches(
+  { overlay, audio }: SceneTracks,
+  isStaying: (element: TimelineElement) => boolean,
+  speakers: () => readonly Speaker[],
+): Map<string, TimelineElement> {
+  const captions = overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying);
+  const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
+  return new Map(
+    captions.flatMap(caption => {
+      const speaker = findSpeaker(listHeard(caption, speakers()), caption, undefined);
+      const isKnown = speaker && isVoice(speaker);
+      // A speech may be muted while its pictures are put in order, or not be decoded yet.
+      const speech = sounds.find(sound =>
+        isKnown
+          ? sound.id === speaker.clip.id && !speaker.isFaint
+          : sound.type === 'audio' && isSpeech(sound) !== false && isUnder(sound, caption),
+      );
+      return speech ? [[caption.id, speech] as const] : [];
+    }),
+  );
+}
+
+/** Whether a caption was written for what a film says itself: nobody else speaks there. */
+export function isForFilm(
+  caption: TimelineElement,
+  take: string | undefined,
+  speakers: readonly Speaker[],
+): boolean {
+  const heard = listHeard(caption, speakers);
+  const isFilm = ({ clip }: Speaker) => clip.type === 'video' && takeOf(clip) === take;
+  const isMusic = (speaker: Speaker) => speaker.isDecoded && !isVoice(speaker);
+  return heard.some(isFilm) && heard.every(speaker => isFilm(speaker) || isMusic(speaker));
+}
