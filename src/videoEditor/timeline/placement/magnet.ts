@@ -46,7 +46,7 @@ import {
 import { displace, sharePauses } from './overlaps';
 import { followFilms } from './separatedSound';
 import { isSpeech, speakersOnce } from './speakers';
-import { findsSpeech, listOutdated } from './speeches';
+import { findsSpeech, leavesWords, listOutdated } from './speeches';
 import { isWrittenOver, listShownTexts } from './standClear';
 import { takeTurns } from './turns';
 import { findWholeSounds, holdOfPiece, isSong } from './wholeSounds';
@@ -236,23 +236,9 @@ export function normalizeMainTrackMagnet({
 
   const putOverCuts = followOverCuts(beforeTracks.main, packed);
 
-  /** Whether a sound was laid over pictures that were deleted before it, and is only heard over those behind them. */
-  function hasLostPictures({ take, laid, length }: Hold): boolean {
-    const lost = gapsBefore.filter(gap => (laid ? laid.shots.includes(gap.id) : takeOf(gap) === take));
-    // The places of neighbours that went together all last from the beginning of the first.
-    const lengths = lost.map(({ duration, trimStart }) => duration + Math.min(0, trimStart));
-    return lengths.reduce((sum, each) => sum + each, 0) > length * 0.8;
-  }
-
-  /**
-   * What a deleted sound said stays written where it was until another one speaks there, unless its picture goes, too. Who keeps the
-   * rest of a speech has cut a sentence out.
-   */
-  function leavesWords(sound: TimelineElement, voices: Takes): boolean {
-    const hold = holdsBefore.get(sound.id);
-    if (voices.has(takeOf(sound))) return false;
-    return !hold || (isOverCuts(hold) ? !hasLostPictures(hold) : shotTakes.has(hold.take));
-  }
+  /** Whether words stay that a sound has said. Who keeps the rest of a speech has cut a sentence out. */
+  const hasLeftWords = (sound: TimelineElement, voices: Takes) =>
+    !voices.has(takeOf(sound)) && leavesWords(holdsBefore.get(sound.id), shotTakes, gapsBefore);
 
   const isSpokenOver = (caption: TimelineElement) => findsSpeech(speakersNow(), mediaAssets)(caption);
 
@@ -336,7 +322,7 @@ export function normalizeMainTrackMagnet({
       // A file's captions may be written for the pictures.
       if (
         voice?.type === 'audio' &&
-        (leavesWords(voice, takes) || (isFromFile(element) && (!isSpeech(voice) || isSpokenOver(element))))
+        (hasLeftWords(voice, takes) || (isFromFile(element) && (!isSpeech(voice) || isSpokenOver(element))))
       ) {
         // Of a speech over several pictures, each has its own words.
         const picture = isOverCuts(holdsBefore.get(voice.id))

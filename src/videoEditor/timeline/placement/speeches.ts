@@ -2,12 +2,13 @@ import { groupBy } from '@/common/groupBy';
 import { waveformSourceKey } from '../../media/waveform/waveformSummary';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { isSpokenCaption } from '../../model/captions';
-import { sortElements, type TimelineElement } from '../../model/elements';
+import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { elementSourceSpan } from '../edits/elementPatch';
 import { isUnspoken } from './findHolds';
-import { groupTakes, overlap, voicesOf } from './holds';
+import { groupTakes, overlap, type Takes, takeOf, voicesOf } from './holds';
+import { isOverCuts } from './overCuts';
 import { isVoice, type Speaker } from './speakers';
 import { SHORTEST_SPEECH } from './wholeSounds';
 
@@ -31,6 +32,18 @@ export function findsSpeech(speakers: readonly Speaker[], mediaAssets: readonly 
       return overlap(speech, caption) * 2 > heard;
     });
 }
+
+/** Whether a sound was laid over pictures that were deleted before it, and is only heard over those behind them. */
+function hasLostPictures({ take, laid, length }: Hold, gaps: readonly TimelineElement[]): boolean {
+  const lost = gaps.filter(gap => (laid ? laid.shots.includes(gap.id) : takeOf(gap) === take));
+  // The places of neighbours that went together all last from the beginning of the first.
+  const lengths = lost.map(({ duration, trimStart }) => duration + Math.min(0, trimStart));
+  return lengths.reduce((sum, each) => sum + each, 0) > length * 0.8;
+}
+
+/** What a deleted sound said stays written where it was until another one speaks there, unless its picture goes, too. */
+export const leavesWords = (hold: Hold | undefined, shots: Takes, gaps: readonly TimelineElement[]) =>
+  !hold || (isOverCuts(hold) ? !hasLostPictures(hold, gaps) : shots.has(hold.take));
 
 /**
  * Of captions whose speech was deleted, all that it said for the shots where another one has come: that may be shorter. What it said
