@@ -121,10 +121,17 @@ test.each<[string, number, string[], ...Edit[]]>([
     remove('b'),
     trimTail('c', 4),
   ],
-])('the song of a chapter %s, also where all have the same', (_name, fade, expected, ...edits) => {
+  [
+    'begins with it, also when it ends earlier, and a shot of the one before is exchanged',
+    -2,
+    ['one 0-13', 'three 31-44', 'two 16-29'],
+    remove('b'),
+    add('six', 5),
+  ],
+])('the song of a chapter %s, also where all have the same', (_name, over, expected, ...edits) => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
-  const [length, fadeOut] = [15 + fade, seconds(fade)];
-  const song = (id: string, at: number) => audioClip(id, { at, length, fadeOut, trimEnd: seconds(60) });
+  const [length, fadeOut, trimEnd] = [15 + over, seconds(Math.max(0, over)), seconds(over < 0 ? 0 : 60)];
+  const song = (id: string, at: number) => audioClip(id, { at, length, fadeOut, trimEnd });
   const editor = openCut({
     main: inRow(videoClip, 5, ...'abcdefghi'),
     audio: [track('songs', [song('one', 0), song('three', 30)]), track('others', [song('two', 15)])],

@@ -169,10 +169,11 @@ export function findWholeSounds(
     if (!isBehind || pause >= longestPause || pause < -LONGEST_TRANSITION) return false;
     if (sourceKeyOf(next) !== sourceKeyOf(last) || takeOf(next) === takeOf(last)) return false;
     if (isOfNextFilm(next, last)) return false;
-    // Who cuts it off where a shot begins, and lays it there anew, has another chapter.
+    // Who cuts it off for a shot, or lets it end well before or behind that, and lays it there anew, has another chapter.
     const end = sounds.findLast(({ id }) => wholes.get(id) === wholes.get(last.id));
     const hold = isHeld(next) ? next.hold : undefined;
-    if (end?.trimEnd && beginsWithShot(next, hold, shots)) return false;
+    const isBesideEnd = Math.abs(pause - (hold?.late ?? 0)) < CARELESSNESS / 2;
+    if ((end?.trimEnd || !isBesideEnd) && beginsWithShot(next, hold, shots)) return false;
     const [shot, lastShot] = [findShot(next), findShot(last)];
     return !shot || !lastShot || shot === lastShot;
   }
