@@ -1,9 +1,9 @@
 import { isSpokenCaption } from '../../model/captions';
-import type { TimelineElement } from '../../model/elements';
+import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { takeOf } from './holds';
+import { overlap, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
-import { isSong } from './wholeSounds';
+import { CARELESSNESS, isSong } from './wholeSounds';
 
 const isSpeech = (element: TimelineElement): boolean => element.type === 'audio' && !isSong(element);
 
@@ -18,6 +18,44 @@ export function findLeftOver(
   if (film === undefined || !speeches.some(({ filmCopy }) => filmCopy === film)) return [];
   const lost = new Set(gaps.flatMap(gap => (gap.startTime === 0 ? takeOf(gap) : [])));
   return speeches.filter(({ filmCopy, hold }) => filmCopy !== film && hold?.take && lost.has(hold.take));
+}
+
+/**
+ * What a hand puts into a copied film belongs to that: a shot in the place of one of its own, or before one, and a sound that is heard
+ * over no others.
+ */
+export function joinCopiedFilm(
+  tracks: SceneTracks,
+  {
+    before,
+    edited,
+    heirs,
+  }: { before: SceneTracks; edited: SceneTracks; heirs: ReadonlyMap<string, TimelineElement> },
+): SceneTracks {
+  const shotsBefore = [...before.main.elements, ...(before.main.gaps ?? [])];
+  if (!shotsBefore.some(({ filmCopy }) => filmCopy)) return tracks;
+  const startsBefore = new Map(listElements(before).map(({ element }) => [element.id, element.startTime]));
+  const shots = sortElements(tracks.main.elements);
+  const films = new Map<string | undefined, string | undefined>();
+  for (const [at, { id, take, filmCopy }] of [...shots.entries()].reverse()) {
+    const isNew = !take && !startsBefore.has(id);
+    const old = shotsBefore.find(shot => heirs.get(shot.id)?.id === id);
+    films.set(id, isNew ? (old ? old.filmCopy : films.get(shots[at + 1]?.id)) : filmCopy);
+  }
+  const isPut = ({ id, startTime }: TimelineElement) => startsBefore.get(id) !== startTime;
+  const sounds = edited.audio.flatMap(({ elements }) => elements.filter(isPut));
+  const laid = new Set(sounds.map(({ id }) => id));
+  function findFilm(element: TimelineElement): string | undefined {
+    if (films.has(element.id)) return films.get(element.id);
+    const under = laid.has(element.id) ? shots.filter(shot => overlap(shot, element) > CARELESSNESS) : [];
+    const filmsUnder = new Set(under.map(({ id }) => films.get(id)));
+    return filmsUnder.size === 1 ? [...filmsUnder][0] : element.filmCopy;
+  }
+  function join(element: TimelineElement): TimelineElement {
+    const filmCopy = findFilm(element);
+    return filmCopy === element.filmCopy ? element : { ...element, filmCopy };
+  }
+  return mapTracks(tracks, track => mapTrackElements(track, join));
 }
 
 /**

@@ -251,21 +251,47 @@ test.each<[string, string[], ...Edit[]]>([
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
 });
 
-test('a copied film keeps its own speeches when the shots of the first one are deleted, whose speeches come behind it', () => {
-  const editor = openSpoken();
-  const originals = listElements(tracksOf(editor));
-  editor.selection.setSelectedElements({ elements: originals });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(20) });
-  const removeFirst = (type: string) =>
-    editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
-  removeFirst('image');
-  const speeches = () => tracksOf(editor).audio.flatMap(spans);
-  expect(speeches()).toEqual(['A 0-8.7', 'B 10-14', 'C 15-18', 'A 20-28.7', 'B 28.7-32.7', 'C 32.7-35.7']);
-  removeFirst('audio');
-  add('new', 10)(editor);
-  expect(speeches()).toEqual(['A 0-8.7', 'B 15-19', 'C 20-23']);
-});
+const removeCopied =
+  (name: string): Edit =>
+  editor => {
+    const copies = listElements(tracksOf(editor)).filter(({ element }) => element.startTime >= seconds(20));
+    editor.timeline.deleteElements({ elements: copies.filter(({ element }) => element.name === name) });
+  };
+test.each<[string, string, ...Edit[]]>([
+  ['as it was', 'A 0-8.7'],
+  ['with a picture exchanged', 'A 0-8.7', removeCopied('1'), add('new', 20)],
+  [
+    'with a speech laid anew',
+    'new 0-6',
+    removeCopied('A'),
+    editor => void addMedia(editor, mediaAsset('new', { type: 'audio', duration: 6 }), seconds(20)),
+  ],
+])(
+  'a copied film, %s, keeps its own speeches when the shots of the first one are deleted, whose speeches come behind it',
+  (_name, first, ...edits) => {
+    const editor = openSpoken();
+    const originals = listElements(tracksOf(editor));
+    editor.selection.setSelectedElements({ elements: originals });
+    editor.clipboard.copy();
+    editor.clipboard.paste({ time: seconds(20) });
+    for (const edit of edits) edit(editor);
+    const removeFirst = (type: string) =>
+      editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
+    removeFirst('image');
+    const speeches = () =>
+      spans(
+        track(
+          'all',
+          tracksOf(editor).audio.flatMap(({ elements }) => elements),
+        ),
+      );
+    const all = [first, 'B 10-14', 'C 15-18', 'A 20-28.7', 'B 28.7-32.7', 'C 32.7-35.7'];
+    expect(speeches()).toEqual(all);
+    removeFirst('audio');
+    add('new', 10)(editor);
+    expect(speeches()).toEqual([first, 'B 15-19', 'C 20-23']);
+  },
+);
 
 test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
   const editor = openCut({
