@@ -7,6 +7,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { isNoticed, placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
+import { coverPlaces } from '@/kit/covers/covers';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { RunNodeData } from '../records';
 
@@ -51,6 +52,18 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
   return edges.sort((a, b) => b.edge - a.edge)[0]?.id;
 }
 
+/** What was ordered from one node, one after the other. */
+let series: { anchorId?: string; ids: readonly string[] } = { ids: [] };
+
+/** Who sees one of his orders from an open card being made finds its button where it was for the next one. */
+function isSeriesSeen(anchorId: string | undefined): boolean {
+  if (series.anchorId !== anchorId || coverPlaces('card').length === 0) return false;
+  const made = series.ids.flatMap(id => openDocument.node(id) ?? []);
+  return made.some(
+    node => node.data.status === 'loading' && isNoticed(nodeAbsoluteBox(node, openDocument.nodes)),
+  );
+}
+
 /**
  * Finds the place for a run's results, and shows it: users see at once where their result will appear. Where its middle
  * shows already, the canvas stays, or the click on the next reference would miss.
@@ -59,7 +72,8 @@ function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ block, gap, ...beside });
   const place = { ...block, ...position };
-  if (!isNoticed(place)) sendWindowEvent('orvex_reveal_rect', { ...place, isOrdered: true });
+  if (!isNoticed(place) && !isSeriesSeen(anchorId))
+    sendWindowEvent('orvex_reveal_rect', { ...place, isOrdered: true });
   return position;
 }
 
@@ -86,5 +100,8 @@ export function onGenerateBatch(
   );
   const sources = sourceIds.filter(id => openDocument.node(id));
   const connections = nodes.flatMap(node => sources.map(source => buildConnection(source, node.id, now)));
-  return addToCanvas({ nodes, connections }) ? nodes.map(({ id }) => id) : [];
+  if (!addToCanvas({ nodes, connections })) return [];
+  const ids = nodes.map(({ id }) => id);
+  series = { anchorId, ids: series.anchorId === anchorId ? [...series.ids, ...ids] : ids };
+  return ids;
 }

@@ -8,6 +8,7 @@ import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { credentialNames, removeSetting, writeSetting } from '@/common/settings';
 import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
+import { coversCanvas } from '@/kit/covers/covers';
 import { serverManagedMarker } from '@/platform/credentials';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -437,4 +438,25 @@ test.each([
   openDocument.setNodes([node('source', { image: 'asset:///a.png' })]);
   onGenerateBatch(['source'], 1, { mode: 'IMAGE', aspectRatio: '1:1' } as RunNodeData);
   expect(reveal).toHaveBeenCalledTimes(times);
+});
+
+test('the canvas stays for the next order from a card while one from it is seen, but not for one from another card', () => {
+  const clear = { x: 0, y: 0, width: 600, height: 350 };
+  onTestFinished(provideShownCanvas(() => ({ clear, covered: [] })));
+  const card = document.createElement('div');
+  Object.assign(card.style, { position: 'fixed', inset: '50% 0 0' });
+  document.body.append(card);
+  const leave = coversCanvas('card')(card);
+  onTestFinished(() => {
+    if (leave) leave();
+    card.remove();
+  });
+  const reveal = vi.fn();
+  onTestFinished(onWindowEvent('orvex_reveal_rect', reveal));
+  openDocument.setNodes([node('a'), node('b', {}, { at: [900, 0] })]);
+  const order = (from: string) => {
+    onGenerateBatch([], 1, { mode: 'IMAGE', aspectRatio: '1:1' } as RunNodeData, from);
+    return reveal.mock.calls.length;
+  };
+  expect(['a', 'a', 'b', 'a'].map(order)).toEqual([0, 0, 1, 2]);
 });

@@ -2,11 +2,11 @@ import { boxAround, centreOf } from '@/canvas/model/boxes';
 import { pendingFocusQueue } from '@/canvas/model/commands/nodeFocus';
 import { isUnasked } from '@/canvas/model/commands/unasked';
 import { resolveFoldHosts } from '@/canvas/model/folds/foldHosts';
-import { type Box, nodeAbsoluteBox } from '@/canvas/model/geometry';
+import type { Box } from '@/canvas/model/geometry';
 import { openDocument } from '@/canvas/model/openDocument';
 import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { isNoticed } from '@/canvas/model/placement/placeNearAnchor';
-import type { CanvasNode, CanvasViewport } from '@/canvas/model/records';
+import type { CanvasViewport } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import { onWindowEvents, sendWindowEvent, type WindowEvents } from '@/common/windowEvents';
 import { clearRoom, coverPlaces, onCoversMoved, wholeCanvas } from '@/kit/covers/covers';
@@ -53,16 +53,6 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
     width: box.width + beside,
     height: box.height + above,
   };
-}
-
-/**
- * Who orders one picture after the other from a card finds its button where it was: what is being made in sight counts
- * all that is ordered.
- */
-function isQueueSeen(): boolean {
-  const { nodes } = openDocument;
-  const isSeen = (node: CanvasNode) => !node.hidden && isNoticed(nodeAbsoluteBox(node, nodes));
-  return coverPlaces('card').length > 0 && nodes.some(node => node.data.status === 'loading' && isSeen(node));
 }
 
 /** The view with the run button of an open card, which is in its right half: the next order may come from there, too. */
@@ -156,7 +146,6 @@ export function startCanvasFocus(): () => void {
     orvex_fit_group: ({ groupId }) => fit([groupId], 0.2),
     orvex_reveal_rect(box) {
       if (isUnasked() && isHandOnCanvas()) return;
-      if (box.isOrdered && isQueueSeen()) return;
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       stopShowing();
       shown = box;

@@ -3,7 +3,6 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
 import { startUnasked } from '@/canvas/model/commands/unasked';
-import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
@@ -110,17 +109,12 @@ test('the view follows what comes unasked, but not under the user’s hand', asy
   expect(view().y).toBeLessThan(-200);
 });
 
-test.each([
-  ['follows a result as far as the run button of an open card stays in sight', 'success', -276],
-  ['stays while the queue shows in which a result waits', 'loading', 0],
-] as const)('the view %s', async (_, status, y) => {
+test('the view follows a result as far as the run button of an open card stays in sight', async () => {
   const view = await openView();
-  openDocument.setNodes([node('before', { status })]);
   onTestFinished(startCanvasFocus());
-  onTestFinished(provideShownCanvas(() => ({ clear: canvasViewport.clearView(), covered: [] })));
   place(coversCanvas('card'), 300, 200);
   sendWindowEvent('orvex_reveal_rect', { x: 0, y: 1200, width: 300, height: 300, isOrdered: true });
-  expect(view().y).toBe(y);
+  expect(view().y).toBe(-276);
 });
 
 test('the user’s own zoom comes back after a lack of room, until he zooms himself', async () => {
