@@ -96,21 +96,30 @@ export function passOnTransitions(
 }
 
 /**
- * Shots that were moved beside each other have the transition that both had at these ends. Where the film begins or
- * ends, a shot's other end tells.
+ * Shots that were moved beside each other have the transition that both had at these ends, and two that change places
+ * keep theirs. Where the film began or ended, the other end of the stretch tells that has stayed together. A film's only
+ * transition was meant for its two shots.
  */
 export function joinMoved(before: TimelineTrack, moved: TimelineTrack): TimelineTrack {
   const played = listPlayedTransitions(before);
   if (played.length === 0) return moved;
-  const shots = sortElements(before.elements);
   const into = new Map(played.map(transition => [transition.rightElementId, transition]));
   const from = new Map(played.map(transition => [transition.leftElementId, transition]));
-  return listSeams({ track: moved }).reduce((track, { leftElementId, rightElementId }) => {
+  const idsOf = ({ elements }: TimelineTrack) => sortElements(elements).map(({ id }) => id);
+  const [shotsBefore, shots] = [idsOf(before), idsOf(moved)];
+  const wereTogether = new Set(listSeams({ track: before }).map(transitionSeamKey));
+  const seams = listSeams({ track: moved }).filter(seam => !wereTogether.has(transitionSeamKey(seam)));
+  return seams.reduce((track, { leftElementId, rightElementId }, at) => {
     const seam = { leftElementId, rightElementId };
-    const left = (leftElementId === shots.at(-1)?.id ? into : from).get(leftElementId);
-    const right = (rightElementId === shots[0]?.id ? from : into).get(rightElementId);
-    return left && left.type === right?.type && !findTransitionOnSeam({ track, ...seam })
-      ? upsertTrackTransition({ track, transition: { ...left, ...seam, id: generateUUID() } })
+    const start = seams[at - 1]?.rightElementId ?? shots[0] ?? '';
+    const end = seams[at + 1]?.leftElementId ?? shots.at(-1) ?? '';
+    const left = leftElementId === shotsBefore.at(-1) ? into.get(start) : from.get(leftElementId);
+    const right = rightElementId === shotsBefore[0] ? from.get(end) : into.get(rightElementId);
+    const own = from.get(rightElementId);
+    const isShared = played.length > 1 && left?.type === right?.type;
+    const shared = own?.rightElementId === leftElementId ? own : isShared && left;
+    return shared && !findTransitionOnSeam({ track, ...seam })
+      ? upsertTrackTransition({ track, transition: { ...shared, ...seam, id: generateUUID() } })
       : track;
   }, moved);
 }
