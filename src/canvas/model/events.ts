@@ -64,7 +64,7 @@ declare module '@/common/windowEvents' {
     };
     /**
      * Pans the view until this part of the canvas is visible. A finished work is seen whole, if need be from further away; a
-     * result is followed only as far as the run button of an open card stays in sight.
+     * result is followed only as far as the run button of an open card stays in sight, where both can be seen.
      */
     orvex_reveal_rect: Box & { isFinished?: boolean; isOrdered?: boolean };
     /**

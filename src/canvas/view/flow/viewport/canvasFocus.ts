@@ -55,13 +55,18 @@ function withBars(box: Box, { zoom }: CanvasViewport, room: Box): Box {
   };
 }
 
-/** The view with the run button of an open card, which is in its right half: the next order may come from there, too. */
-function withRunButton(view: CanvasViewport): CanvasViewport {
+/**
+ * The view with the run button of an open card, which is in its right half: the next order may come from there, too. Where
+ * the result would be out of sight then, it counts more.
+ */
+function withRunButton(view: CanvasViewport, result: Box): CanvasViewport {
   const card = boxAround(canvasViewport.coveredByCards());
   if (!card) return view;
   const width = card.width / 2;
   const half = { ...card, x: card.x + width, width };
-  return revealing(half, view, canvasViewport.onPane(clearRoom('card')));
+  const room = canvasViewport.onPane(clearRoom('card'));
+  const both = revealing(half, view, room);
+  return overlaps(onScreen(result, both), room) ? both : view;
 }
 
 function reveal({ isFinished, isOrdered, ...box }: WindowEvents['orvex_reveal_rect']) {
@@ -73,7 +78,7 @@ function reveal({ isFinished, isOrdered, ...box }: WindowEvents['orvex_reveal_re
   // Only a finished node moves the view for the sake of its bars.
   const { x, y } = isFinished ? next : revealing(box, viewport, room);
   if (Math.hypot(x - viewport.x, y - viewport.y) >= 1)
-    canvasViewport.moveShrunk(isOrdered ? withRunButton(next) : next, durationMs);
+    canvasViewport.moveShrunk(isOrdered ? withRunButton(next, box) : next, durationMs);
 }
 
 /** A drawer that opens over the selected nodes moves the view aside. Answers how to stop. */

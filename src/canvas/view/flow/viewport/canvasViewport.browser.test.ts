@@ -109,12 +109,15 @@ test('the view follows what comes unasked, but not under the user’s hand', asy
   expect(view().y).toBeLessThan(-200);
 });
 
-test('the view follows a result as far as the run button of an open card stays in sight', async () => {
+test.each([
+  ['near its card, as far as the run button there stays in sight', 690, -276],
+  ['far from its card', 1200, -824],
+])('the view follows a result %s', async (_, top, y) => {
   const view = await openView();
   onTestFinished(startCanvasFocus());
   place(coversCanvas('card'), 300, 200);
-  sendWindowEvent('orvex_reveal_rect', { x: 0, y: 1200, width: 300, height: 300, isOrdered: true });
-  expect(view().y).toBe(-276);
+  sendWindowEvent('orvex_reveal_rect', { x: 0, y: top, width: 300, height: 300, isOrdered: true });
+  expect(view().y).toBe(y);
 });
 
 test('the user’s own zoom comes back after a lack of room, until he zooms himself', async () => {
