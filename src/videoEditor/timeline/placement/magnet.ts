@@ -40,6 +40,7 @@ import {
   findFirstSongs,
   followExchanged,
   followOverCuts,
+  holdFirstChapter,
   isOverCuts,
   pastesSong,
 } from './overCuts';
@@ -202,6 +203,8 @@ export function normalizeMainTrackMagnet({
       ? new Map<string, TimelineElement>()
       : findFirstSongs(beforeTracks.main, staying, holdsBefore);
   for (const id of firstSongs.keys()) holdsBefore.delete(id);
+  for (const [id, hold] of holdFirstChapter(beforeTracks.main, chapterSongs, holdsBefore))
+    holdsBefore.set(id, hold);
   const sounds = linkageEnabled ? new Set(wholes.values()) : [];
   const exchanged = followExchanged(beforeTracks.main, packed, sounds);
   const holds = new Map(holdsBefore);

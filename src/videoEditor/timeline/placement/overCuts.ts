@@ -167,6 +167,27 @@ export function findsLaid(shots: readonly TimelineElement[]) {
 }
 
 /**
+ * The song of the first chapter goes with its shots, too, and not with the film's beginning. That of a copied film does, and so does a
+ * jingle before a song under most of the film.
+ */
+export function holdFirstChapter(
+  { elements }: TimelineTrack,
+  songs: ReadonlySet<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): [id: string, hold: Hold][] {
+  const longest = endOf(elements) * MOST;
+  if ([...songs].some(({ filmCopy, duration }) => filmCopy || duration > longest)) return [];
+  return [...songs].flatMap(song => {
+    const run = listRuns(elements).find(shot => isAt(shot, song.startTime + SLIVER));
+    const hold = !holds.get(song.id)?.take && run && holdOn(song, run);
+    if (!hold) return [];
+    // On a single shot, too, it isn't the noise of that.
+    const alone = { shots: run.clips.map(({ id }) => id), lead: -hold.lead };
+    return [[song.id, { ...hold, laid: findsLaid(elements)(song) ?? alone }]];
+  });
+}
+
+/**
  * What lies on several shots goes with them as long as they stand together, in whatever order. Its hold remembers them when they are
  * parted: whoever wants them elsewhere often drags them one by one.
  */

@@ -8,7 +8,7 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { add, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, drag, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
@@ -105,6 +105,15 @@ test.each<[string, number, string[], ...Edit[]]>([
     0,
     ['one 0-15', 'three 33-48', 'two 18-33'],
     add('new', 5),
+  ],
+  ['stays with it when a logo is put in front', 0, ['one 3-18', 'three 33-48', 'two 18-33'], add('logo', 0)],
+  [
+    'goes with it when its shots are dragged to the front one by one',
+    0,
+    ['three 0-15', 'one 15-30', 'two 30-45'],
+    drag('g', 0),
+    drag('h', 5),
+    drag('i', 10),
   ],
   [
     'waits for the one before until that is trimmed',
