@@ -46,7 +46,10 @@ export function NodeNameLabel({ nodeId, data, aspectRatio }: NodeNameLabelProps)
             data-unnamed={!stored || undefined}
             title={`${label && `${label} · `}${shown}${stored ? '（点击重命名）' : '（点击命名）'}`}
             onDoubleClick={keepInside}
-            onClick={() => startRenaming(nodeId)}
+            onClick={({ ctrlKey, metaKey, shiftKey }) => {
+              // With these, a click selects several nodes.
+              if (!ctrlKey && !metaKey && !shiftKey) startRenaming(nodeId);
+            }}
           >
             {shown}
           </button>
@@ -70,6 +73,8 @@ function NameField({ nodeId, stored }: { nodeId: string; stored: string }) {
   /** A refused name can be changed, unless the user has turned to something else. */
   function commit(input: HTMLInputElement, isLeft = false) {
     if (isClosed.current) return;
+    // A name that wasn't typed may hold signs that would be taken out of it here.
+    if (input.value === stored) return close();
     const verdict = validateAssetName(input.value);
     if (!verdict.ok) {
       toast.warning(verdict.error);

@@ -25,6 +25,7 @@ export function NodeNameField({ nodeId, name }: { nodeId: string; name: string }
   }
 
   const commit = () => {
+    if (draft === name) return setDraft(null);
     const verdict = validateAssetName(draft);
     if (!verdict.ok) return toast.warning(verdict.error);
     setDraft(null);
