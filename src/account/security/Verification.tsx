@@ -31,20 +31,13 @@ function ByPassword({ onVerified, onFailure }: VerificationProps & { onFailure(m
   }
   return (
     <ProofForm captcha={captcha} isBusy={isBusy} submitLabel="验证" onSubmit={verify}>
-      <TextField
-        value={account}
-        onChange={setAccount}
-        placeholder="用户名、邮箱或手机号"
-        aria-label="账号"
-        autoComplete="off"
-      />
+      <TextField value={account} onChange={setAccount} placeholder="用户名、邮箱或手机号" aria-label="账号" />
       <TextField
         type="password"
         value={password}
         onChange={setPassword}
         placeholder="密码"
         aria-label="密码"
-        autoComplete="off"
       />
     </ProofForm>
   );

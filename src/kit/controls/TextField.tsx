@@ -35,6 +35,8 @@ export function TextField({
   const input = (
     <input
       id={use(FieldId)}
+      // The browser would offer what others have typed here.
+      autoComplete="off"
       {...rest}
       type={type}
       value={value}

@@ -134,7 +134,6 @@ export function SaveDialog({
         <Field label="资产名称">
           <TextField
             name="name"
-            autoComplete="off"
             placeholder="输入资产名称..."
             maxLength={dialog.maxNameLength}
             value={text}

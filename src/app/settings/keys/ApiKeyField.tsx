@@ -84,7 +84,6 @@ export function ApiKeyField({
         className={styles.mono}
         aria-label="API Key"
         type={show ? 'text' : 'password'}
-        autoComplete="off"
         data-guarded={value === kept ? 'saved' : 'unsaved'}
         value={value}
         onChange={onChange}

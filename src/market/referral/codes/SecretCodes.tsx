@@ -131,7 +131,6 @@ function ApplyBox() {
         <TextField
           name="secret-code"
           aria-label="想要的暗号"
-          autoComplete="off"
           maxLength={10}
           placeholder="输入想要的暗号,例:夜跑社团队"
           disabled={isApplying}
