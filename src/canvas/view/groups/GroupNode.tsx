@@ -36,10 +36,17 @@ export const GroupNode = memo(function GroupNode({ id, selected }: NodeProps) {
 
 const readZoom = () => Math.max(0.1, canvasViewport.current().zoom);
 
-/** The group's resize handles, which measure 12 to 24 pixels of the screen at any zoom. */
+/**
+ * The group's resize handles, which measure 12 to 24 pixels of the screen at any zoom. Its edges are taken from 14 pixels
+ * outside. Inside, they leave room between the frame and its nodes, where the group is moved.
+ */
 function Resizer() {
   const zoom = useSyncExternalStore(canvasViewport.subscribe, readZoom);
-  const sizes = { '--handle': `${clamp(12 * zoom, 12, 24) / zoom}px`, '--edge': `${28 / zoom}px` };
+  const sizes = {
+    '--handle': `${clamp(12 * zoom, 12, 24) / zoom}px`,
+    '--outside': `${14 / zoom}px`,
+    '--inside': `${14 / Math.max(1, zoom)}px`,
+  };
   return (
     <div className={styles.resizer} style={sizes as CSSProperties}>
       <NodeResizer minWidth={200} minHeight={150} autoScale={false} />
