@@ -51,6 +51,10 @@ export const takesText = (target: EventTarget | null): boolean =>
   isTypingTarget(target) &&
   !(target instanceof HTMLInputElement && /^(range|checkbox|radio|file|button)$/.test(target.type));
 
+/** Ctrl+A, outside a text: the browser would light up every word of the interface, also that below a workbench. */
+export const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
+  code === 'KeyA' && (ctrlKey || metaKey) && !takesText(target);
+
 /** In the field of what was just added. Until something is typed there, undo takes that away again. */
 export const isUntyped = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[data-untyped]') !== null;

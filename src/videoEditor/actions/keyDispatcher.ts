@@ -1,4 +1,4 @@
-import { historyCommandOf, isComposingKey, isTypingTarget, isUntyped } from '@/kit/keys';
+import { historyCommandOf, isComposingKey, isTypingTarget, isUntyped, selectsInterface } from '@/kit/keys';
 import { isAnyModalOpen, isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import { placeOfUser, startTurns } from '@/kit/turns';
 import { useExportDialogStore } from '../export/exportDialogStore';
@@ -75,7 +75,10 @@ export function startKeyDispatcher(): () => void {
     if ((isTextField(focused) && !isUndone) || movesSlider(event)) return;
     const key = getKeybindingString(event) ?? '';
     const action = useKeybindingsStore.getState().keybindings.get(key);
-    if (!action || isSuspended(action)) return;
+    if (!action || isSuspended(action)) {
+      if (selectsInterface(event)) event.preventDefault();
+      return;
+    }
     // The system's own key goes on as a paste event, which may bring files. That one calls the action without them.
     if (action === 'paste-copied' && key === SYSTEM_PASTE_KEY) return;
     pending = { event, action };

@@ -116,11 +116,13 @@ test('an open popover takes all keys, its own Escape included', async () => {
 test('under the export panel the film still runs, and nothing is cut, also when its button has been disabled; until a click elsewhere', async () => {
   const editor = showEditor(
     <div role="dialog">
+      <p>分辨率</p>
       <button type="button">导出</button>
     </div>,
   );
   const button = document.activeElement as HTMLButtonElement;
-  await userEvent.keyboard('ls');
+  await userEvent.keyboard('ls{Control>}a{/Control}');
+  expect(getSelection()?.toString()).toBe('');
   button.disabled = true;
   await expect.poll(() => document.activeElement).toBe(document.body);
   await userEvent.keyboard('ls');

@@ -3,7 +3,7 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { together } from '@/common/together';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { keepInterfaceSize } from '@/kit/interfaceSize';
-import { isComposingKey, isTypingTarget, takesText } from '@/kit/keys';
+import { isComposingKey, selectsInterface, takesText } from '@/kit/keys';
 import { isStillWriting, keyOwner, startTurns } from '@/kit/turns';
 import { platformHost } from '@/platform/platformHost';
 import { useCanvasInteractionFlags } from '../../flow/gestures/interactionFlags';
@@ -48,10 +48,6 @@ export function runAction(action: ShortcutActionId) {
   if (command.changesCanvas && useCanvasInteractionFlags.getState().nodeDrag) return;
   runCommand(command);
 }
-
-/** Outside a text it would light up every word of the interface, also that below a workbench. */
-const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
-  code === 'KeyA' && (ctrlKey || metaKey) && !isTypingTarget(target);
 
 /** As one reads them: the console numbers its references by this order. */
 function selectAll() {
