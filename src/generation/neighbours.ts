@@ -37,6 +37,8 @@ export interface GenerationNeighbours {
   refreshCreditsSilently(): void;
   /** A tool's result has come after its run had ended: the node's record tells what the tool would have done to it. */
   finishLateResult(data: CanvasNodeData, result: RunResult): Promise<RunResult>;
+  /** Says why a run can't be ordered again from its node, if it was cut off before a tool had stored its pictures. */
+  describeLostInputs(data: CanvasNodeData): string | undefined;
   /**
    * Brings the pictures up to date that these nodes draw themselves. Answers what has become of an address that one of them
    * had, or nothing when one can't be drawn, which the user has read: the older picture isn't what he means. Who only looks
@@ -52,6 +54,7 @@ export interface GenerationNeighbours {
 const nobody: GenerationNeighbours = {
   refreshCreditsSilently: () => {},
   finishLateResult: async (_, result) => result,
+  describeLostInputs: () => undefined,
   drawPictures: async () => address => address,
   readRunOptions: () => ({
     prompts: builtInPromptTables,

@@ -3,6 +3,7 @@ import type { CanvasNodeData, ContentNode, NodeMode } from '@/canvas/model/recor
 import { clearedErrorFields } from '@/canvas/model/runFields';
 import { describeUnknownOutcome } from '@/models/transport/failure';
 import { adoptTaskTelemetry, settleOpenNodeTasks } from '@/platform/telemetry/taskTelemetry';
+import { neighbours } from '../neighbours';
 import type { NodePatch } from '../records';
 import { buildNodeErrorState } from '../results/errors';
 import { describeShortage, shownSlot, unknownFate } from './slots';
@@ -41,8 +42,9 @@ export function finalizeOrphan({ id, data }: ContentNode, isUnsent: boolean): No
       errorCode: 'USER_CANCELED',
       errorClass: 'UNKNOWN',
     });
+    const unsentText = neighbours.describeLostInputs(data) ?? interruptedText;
     return {
-      ...buildNodeErrorState(new Error(isUnsent ? interruptedText : lossOf(data)), undefined, {
+      ...buildNodeErrorState(new Error(isUnsent ? unsentText : lossOf(data)), undefined, {
         errorClass: 'UNKNOWN',
       }),
       ...noTask,

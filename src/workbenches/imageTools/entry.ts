@@ -6,7 +6,7 @@ import { connectAgentNeighbours } from '@/generation/commands/neighbours';
 import { connectGenerationNeighbours } from '@/generation/neighbours';
 import { latePart } from '@/kit/late/latePart';
 import type { WorkbenchEntry } from '../frame/records';
-import { readImageToolRun } from '../pictureRuns/records';
+import { isMadeByImageTool, lostInputsText, readImageToolRun } from '../pictureRuns/records';
 import { withoutMargins } from '../pictureRuns/sendRun';
 import { startPictureRuns } from '../pictureRuns/start';
 import { prepareDetection } from '../recognition/detect';
@@ -49,6 +49,8 @@ export const imageToolsEntry: WorkbenchEntry = {
   startPage: () =>
     void connectGenerationNeighbours({
       finishLateResult: (data, result) => withoutMargins(result, readImageToolRun(data)?.outputCrop),
+      describeLostInputs: data =>
+        isMadeByImageTool(data) && !readImageToolRun(data) ? `生成已中断，${lostInputsText}` : undefined,
     }),
   startCanvas,
 };

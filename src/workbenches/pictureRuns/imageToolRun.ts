@@ -28,6 +28,7 @@ import {
   type ImageToolOrder,
   type ImageToolRun,
   imageTools,
+  lostInputsText,
   type RetouchInputs,
   readImageToolRun,
   readRetouchInputs,
@@ -170,7 +171,7 @@ export function repeatImageToolRun(nodeId: string): void {
   if (!node || isCanvasReadonly()) return;
   const stored = readImageToolRun(node.data);
   if (!stored) {
-    toast.warning('这个结果的原始输入没有保存，请从原图重新操作');
+    toast.warning(`这个结果的${lostInputsText}`);
     return;
   }
   const order = fitToPhoto(nodeId, stored);

@@ -33,6 +33,14 @@ export const imageTools = {
 
 export type ImageTool = keyof typeof imageTools;
 
+/**
+ * Also true for runs whose order couldn't be stored: their prompt alone would mean nothing to a model. A preset may have a
+ * tool's name. Its runs also have its id.
+ */
+export const isMadeByImageTool = ({ imageToolRun, viewMode, viewModeName }: CanvasNodeData): boolean =>
+  imageToolRun !== undefined ||
+  (!viewMode && Object.values(imageTools).some(({ label }) => label === viewModeName));
+
 const imageToolRun = z.object({
   tool: z.enum(Object.keys(imageTools) as [ImageTool, ...ImageTool[]]),
   sourceNodeId: address,
@@ -117,3 +125,6 @@ export const readRetouchInputs = ({ retouchInputs: stored }: CanvasNodeData): Re
 
 export const readImageToolRun = ({ imageToolRun: stored }: CanvasNodeData): ImageToolRun | undefined =>
   read(imageToolRun, stored);
+
+/** For a result that can't be made again. */
+export const lostInputsText = '原始输入没有保存，请从原图重新操作';

@@ -1,13 +1,10 @@
-import type { CanvasNodeData } from '@/canvas/model/records';
 import { registerNodeParts } from '@/canvas/nodes/registry/nodeRegistry';
 import { together } from '@/common/together';
 import { onWindowEvents } from '@/common/windowEvents';
 import type { ImageToolRequest } from '@/generation/commands/events';
 import './events';
 import { repeatImageToolRun, startImageToolRun } from './imageToolRun';
-import { type ImageTool, imageTools, type ToolPicture } from './records';
-
-const labels = Object.values(imageTools).map(({ label }) => label);
+import { type ImageTool, isMadeByImageTool, type ToolPicture } from './records';
 
 interface AnyRequest extends Omit<ImageToolRequest, 'extraImages'> {
   extraImages?: ToolPicture[];
@@ -35,10 +32,7 @@ export function startPictureRuns(): () => void {
     registerNodeParts({
       retries: {
         imageTool: {
-          // Also applies to runs whose record couldn't be stored: their prompt alone would mean nothing to a model.
-          // A preset may have a tool's name. Its runs also have its id.
-          appliesTo: ({ imageToolRun, viewMode, viewModeName }: CanvasNodeData) =>
-            imageToolRun !== undefined || (!viewMode && labels.some(label => label === viewModeName)),
+          appliesTo: isMadeByImageTool,
           retry: repeatImageToolRun,
           alsoRegenerates: true,
         },
