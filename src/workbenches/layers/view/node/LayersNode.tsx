@@ -50,8 +50,9 @@ function StackBody({ node, stack }: { node: NodeView; stack: LayerStack }) {
   const { id, data, selected, lodActive } = node;
   const isSplitting = stack.status === 'splitting';
   const [isReady, setIsReady] = useState(false);
-  // The layers also stay until the node's picture contains the last change.
-  const isLive = (selected && !lodActive) || isSplitting || (isReady && undrawnLayers(data) !== undefined);
+  // The layers also show until the node's picture contains the last change.
+  const isLive =
+    (selected && !lodActive) || isSplitting || ((selected || isReady) && undrawnLayers(data) !== undefined);
   // Layers that have just arrived from a split still have to load.
   if ((!isLive || isSplitting) && isReady) setIsReady(false);
   // Who pulls at a copy that has just been put there means the whole of it, until he has clicked into it.
@@ -115,7 +116,7 @@ interface LiveLayersProps {
 }
 
 function LiveLayers({ node, stack, isUntouched, onPictureError, onReady }: LiveLayersProps) {
-  const { id, selected, size } = node;
+  const { id, selected, lodActive, size } = node;
   const holder = useMemo(() => layersOfNode(id), [id]);
   const isReadonly = useIsReadonly();
   const selectedId = useSelectedLayer(id);
@@ -128,8 +129,10 @@ function LiveLayers({ node, stack, isUntouched, onPictureError, onReady }: LiveL
     <LayerCanvas
       nodeId={id}
       stack={stack}
-      selectedId={selectedId}
-      isInteractive={selected && stack.status !== 'splitting' && !isReadonly && !hasPendingBox && !isWhole}
+      selectedId={lodActive ? undefined : selectedId}
+      isInteractive={
+        selected && !lodActive && stack.status !== 'splitting' && !isReadonly && !hasPendingBox && !isWhole
+      }
       boxSelect={boxSelect}
       maxEdge={sharpEdge}
       isSmall={edgeOnScreen <= smallPictureSide}
