@@ -22,21 +22,29 @@ export const isOverCuts = (hold: Hold | undefined) =>
 export const isNoise = ({ duration }: TimelineElement, hold: Hold | undefined) =>
   hold !== undefined && !isOverCuts(hold) && duration < LONGEST_EFFECT;
 
-/** The songs of a film in which each chapter has its own: one follows on another, and each begins with a shot. */
+/**
+ * The songs of a film in which each chapter has its own: one follows on another, and each begins with a shot, or a little before that,
+ * over the end of the one before it.
+ */
 export function findChapterSongs(
   { elements }: TimelineTrack,
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): ReadonlySet<TimelineElement> {
   const songs = sortElements([...sounds].filter(isSong));
-  const followsOn = (song: TimelineElement, at: number) => {
-    const last = songs[at - 1];
-    return !last || elementEnd(last) - song.startTime <= LONGEST_TRANSITION;
-  };
+  function isOfChapter(song: TimelineElement, at: number): boolean {
+    const [last, hold] = [songs[at - 1], holds.get(song.id)];
+    const together = last ? overlap(last, song) : 0;
+    if (together > LONGEST_TRANSITION) return false;
+    if (beginsWithShot(song, hold, elements)) return true;
+    // The one before ends where the chapter begins. Once an edit has parted the two, its own hold still tells it.
+    const isOverEnd =
+      last && together > 0 && beginsWithShot({ ...song, startTime: elementEnd(last) }, undefined, elements);
+    const lead = hold === song.hold ? hold?.laid?.lead : undefined;
+    return isOverEnd || (lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION);
+  }
   const areOfChapters =
-    songs.length > 1 &&
-    songs.every((song, at) => followsOn(song, at) && beginsWithShot(song, holds.get(song.id), elements)) &&
-    songs.some(song => !isNoise(song, holds.get(song.id)));
+    songs.length > 1 && songs.every(isOfChapter) && songs.some(song => !isNoise(song, holds.get(song.id)));
   return new Set(areOfChapters ? songs : []);
 }
 

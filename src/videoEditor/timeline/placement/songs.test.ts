@@ -149,6 +149,19 @@ test.each<[string, number, string[], ...Edit[]]>([
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 
+test('a song that begins a second before its chapter, over the end of another one, goes with it at each edit', () => {
+  for (const id of ['one', 'two']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const editor = openCut({
+    main: inRow(videoClip, 5, ...'abcdef'),
+    audio: [
+      track('songs', [audioClip('one', { mediaId: 'one', length: 15 })]),
+      track('others', [audioClip('two', { mediaId: 'two', at: 14, length: 16 })]),
+    ],
+  });
+  for (const edit of [add('new', 5), add('newer', 5)]) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['one 0-15', 'two 20-36']);
+});
+
 test('songs under a long talk stay joined when a pause is cut out of it', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const songs = inRow(audioClip, 40, 'first', 'second');
