@@ -231,6 +231,7 @@ export function VoiceCloneStage({ active, cloning, failure = null, ...footer }: 
             开始录制
           </Button>
         </div>
+        {footer.submitNotice && <p className="cx-note">{footer.submitNotice}</p>}
       </>
     );
   }
