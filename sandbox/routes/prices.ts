@@ -73,16 +73,13 @@ const presenters = [
   { model_name: klingLipSyncModels.lipsync, display_name: '对口型', ...priced('秒', 0.06) },
 ].map(line => ({ ...line, category: categories.VIDEO, currency: '¥' }));
 
-/** Speech recognition, priced by the piece of sound that is sent. */
-const listener = {
-  model_name: 'whisper-large',
-  display_name: '语音识别',
-  category: categories.AUDIO,
-  currency: '¥',
-  ...priced('次', 0.02),
-};
+/** Speech recognition, priced by the piece of sound that is sent, and voices that are made of their description. */
+const voices = [
+  { model_name: 'whisper-large', display_name: '语音识别', ...priced('次', 0.02) },
+  { model_name: 'seed-voice-design', display_name: '音色设计', ...priced('次', 0.2) },
+].map(line => ({ ...line, category: categories.AUDIO, currency: '¥' }));
 
-const data = [...models, ...texts, ...presenters, ...songs, listener];
+const data = [...models, ...texts, ...presenters, ...songs, ...voices];
 
 const recommend = {
   enabled: true,

@@ -20,7 +20,9 @@ import { type MadeVoice, madeVoice } from '../voiceOrders';
 import {
   checkVoiceDesign,
   defaultPreviewText,
+  designModel,
   usedUpCode,
+  type VoiceDesignParams,
   type VoiceDesignResult,
   voiceDesignRequest,
 } from './voiceDesignRequest';
@@ -56,6 +58,13 @@ const lengthParam = (prompt: string) => `描述：${[...prompt].length} 字`;
 
 /** The slot that the back end has reserved for designed voices; empty without one. */
 export const voiceSlot = (): string => getCurrentConfigs()['tts.seedAudio.voiceDesign.speakerId'].trim();
+
+export const seedParams = ({ voicePrompt, previewText } = designDocument.read()): VoiceDesignParams => ({
+  speakerId: voiceSlot(),
+  textPrompt: voicePrompt,
+  previewText,
+  language: 0,
+});
 
 /** The voice exists whatever becomes of its sound. */
 const storeDemo = (address: string) =>
@@ -112,8 +121,7 @@ const mayReplace = (name: string) =>
 
 /** Lets the gateway make the voice. It ends, and the voice is kept, also when the editor closes. */
 export async function designSeedVoice(): Promise<void> {
-  const { voicePrompt, previewText } = designDocument.read();
-  const params = { speakerId: voiceSlot(), textPrompt: voicePrompt, previewText, language: 0 };
+  const params = seedParams();
   const problem = checkVoiceDesign(params);
   const replaced = loadMyVoices().find(({ id }) => id === params.speakerId);
   if (problem) seedDesignRun.fail(problem);
@@ -123,11 +131,11 @@ export async function designSeedVoice(): Promise<void> {
         orders.order(seedVoiceOrder, {
           wish: wishOf(params),
           send: ({ apiEndpoint: baseUrl, apiKey, order }) =>
-            runTrackedSpeechTask('voice-design', 'seed-voice-design', () =>
+            runTrackedSpeechTask('voice-design', designModel, () =>
               voiceDesignRequest({ baseUrl, apiKey, order, params }),
             ),
         }),
-      error => describeSeedFailure(error, voicePrompt),
+      error => describeSeedFailure(error, params.textPrompt),
     );
 }
 

@@ -1,4 +1,6 @@
+import { getParloApiKey } from '@/account/apiConfig';
 import { characterCount } from '@/common/characters';
+import type { QuoteItem } from '@/generation/prices/quotes/records';
 import { upstreamName } from '@/models/contract/upstreamName';
 import { firstNumber, firstText } from '@/models/tasks/readFields';
 import { markOutcomeUnknown } from '@/models/transport/deliveryOutcome';
@@ -48,6 +50,23 @@ export function checkVoiceDesign({
   return rules.find(([isBroken]) => isBroken)?.[1];
 }
 
+export const designModel = 'seed-voice-design';
+const designPath = '/v1/audio/voice_design';
+
+const designBody = ({ speakerId, textPrompt, previewText, language }: VoiceDesignParams) => ({
+  model: upstreamName(designModel),
+  speaker_id: speakerId.trim(),
+  text: previewText.trim() || defaultPreviewText,
+  prompt: { text_prompt: textPrompt.trim() },
+  language,
+});
+
+export function designQuote(params: VoiceDesignParams): QuoteItem | undefined {
+  if (!getParloApiKey() || checkVoiceDesign(params)) return undefined;
+  const request = { path: designPath, method: 'POST' as const, body: designBody(params) };
+  return { modelId: designModel, request, multiplier: 1, unit: '次' };
+}
+
 /** A slot's designs are used up. */
 export const usedUpCode = 45001123;
 
@@ -81,17 +100,10 @@ export async function voiceDesignRequest({
 }): Promise<VoiceDesignResult> {
   const problem = checkVoiceDesign(params);
   if (problem) throw new Error(problem);
-  const { speakerId, textPrompt, previewText, language } = params;
   const reply: GatewayReply = await postPaid(
-    `${baseUrl.replace(/\/+$/, '')}/v1/audio/voice_design`,
+    `${baseUrl.replace(/\/+$/, '')}${designPath}`,
     { apiKey, order },
-    {
-      model: upstreamName('seed-voice-design'),
-      speaker_id: speakerId.trim(),
-      text: previewText.trim() || defaultPreviewText,
-      prompt: { text_prompt: textPrompt.trim() },
-      language,
-    },
+    designBody(params),
   ).catch(error => {
     throw designFailure(error);
   });
@@ -101,7 +113,7 @@ export async function voiceDesignRequest({
     throw new Error(said ?? `音色设计未成功（状态 ${status ?? '未知'}），请重试`);
   }
   return {
-    speakerId: firstText(reply, ['speaker_id']) ?? speakerId.trim(),
+    speakerId: firstText(reply, ['speaker_id']) ?? params.speakerId.trim(),
     outcome: status === 1 ? 'training' : 'success',
     demoAudio: firstText(reply, ['demo_audio']),
     availableTrainingTimes: firstNumber(reply, ['available_training_times']),
