@@ -2,7 +2,7 @@ import { together } from '@/common/together';
 import type { EditorCore } from '../core/EditorCore';
 import { useTimelineSettingsStore } from '../core/stores/timelineSettingsStore';
 import { type ElementRef, elementEnd, isMediaBacked, sameElementRef } from '../model/elements';
-import { mediaTimeFromFrames } from '../model/frames';
+import { frameDuration, mediaTimeFromFrames } from '../model/frames';
 import { type MediaTime, mediaTimeFromSeconds, ZERO_TIME } from '../model/time';
 import { getElementsAtTime, listElements } from '../model/tracks';
 import { canToggleSourceAudio } from '../timeline/edits/sourceAudio';
@@ -56,8 +56,12 @@ function seekToEditPoint(editor: EditorCore, direction: 1 | -1): void {
 function split(editor: EditorCore, retainSide: RetainSide): ElementRef[] {
   const tracks = editor.timeline.getTracks();
   if (!tracks) return [];
-  const splitTime = editor.playback.getCurrentTime();
-  const underPlayhead = getElementsAtTime(tracks, splitTime);
+  const now = editor.playback.getCurrentTime();
+  const underPlayhead = getElementsAtTime(tracks, now);
+  // The playhead stands on whole frames, and shots seldom begin with one: on the first frame of a shot, its edge is meant.
+  const frame = frameDuration(editor.project.getActive().settings.fps);
+  const shot = tracks.main.elements.find(({ startTime }) => startTime <= now && now - startTime < frame);
+  const splitTime = shot?.startTime ?? now;
   const selected = editor.selection.getSelectedElements();
   const [chosen = underPlayhead] = [
     underPlayhead.filter(ref => selected.some(other => sameElementRef(ref, other))),

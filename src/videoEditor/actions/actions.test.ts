@@ -75,6 +75,19 @@ test('cutting a side off without a selection leaves the music under a film whole
   expect(editor.command.canRedo()).toBe(true);
 });
 
+test('a song that is cut at the border of two shots ends with the first one, though the playhead stands on whole frames', () => {
+  const border = 5.01;
+  const editor = openCut({
+    main: [videoClip('a', { length: border }), videoClip('b', { at: border })],
+    audio: [track('music', [audioClip('m', { length: 8 })])],
+  });
+  onTestFinished(bindEditorActions(editor));
+  editor.playback.seek({ time: seconds(5 + 1 / 30) });
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'music', elementId: 'm' }] });
+  invokeAction('split-right');
+  expect(tracksOf(editor).audio.map(spans)).toEqual([['m 0-5.01']]);
+});
+
 test.each([5, 5 - 1 / 30])(
   'a talking clip that is cut out and pasted at the end of the film, %d s, keeps its captions',
   at => {
