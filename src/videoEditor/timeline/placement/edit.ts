@@ -1,0 +1,115 @@
+import { isSpokenCaption } from '../../model/captions';
+import type { Hold, TimelineElement } from '../../model/elements';
+import type { MediaAsset } from '../../model/media';
+import type { CanvasSize } from '../../model/project';
+import { listElements, type SceneTracks } from '../../model/tracks';
+import { findHolds } from './findHolds';
+import { followGaps } from './gaps';
+import { findWrittenSpeeches } from './handwritten';
+import { carrierOf, groupTakes, isUnder, shotsOf, type Takes, takeOf, wordsOf } from './holds';
+import { byId, startsOf } from './mainTrack';
+import { findChapterSongs, findFirstSongs, holdFirstChapter, pastesSong } from './overCuts';
+import { speakersOnce } from './speakers';
+import { findWholeSounds } from './wholeSounds';
+
+export interface MagnetRules {
+  linkageEnabled: boolean;
+  /** The magnet is on unless this says false. Without it the clips stay where the edit left them, also with gaps. */
+  mainTrackMagnetEnabled?: boolean;
+  /** The assets tell which films can be heard. */
+  mediaAssets?: readonly MediaAsset[];
+  canvasSize: CanvasSize;
+}
+
+type ElementsById = ReadonlyMap<string, TimelineElement>;
+
+/** What each element lay on before an edit, and which sounds go as one, or with others. */
+function findHeld(
+  before: SceneTracks,
+  after: SceneTracks,
+  elementsBefore: ElementsById,
+  { linkageEnabled, mediaAssets }: MagnetRules,
+) {
+  const soundsAfter = startsOf(after.audio.flatMap(({ elements }) => elements));
+  const isLeaving = ({ id, type, startTime }: TimelineElement) =>
+    type === 'audio' && soundsAfter.get(id) !== startTime;
+  const holds = findHolds(before, mediaAssets ?? [], isLeaving);
+  // What is left of a caption that the edit itself has cut is a whole one.
+  for (const { id, duration } of after.overlay.flatMap(({ elements }) => elements.filter(isSpokenCaption))) {
+    const hold = holds.get(id);
+    if (hold && elementsBefore.get(id)?.duration !== duration)
+      holds.set(id, { ...hold, length: duration, shared: undefined });
+  }
+  const wholes = findWholeSounds(before, isLeaving);
+  // Songs that follow on others go with those, and not with a shot, as long as these are there.
+  const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
+  const isRearranged = linkageEnabled && pastesSong(elementsBefore, after);
+  const chapterSongs = findChapterSongs(before.main, staying, holds);
+  const firstSongs: ElementsById =
+    isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds);
+  for (const id of firstSongs.keys()) holds.delete(id);
+  for (const [id, hold] of holdFirstChapter(before.main, chapterSongs, holds)) holds.set(id, hold);
+  return { holdsBefore: holds, wholes, staying, isRearranged, chapterSongs, firstSongs };
+}
+
+export type Edit = ReturnType<typeof readEdit>;
+
+/** What an edit has moved, deleted and left, asked once. `packed` is `after` with its main track packed. */
+export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTracks>, rules: MagnetRules) {
+  const { before, after, packed } = tracks;
+  const { mediaAssets = [] } = rules;
+  const elementsBefore = byId(listElements(before).map(({ element }) => element));
+  const isMoved = ({ id, startTime }: TimelineElement) => elementsBefore.get(id)?.startTime !== startTime;
+  const held = findHeld(before, after, elementsBefore, rules);
+  const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
+  const writtenFor = findWrittenSpeeches(after, element => !isMoved(element), speakersBefore);
+  /** Such captions are nothing of the shots over which they come to lie. */
+  const holdsOnShots = new Map([...held.holdsBefore].filter(([id]) => !writtenFor.has(id)));
+  const places = followGaps(tracks, holdsOnShots);
+
+  const { away: awayBefore = [] } = after.main;
+  const wasAway = new Set(awayBefore.map(({ element }) => element));
+  const { gaps: gapsBefore = [] } = before.main;
+  const gapTakes = groupTakes(gapsBefore);
+  const shotTakes = groupTakes(shotsOf(packed));
+  const heldTakes = new Set([...holdsOnShots.values()].map(hold => hold?.take));
+  /** The shot or sound on which an element lay, and the one that has its place now. */
+  function findCarriers(element: TimelineElement, hold: Hold, takesBefore: Takes) {
+    const isAway = wasAway.has(element);
+    // Recognised times are rounded: the piece under a caption says it, also where it begins a little before that.
+    const said =
+      isSpokenCaption(element) &&
+      !isAway &&
+      takesBefore.get(hold.take)?.find(piece => isUnder(piece, element));
+    const shot = said || carrierOf(hold, isAway ? gapTakes : takesBefore);
+    const heir = shot && places.heirs.get(shot.id);
+    if (!heir || heir.id === shot.id) return { shot, heir };
+    // Captions that have gone with their shot don't come back on one that has its own things, nor does what was said in a part cut out
+    // of a film.
+    const isCutOut = hold.isHeard && shotTakes.has(takeOf(shot));
+    return { shot, heir: isCutOut || (isAway && heldTakes.has(takeOf(heir))) ? undefined : heir };
+  }
+
+  return {
+    ...tracks,
+    ...rules,
+    ...held,
+    ...places,
+    mediaAssets,
+    elementsBefore,
+    isMoved,
+    speakersBefore,
+    writtenFor,
+    awayBefore,
+    wasAway,
+    shotTakes,
+    /** The shots before and now, with the places of deleted ones. */
+    takes: [groupTakes(shotsOf(before), gapsBefore), groupTakes(shotsOf(packed), places.gaps)] as const,
+    findCarriers,
+    /** By the ids of elements, what they lie on now. Whoever puts one elsewhere notes it here. */
+    holds: new Map(held.holdsBefore),
+    /** What an element lay on, or did until it went away. */
+    holdOf: (element: TimelineElement) =>
+      wasAway.has(element) ? wordsOf(element.hold) : held.holdsBefore.get(element.id),
+  };
+}

@@ -1,0 +1,122 @@
+import { isCaption, isSpokenCaption } from '../../model/captions';
+import type { TimelineElement } from '../../model/elements';
+import type { SceneTracks, TimelineTrack } from '../../model/tracks';
+import { type Away, addAway, followLostWords } from './away';
+import type { Edit } from './edit';
+import { followBlock, placeOnHeir, put } from './followShots';
+import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf } from './holds';
+import { startAt, startsOf } from './mainTrack';
+import { displace, sharePauses } from './overlaps';
+import { speakersOnce } from './speakers';
+import { findsSpeech, listOutdated } from './speeches';
+import { isWrittenOver, listShownTexts } from './standClear';
+
+/** Whether the words of which a caption was left are heard again: they were cut out and pasted, or drawn out. */
+function hasWordsBack({ hold, ...caption }: TimelineElement, before: Takes, now: Takes): boolean {
+  const words = wordsOf(hold);
+  return (
+    words !== undefined && !placeOf(caption, words, before) && placeOf(caption, words, now) !== undefined
+  );
+}
+
+/** The captions go with their voices, once pictures and sounds are in their places. Answers also which are away now. */
+export function settleCaptions(
+  edit: Edit,
+  onShot: (element: TimelineElement) => readonly TimelineElement[],
+  settled: SceneTracks,
+): { overlay: TimelineTrack[]; away: Away } {
+  const { before, after, awayBefore, wasAway, holds, isMoved, mediaAssets } = edit;
+  const speakersNow = speakersOnce({ tracks: settled, mediaAssets });
+  const isSpokenOver = (caption: TimelineElement) => findsSpeech(speakersNow(), mediaAssets)(caption);
+  const isLocked = (trackId: string) => after.overlay.some(({ id, locked }) => locked && id === trackId);
+  const away = awayBefore.filter(({ track }) => isLocked(track.id));
+  const texts = addAway(
+    settled.overlay,
+    awayBefore.filter(item => !away.includes(item)),
+  );
+  /** Captions whose speech was deleted, by their ids. */
+  const left = new Set([...edit.holdsBefore].flatMap(([id, hold]) => (hold?.words ? id : [])));
+  const isLeft = ({ id }: TimelineElement) => left.has(id);
+  const loseWords = followLostWords(edit, { left, away }, onShot, isSpokenOver);
+
+  const soundsAndShots = (tracks: SceneTracks) =>
+    [...tracks.audio, tracks.main].flatMap(({ elements }) => elements);
+  // A speech that comes with its shot may have to wait.
+  const followAlong = followBlock(edit, soundsAndShots(after), soundsAndShots(settled));
+  const voices = [groupTakes(voicesOf(before)), groupTakes(voicesOf(settled))] as const;
+
+  function settleSpoken(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
+    const isAway = wasAway.has(caption);
+    if (!isAway && isMoved(caption)) return [followAlong(caption)];
+    const isStored = isAway || hasWordsBack(caption, ...voices);
+    if (isStored) left.delete(caption.id);
+    const hold = isStored ? wordsOf(caption.hold) : edit.holdsBefore.get(caption.id);
+    // Words go with their voice, whatever is linked.
+    if (!hold?.take || !(edit.linkageEnabled || isAway || !hold.words)) return [caption];
+
+    const [voicesBefore, voicesNow] = voices;
+    const onHeir = placeOnHeir(caption, hold, edit.findCarriers(caption, hold, voicesBefore));
+    if (onHeir) return put(edit, caption, onHeir);
+    const place = placeOf(caption, hold, voicesNow);
+    if (!place) return loseWords(caption, track, hold, voices);
+    if (isSamePlace(place, placeOf(caption, hold, voicesBefore)))
+      return put(edit, caption, { ...caption, hold });
+    // A caption that the edit has cut doesn't get the length of all its words again.
+    const isCut = !isAway && edit.elementsBefore.get(caption.id)?.duration !== caption.duration;
+    const { duration } = isCut ? caption : place;
+    return put(edit, caption, { ...place, duration, hold: { ...hold, shared: undefined } });
+  }
+
+  const soundsNow = startsOf(settled.audio.flatMap(({ elements }) => elements));
+  /** A caption that was written by hand goes with its speech, and without one with its shot. */
+  function settleHandwritten(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
+    const speech = edit.writtenFor.get(caption.id);
+    if (speech) {
+      const by = (soundsNow.get(speech.id) ?? speech.startTime) - speech.startTime;
+      return [startAt(caption, Math.max(0, caption.startTime + by))];
+    }
+    if (isMoved(caption) && !wasAway.has(caption)) return [followAlong(caption)];
+    const found = onShot(caption);
+    const hold = edit.holdOf(caption);
+    return found.length > 0 || !hold ? found : loseWords(caption, track, hold, edit.takes);
+  }
+
+  const isFaint = ({ id }: TimelineElement) =>
+    speakersNow().some(speaker => speaker.isFaint && takeOf(speaker.clip) === holds.get(id)?.take);
+  const shown = new Set(listShownTexts({ overlay: texts }).map(({ id }) => id));
+  /** What is sung in the background is only read where no clear voice speaks. */
+  const givesWay = (caption: TimelineElement, other: TimelineElement) =>
+    shown.has(other.id) &&
+    isFaint(caption) &&
+    !isFaint(other) &&
+    isWrittenOver(caption, other, edit.canvasSize);
+
+  /** Captions that have to make room for others are shortened, or away. */
+  function makeRoom(captions: readonly TimelineElement[]) {
+    const speechOf = ({ id }: TimelineElement) => wordsOf(holds.get(id))?.take;
+    const outdated = listOutdated(captions.filter(isLeft), edit.packed.main.elements, speechOf, isSpokenOver);
+    const current = captions.filter(caption => !outdated.has(caption));
+    const shared = sharePauses(current, isLeft, givesWay, holds, edit.elementsBefore);
+    for (const caption of outdated) shared.set(caption, undefined);
+    for (const [caption, room] of shared) {
+      const hold = wordsOf(holds.get(caption.id));
+      const isIt = ({ id }: TimelineElement) => id === caption.id;
+      const track =
+        after.overlay.find(({ elements }) => elements.some(isIt)) ??
+        awayBefore.find(({ element }) => isIt(element))?.track;
+      // The speech may only have been cut out, and be pasted next.
+      if (track && !room) away.push({ element: { ...caption, hold }, track: { ...track, elements: [] } });
+    }
+    return shared;
+  }
+
+  const overlay = displace(
+    texts,
+    (element, track) => {
+      if (!isCaption(element)) return [element];
+      return isSpokenCaption(element) ? settleSpoken(element, track) : settleHandwritten(element, track);
+    },
+    makeRoom,
+  );
+  return { overlay, away };
+}

@@ -1,0 +1,55 @@
+import type { TimelineElement } from '../../model/elements';
+import { listTracks, type TimelineTrack } from '../../model/tracks';
+import type { Edit } from './edit';
+import { followFittedShot } from './fittedShots';
+import { shotsOf } from './holds';
+import { startAt } from './mainTrack';
+import { displace } from './overlaps';
+import { followFilms } from './separatedSound';
+import { takeTurns } from './turns';
+import { holdOfPiece } from './wholeSounds';
+
+/** The sounds go with the films out of which they were taken, or else with what they lie on, one speech after the other. */
+export function settleSounds(
+  edit: Edit,
+  onShot: (sound: TimelineElement) => readonly TimelineElement[],
+  pictures: readonly TimelineTrack[],
+): TimelineTrack[] {
+  const { before, after, packed, linkageEnabled, wholes, holds } = edit;
+  const isStaying = (sound: TimelineElement) => onShot(sound)[0]?.startTime === sound.startTime;
+  const mostMoved = followFittedShot(before.main, packed.main, edit.staying, edit.holdsBefore, isStaying);
+  /** A sound that was cut goes as one. A piece that the edit itself moves goes alone. */
+  function settleSound(sound: TimelineElement): readonly TimelineElement[] {
+    const whole = wholes.get(sound.id);
+    if (!whole || edit.isMoved(sound)) return onShot(sound);
+    const [now = whole] = onShot(whole);
+    const hold = holdOfPiece(holds.get(whole.id), sound, whole);
+    const most = mostMoved.get(whole.id);
+    // One that stays behind another speech is at its place, and waits no more.
+    holds.set(sound.id, hold && most !== undefined ? { ...hold, late: 0 } : hold);
+    const by = Math.min(now.startTime - whole.startTime, most ?? Infinity);
+    return [startAt(sound, sound.startTime + by)];
+  }
+  if (!linkageEnabled) return displace(after.audio, settleSound);
+
+  const followFilm = followFilms({
+    before: listTracks(before),
+    edited: listTracks(after),
+    packed: [...pictures, packed.main],
+  });
+  return displace(
+    after.audio,
+    sound => followFilm(sound) ?? settleSound(sound),
+    sounds =>
+      takeTurns(sounds, {
+        before: edit.elementsBefore,
+        edited: after.audio,
+        holds,
+        wholes,
+        chapterSongs: edit.chapterSongs,
+        main: after.main.elements,
+        shots: shotsOf(packed),
+        gaps: edit.gaps,
+      }),
+  );
+}
