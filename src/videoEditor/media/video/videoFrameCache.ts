@@ -44,8 +44,11 @@ export class VideoFrameCache {
   private decodeMaxWidth: number | null = null;
   private restTimer?: ReturnType<typeof setTimeout>;
 
-  /** Rejects when the file can't be opened. Null for a frame that can't be decoded. */
-  getFrameAt({ mediaId: key, file, time }: FrameRequest): Promise<DecodedFrame | null> {
+  /**
+   * Rejects when the file can't be opened. Null for a frame that can't be decoded, and undefined where none is at hand for
+   * a request that was overtaken or whose decoder was released.
+   */
+  getFrameAt({ mediaId: key, file, time }: FrameRequest): Promise<DecodedFrame | null | undefined> {
     this.takeStandbyIfNearer(key, time);
     const entry = this.entries.get(key) ?? this.open(key, file);
     entry.time = time;
@@ -54,7 +57,7 @@ export class VideoFrameCache {
       try {
         const decoder = await entry.opening;
         const isOvertaken = entry.waiting > 1;
-        if (isOvertaken || entry.isReleased) return decoder.currentFrame;
+        if (isOvertaken || entry.isReleased) return decoder.currentFrame ?? undefined;
         return await this.decode(decoder, time, () => entry.isReleased);
       } finally {
         entry.waiting--;
@@ -185,7 +188,7 @@ export class VideoFrameCache {
         return decoder.resolveFrame(time);
       });
     } catch (cause) {
-      if (isReleased()) return null;
+      if (isReleased()) return undefined;
       editorLog.warn('Failed to seek video:', cause);
       return null;
     }

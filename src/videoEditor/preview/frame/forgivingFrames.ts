@@ -24,9 +24,7 @@ export function forgivingFrames(frames: FrameSource, media: Pick<MediaManager, '
       if (performance.now() - (failedAt.get(file) ?? Number.NEGATIVE_INFINITY) < RETRY_AFTER_MS) return null;
       try {
         const frame = await frames.getFrameAt(request);
-        if (frame || told.has(file)) return frame;
-        // A decoder that was released meanwhile has no frame either.
-        return (await frames.getFrameAt(request)) ?? tell(file, '文件不完整或已损坏，部分画面无法显示。');
+        return frame === null ? tell(file, '文件不完整或已损坏，部分画面无法显示。') : frame;
       } catch {
         failedAt.set(file, performance.now());
         return tell(file, '文件已损坏或编码格式不受支持，预览已跳过该片段。请转为 H.264 MP4 后重新导入。');

@@ -11,6 +11,8 @@ import { mediaTimeToSeconds } from '../../model/time';
 import { CanvasRenderer } from '../../render/CanvasRenderer';
 import { Compositor } from '../../render/compositor/Compositor';
 import type { BackendKind } from '../../render/compositor/records';
+import { useToasts } from '../../ui/toast';
+import { forgivingFrames } from './forgivingFrames';
 import { createRenderStep } from './renderStep';
 
 const range = (from: number, to: number) =>
@@ -291,3 +293,12 @@ test('the playhead stays with the sound when the speakers keep another time than
   const [median = 1] = leads.sort((a, b) => a - b).slice(4);
   expect(Math.abs(median)).toBeLessThan(1 / 60);
 }, 30_000);
+
+test('a good film that is asked for another frame while it opens is not called damaged', async () => {
+  onTestFinished(() => videoFrameCache.clearAll());
+  const getAssets = () => [mediaAsset('film', { file: film })];
+  const frames = forgivingFrames(videoFrameCache, { getAssets });
+  const asked = [0, 1, 2].map(time => frames.getFrameAt({ mediaId: 'film', file: film, time }));
+  expect((await Promise.all(asked)).at(-1)).toMatchObject({ timestamp: 2 });
+  expect(useToasts.getState().toasts).toEqual([]);
+});
