@@ -10,7 +10,15 @@ import type { FrameRate } from '../../model/frames';
 import { clamp } from '../../model/numbers';
 import type { MediaTime } from '../../model/time';
 import { computeTracksDuration, type SceneTracks } from '../../model/tracks';
-import { HEADER_HEIGHT, layoutRows, type Row, rowAtY, TRACKS_TOP_OFFSET, tracksContentHeight } from './rows';
+import {
+  HEADER_HEIGHT,
+  keepPlaces,
+  layoutRows,
+  type Row,
+  rowAtY,
+  TRACKS_TOP_OFFSET,
+  tracksContentHeight,
+} from './rows';
 import {
   clampZoom,
   PLAYHEAD_ANCHOR_THRESHOLD,
@@ -79,8 +87,8 @@ export class TimelineView {
   private duration: MediaTime = 0;
   /** Where the pointer came to on the tracks. Kept while it drags. */
   private pointer?: Point;
-  /** The row under the pointer before the edit that is under way, which may open and close others on its way. */
-  private pointedRow?: Row | null;
+  /** As it was before the edit that is under way, which may open and close rows on its way. */
+  private before?: { rows: readonly Row[]; pointed?: Row };
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
@@ -228,24 +236,26 @@ export class TimelineView {
     this.scrollListeners.call();
   }
 
-  /** An edit may open or close rows over the one at which the user points: he goes on clicking there. */
-  private keepPointedRow(rows: readonly Row[]): void {
-    if (!this.viewport || tracksContentHeight(rows) === tracksContentHeight(this.state.rows)) return;
-    if (this.pointedRow === undefined) {
-      queueMicrotask(() => (this.pointedRow = undefined));
+  /** An edit may open or close rows around the one at which the user points: he goes on clicking there. */
+  private keepRows(rows: Row[], isEdited: boolean): Row[] {
+    if (!this.viewport || !this.pointer) return rows;
+    if (!this.before) {
+      queueMicrotask(() => (this.before = undefined));
       // Not under the cover of a drag.
-      const pointer = this.viewport.matches(':hover') && this.pointer;
-      this.pointedRow = (pointer && rowAtY(this.state.rows, this.contentPoint(pointer).y)?.row) || null;
+      const y = this.viewport.matches(':hover') ? this.contentPoint(this.pointer).y : -1;
+      this.before = { rows: this.state.rows, pointed: rowAtY(this.state.rows, y)?.row };
     }
-    const before = this.pointedRow;
-    const now = rows.find(({ track }) => track.id === before?.track.id);
-    const by = before && now ? now.top - before.top : 0;
-    this.scrollRowsTo(Math.max(0, this.viewport.scrollTop + by));
+    const { pointed } = this.before;
+    const kept = isEdited ? keepPlaces(rows, this.before.rows) : rows;
+    const now = kept.find(({ track }) => track.id === pointed?.track.id);
+    const by = pointed && now ? now.top - pointed.top : 0;
+    if (tracksContentHeight(kept) !== tracksContentHeight(this.state.rows))
+      this.scrollRowsTo(Math.max(0, this.viewport.scrollTop + by));
+    return kept;
   }
 
   /** Once the content is as high as its rows need. */
   private scrollRowsTo(scrollTop: number): void {
-    if (scrollTop === this.box.scrollTop) return;
     this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
     this.store.setState({ reach: { bottom: scrollTop + this.box.height } });
@@ -257,7 +267,8 @@ export class TimelineView {
     if (!row || this.pointer) return;
     const top = TRACKS_TOP_OFFSET + row.top;
     const lowest = top + row.height + HEADER_HEIGHT - this.box.height;
-    this.scrollRowsTo(clamp(this.box.scrollTop, Math.min(lowest, top), top));
+    const scrollTop = clamp(this.box.scrollTop, Math.min(lowest, top), top);
+    if (scrollTop !== this.box.scrollTop) this.scrollRowsTo(scrollTop);
   }
 
   readonly notePointer = ({ clientX, clientY }: Point): void => {
@@ -269,7 +280,8 @@ export class TimelineView {
     if (buttons !== 0) return;
     this.pointer = undefined;
     this.store.setState({ reach: { bottom: 0 } });
-    this.layOut();
+    this.laidOut = {};
+    this.followTracks();
   };
 
   /** Null when nothing snapped, and at the end of the gesture. */
@@ -306,12 +318,13 @@ export class TimelineView {
     const tracks = timeline.getShownTracks();
     const { expandedElementIds } = useTimelineSettingsStore.getState();
     if (!shallow(this.laidOut, { tracks, expandedElementIds })) {
+      // Else keyframe lanes were folded or unfolded.
+      const isEdited = tracks !== this.laidOut.tracks;
       this.laidOut = { tracks, expandedElementIds };
       // Content that shrank under a trim would scroll away under the pointer.
       this.duration = Math.max(timeline.getTotalDuration(), tracks ? computeTracksDuration(tracks) : 0);
       const rows = tracks ? layoutRows(tracks, expandedElementIds) : [];
-      this.keepPointedRow(rows);
-      this.store.setState({ rows });
+      this.store.setState({ rows: this.keepRows(rows, isEdited) });
     }
     this.layOut();
   };

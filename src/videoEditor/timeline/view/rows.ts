@@ -40,6 +40,21 @@ export function layoutRows(tracks: SceneTracks, expandedIds: ReadonlySet<string>
   });
 }
 
+/**
+ * Leaves room where a row has gone, so that the others stand where they did before. A row that has opened takes it: none under
+ * them is pushed down for it.
+ */
+export function keepPlaces(rows: readonly Row[], before: readonly Row[]): Row[] {
+  const tops = new Map(before.map(({ track, top }) => [track.id, top]));
+  const rooms = rows.map(({ track, top }) => (tops.get(track.id) ?? Number.POSITIVE_INFINITY) - top);
+  let room = 0;
+  return rows.map((row, index) => {
+    const free = Math.min(...rooms.slice(index));
+    if (Number.isFinite(free)) room = Math.max(0, free);
+    return { ...row, top: row.top + room };
+  });
+}
+
 export function tracksContentHeight(rows: readonly Row[]): number {
   const last = rows.at(-1);
   return last ? last.top + last.height : 0;
@@ -49,11 +64,11 @@ export function trackRowTop(rows: readonly Row[], index: number): number {
   return rows[index]?.top ?? tracksContentHeight(rows) + TRACK_GAP_PX;
 }
 
-/** A gap belongs to the nearer row. Null over the first row and under the last. */
+/** A gap belongs to the nearer row. Null over the first row, under the last, and in the room that one has left. */
 export function rowAtY(rows: readonly Row[], y: number): { row: Row; trackIndex: number } | null {
   const trackIndex = rows.findIndex(({ top, height }) => y < top + height + TRACK_GAP_PX / 2);
   const row = rows[trackIndex];
-  return row && y >= 0 ? { row, trackIndex } : null;
+  return row && y >= Math.max(0, row.top - TRACK_GAP_PX / 2) ? { row, trackIndex } : null;
 }
 
 /** A block on its way to a new track straddles the gap where that will open. */

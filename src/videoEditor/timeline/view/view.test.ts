@@ -1,7 +1,8 @@
-import { seconds } from '@tests/builders/cut';
+import { sceneTracks, seconds, track } from '@tests/builders/cut';
 import { expect, test } from 'vitest';
 import { frameRateFromNumber } from '../../model/frames';
 import { formatTimecode } from '../../model/timecode';
+import { keepPlaces, layoutRows } from './rows';
 import { listRulerTicks } from './rulerTicks';
 import { MAX_ZOOM, pixelsToTime, timeToPixels } from './scale';
 import { type SnapPoint, snapEdges } from './snapping';
@@ -31,4 +32,15 @@ test.each([
   const snapPoints = [100, 200].map((at): SnapPoint => ({ time: at, type: 'element-start' }));
   const snapped = snapEdges({ edges, delta: 0, snapPoints, maxSnapDistance: 5 });
   expect([snapped.delta, snapped.snapPoint?.time]).toEqual([delta, time]);
+});
+
+test.each([
+  ['a row that goes leaves room', 'ab', ['b'], { b: 32, main: 64 }],
+  ['one that opens takes it', 'b', ['b', 'c'], { b: 0, c: 32, main: 64 }],
+  ['two that change places leave none', 'ab', ['b', 'a'], { b: 0, a: 32, main: 64 }],
+])('places of rows: %s', (_name, before, now, tops) => {
+  const rowsOf = (ids: Iterable<string>) =>
+    layoutRows(sceneTracks({ overlay: [...ids].map(id => track(id, [], { type: 'text' })) }));
+  const rows = keepPlaces(rowsOf(now), keepPlaces(rowsOf(before), rowsOf('ab')));
+  expect(Object.fromEntries(rows.map(({ track: { id }, top }) => [id, top]))).toEqual(tops);
 });

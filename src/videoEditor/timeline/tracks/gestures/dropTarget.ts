@@ -49,7 +49,8 @@ export function computeDropTarget(request: DropRequest): DropTarget {
       return { trackIndex: hit.trackIndex, isNewTrack: false, xPosition: startTime, targetElement };
     }
   }
-  const isAbove = point.y < (hit ? hit.row.top + getTrackHeight(hit.row.track.type) / 2 : 0);
+  const next = rows.findIndex(({ top }) => point.y < top);
+  const isAbove = hit ? point.y < hit.row.top + getTrackHeight(hit.row.track.type) / 2 : next >= 0;
   const placement = resolveTrackPlacement({
     tracks,
     elementType,
@@ -57,7 +58,7 @@ export function computeDropTarget(request: DropRequest): DropTarget {
     timeSpans: [{ startTime, duration: request.elementDuration }],
     strategy: {
       type: 'preferIndex',
-      trackIndex: hit?.trackIndex ?? (isAbove ? 0 : rows.length - 1),
+      trackIndex: hit?.trackIndex ?? (isAbove ? next : rows.length - 1),
       hoverDirection: isAbove ? 'above' : 'below',
       verticalDragDirection: hit && request.verticalDragDirection,
       createNewTrackOnly: !hit,

@@ -1,8 +1,10 @@
-import { audioClip, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import { audioClip, sceneTracks, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { DEFAULT_FPS as fps } from '../../../model/defaults';
 import { listElements, listTracks } from '../../../model/tracks';
+import { keepPlaces, layoutRows } from '../../view/rows';
+import { computeDropTarget } from './dropTarget';
 import { buildMoveGroup, resolveGroupMove } from './groupMove';
 import { collectTrimMembers, computeTrimResult } from './trim';
 
@@ -186,4 +188,21 @@ test('a logo that began between two frames is trimmed to time zero, and to the c
     editor.timeline.updateElements(computeTrimResult({ members, side, deltaTime: seconds(by), fps }));
   }
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['logo 0-2', expect.stringMatching(/^next 2-/)]]);
+});
+
+test('a picture that is let go where a row has just gone, over the main track, gets a new row there', () => {
+  const main = [videoClip('a', { length: 4 })];
+  const before = sceneTracks({ overlay: [track('upper', [videoClip('b', { length: 2 })])], main });
+  const tracks = sceneTracks({ main });
+  const drop = {
+    tracks,
+    zoomLevel: 1,
+    elementType: 'image',
+    elementDuration: seconds(1),
+    startTime: 0,
+  } as const;
+  const rows = keepPlaces(layoutRows(tracks), layoutRows(before));
+  const targetAt = (y: number) =>
+    computeDropTarget({ ...drop, rows, mainTrackMagnet: true, point: { x: 0, y } });
+  expect([20, 80].map(targetAt)).toMatchObject([{ trackIndex: 0, isNewTrack: true }, { isNewTrack: false }]);
 });
