@@ -1,7 +1,7 @@
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
-import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
+import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf, withoutWait } from './holds';
 import {
   beginsWithShot,
   CARELESSNESS,
@@ -23,8 +23,8 @@ export const isNoise = ({ duration }: TimelineElement, hold: Hold | undefined) =
   hold !== undefined && !isOverCuts(hold) && duration < LONGEST_EFFECT;
 
 /**
- * The songs of a film in which each chapter has its own: one follows on another, and each begins with a shot, or a little before that,
- * over the end of the one before it.
+ * The songs of a film in which each chapter has its own: one follows on another, and they begin as near to a shot as a hand lays them.
+ * Up to half of them may have been laid more carelessly.
  */
 export function findChapterSongs(
   { elements }: TimelineTrack,
@@ -32,19 +32,29 @@ export function findChapterSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): ReadonlySet<TimelineElement> {
   const songs = sortElements([...sounds].filter(isSong));
-  function isOfChapter(song: TimelineElement, at: number): boolean {
-    const [last, hold] = [songs[at - 1], holds.get(song.id)];
-    const together = last ? overlap(last, song) : 0;
-    if (together > LONGEST_TRANSITION) return false;
-    if (beginsWithShot(song, hold, elements)) return true;
+  const [, ...others] = songs;
+  const beginsNear = (most?: MediaTime) => (song: TimelineElement, at: number) => {
+    // Of all songs, the one before it.
+    const last = songs[at];
+    const hold = holds.get(song.id);
+    if (!last || overlap(last, song) > LONGEST_TRANSITION) return false;
+    // Behind a whole recording, the next one of a playlist is only near to a shot by chance.
+    const pause = withoutWait(song, hold).startTime - elementEnd(last);
+    const playsOn = !last.trimEnd && Math.abs(pause) < SLIVER;
+    if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
     // The one before ends where the chapter begins. Once an edit has parted the two, its own hold still tells it.
-    const isOverEnd =
-      last && together > 0 && beginsWithShot({ ...song, startTime: elementEnd(last) }, undefined, elements);
+    const end = { ...song, startTime: elementEnd(last) };
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
-    return isOverEnd || (lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION);
-  }
+    return (
+      (overlap(last, song) > 0 && beginsWithShot(end, undefined, elements, SLIVER)) ||
+      (lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION)
+    );
+  };
   const areOfChapters =
-    songs.length > 1 && songs.every(isOfChapter) && songs.some(song => !isNoise(song, holds.get(song.id)));
+    others.length > 0 &&
+    others.every(beginsNear(CARELESSNESS)) &&
+    others.filter(beginsNear()).length * 2 >= others.length &&
+    songs.some(song => !isNoise(song, holds.get(song.id)));
   return new Set(areOfChapters ? songs : []);
 }
 

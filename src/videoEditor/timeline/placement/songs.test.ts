@@ -162,6 +162,70 @@ test('a song that begins a second before its chapter, over the end of another on
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['one 0-15', 'two 20-36']);
 });
 
+const frames = (number: number) => number / 30;
+test.each<[string, string[], [from: number, to: number][], string[]]>([
+  [
+    'are cut off and laid at a click beside the cuts',
+    ['one', 'two', 'three'],
+    [
+      [0, 15 + frames(2)],
+      [15 + frames(2), 30 - frames(1)],
+      [30 - frames(1), 45],
+    ],
+    ['one 0', 'two 18.07', 'three 32.97'],
+  ],
+  [
+    'are the same one, with a little pause',
+    ['one', 'one', 'one'],
+    [
+      [0, 15 - frames(2)],
+      [15 + frames(2), 30 + frames(3)],
+      [30 + frames(1), 45],
+    ],
+    ['one 0', 'one 18.07', 'one 33.03'],
+  ],
+  [
+    'are laid well, but for one',
+    ['one', 'two', 'three'],
+    [
+      [0, 15],
+      [15.8, 30],
+      [30 + frames(2), 45],
+    ],
+    ['one 0', 'two 18.8', 'three 33.07'],
+  ],
+  [
+    'are whole ones in a list, and one happens to begin beside a cut',
+    ['one', 'two'],
+    [
+      [0, 20 + frames(3)],
+      [20 + frames(3), 45],
+    ],
+    ['one 0', 'two 20.1'],
+  ],
+])('songs that %s, when a shot is added', (name, media, times, expected) => {
+  const trimEnd = name.includes('whole') ? 0 : seconds(60);
+  for (const id of media) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const songs = times.map(([at, to], index) =>
+    audioClip(`${index}`, { name: media[index], mediaId: media[index], at, length: to - at, trimEnd }),
+  );
+  const editor = openCut({
+    main: inRow(videoClip, 5, ...'abcdefghi'),
+    audio: [
+      track(
+        'songs',
+        songs.filter((_, at) => at !== 1),
+      ),
+      track('others', songs.slice(1, 2)),
+    ],
+  });
+  add('new', 5)(editor);
+  const all = sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements));
+  expect(all.map(song => `${song.name} ${Math.round((song.startTime / seconds(1)) * 100) / 100}`)).toEqual(
+    expected,
+  );
+});
+
 test('songs under a long talk stay joined when a pause is cut out of it', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const songs = inRow(audioClip, 40, 'first', 'second');

@@ -30,6 +30,9 @@ export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
 /** How far from the beginning of a shot a sound may be dropped that is meant for it. */
 export const CARELESSNESS = TICKS_PER_SECOND;
 
+/** How near to a cut a click on the ruler lands that is meant for it. */
+const NEAR = TICKS_PER_SECOND / 4;
+
 /** The pause between two pieces of a sound may be so long. */
 const LONGEST_BREATH = TICKS_PER_SECOND;
 
@@ -59,9 +62,10 @@ export function beginsWithShot(
   sound: TimelineElement,
   hold: Hold | undefined,
   shots: readonly Place[],
+  most: MediaTime = NEAR,
 ): boolean {
   const { startTime } = withoutWait(sound, hold);
-  return shots.some(shot => Math.abs(shot.startTime - startTime) < SLIVER);
+  return shots.some(shot => Math.abs(shot.startTime - startTime) < most);
 }
 
 /** Whether music was copied with a film, to which the other doesn't belong. */
