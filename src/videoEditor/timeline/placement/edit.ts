@@ -73,7 +73,7 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const gapTakes = groupTakes(gapsBefore);
   const shotTakes = groupTakes(shotsOf(packed));
   const heldTakes = new Set([...holdsOnShots.values()].map(hold => hold?.take));
-  /** The shot or sound on which an element lay, and the one that has its place now. */
+  /** The shot or sound on which an element lay, the one that has its place now, and how long it was there if that is about as long. */
   function findCarriers(element: TimelineElement, hold: Hold, takesBefore: Takes) {
     const isAway = wasAway.has(element);
     // Recognised times are rounded: the piece under a caption says it, also where it begins a little before that.
@@ -83,11 +83,12 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
       takesBefore.get(hold.take)?.find(piece => isUnder(piece, element));
     const shot = said || carrierOf(hold, isAway ? gapTakes : takesBefore);
     const heir = shot && places.heirs.get(shot.id);
-    if (!heir || heir.id === shot.id) return { shot, heir };
+    const length = shot && places.lengths.get(shot.id);
+    if (!heir || heir.id === shot.id) return { shot, heir, length };
     // Captions that have gone with their shot don't come back on one that has its own things, nor does what was said in a part cut out
     // of a film.
     const isCutOut = hold.isHeard && shotTakes.has(takeOf(shot));
-    return { shot, heir: isCutOut || (isAway && heldTakes.has(takeOf(heir))) ? undefined : heir };
+    return { shot, heir: isCutOut || (isAway && heldTakes.has(takeOf(heir))) ? undefined : heir, length };
   }
 
   return {

@@ -13,6 +13,8 @@ import { add, drag, type Edit, onMain, remove, split, trimTail } from '@tests/bu
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import type { TimelineTrack } from '../../model/tracks';
+import { addMedia } from '../edits/addMedia';
 
 test.each<[string, ...Edit[]]>([
   ['deletes the old one, and drags the new one there', remove('b'), add('six', 12), drag('six', 6)],
@@ -169,6 +171,33 @@ test('titles of shots that are deleted together keep their order and distances, 
   drag('b', 12)(editor);
   expect(titles()).toEqual(['of a 1-2', 'of b 10-11', 'of c 4-5', 'of d 7-8']);
 });
+
+test.each([
+  ['a little shorter', 3.6, 3],
+  ['a little longer', 2.4, 3],
+  ['as short', 0.8, 0.8],
+])(
+  'titles of shots that are deleted together begin with their own new ones, which are %s',
+  (_name, length, newLength) => {
+    const starts = [0, 1, 2].map(at => at * length);
+    const shots = starts.map((at, index) => imageClip(`${index}`, { at, length }));
+    const editor = openCut({
+      main: [...shots, imageClip('last', { at: 3 * length })],
+      overlay: [
+        track(
+          'titles',
+          starts.map((at, index) => textClip(`of ${index}`, { at, length: 0.6 })),
+        ),
+      ],
+    });
+    editor.timeline.deleteElements({ elements: shots.map(({ id }) => onMain(id)) });
+    for (const at of [0, 1, 2])
+      addMedia(editor, mediaAsset(`${at}`, { duration: newLength }), seconds(at * newLength));
+    const { main, overlay } = tracksOf(editor);
+    const startsOf = ({ elements }: TimelineTrack) => elements.slice(0, 3).map(({ startTime }) => startTime);
+    expect(overlay.map(startsOf)).toEqual([startsOf(main)]);
+  },
+);
 
 test('without the magnet, each place of shots that are deleted together stays where it was', () => {
   const editor = openCut({

@@ -2,6 +2,7 @@ import { elementEnd, type Hold, sortElements, type TimelineElement } from '../..
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { groupTakes, isBack, momentAt, shotsOf, takeOf, timeOf } from './holds';
+import { CARELESSNESS } from './wholeSounds';
 
 /**
  * Adds the places of the shots that an edit has deleted. Where the film closes up, neighbours leave one place, on which all keeps its
@@ -141,9 +142,21 @@ export function followGaps(
 
   const shots = groupTakes(shotsOf(packed));
   const back = allGaps.filter(gap => isBack(gap, shots));
+  /**
+   * By the ids of places that have new shots, how long the old ones were there. A new one is often a little shorter or longer, and what
+   * lay on the next still begins behind it.
+   */
+  const lengths = new Map<string, MediaTime>();
+  for (const gap of allGaps.filter(({ id }) => heirs.has(id))) {
+    const differenceTo = (length: MediaTime) => Math.abs(length - movedBy(gap));
+    const [nearest] = allGaps
+      .flatMap(({ startTime, trimStart }) => (startTime === gap.startTime && trimStart < 0 ? -trimStart : []))
+      .sort((one, other) => differenceTo(one) - differenceTo(other));
+    if (nearest && differenceTo(nearest) < CARELESSNESS) lengths.set(gap.id, nearest);
+  }
   /** How much of the head of a place is taken: by its new shot, or by neighbours that are back. */
   function takenOf(gap: TimelineElement): MediaTime {
-    if (heirs.has(gap.id)) return movedBy(gap);
+    if (heirs.has(gap.id)) return lengths.get(gap.id) ?? movedBy(gap);
     const neighbours = back.filter(
       ({ startTime, duration }) => startTime === gap.startTime && duration < gap.duration,
     );
@@ -157,5 +170,5 @@ export function followGaps(
   const isSuccessor = (shot: TimelineElement) =>
     !taken.has(shot) && (!startsBefore.has(shot.id) || isLatest(shot));
   const latest = [...arrived.filter(isSuccessor), ...cameLast.filter(shot => taken.has(shot))];
-  return { heirs, gaps, newGaps, latest: latest.map(idOf) };
+  return { heirs, lengths, gaps, newGaps, latest: latest.map(idOf) };
 }
