@@ -21,8 +21,8 @@ export function findLeftOver(
 }
 
 /**
- * What a hand puts into a copied film belongs to that: a shot in the place of one of its own, or before one, and a sound that is heard
- * over no others.
+ * What a hand puts into a copied film belongs to that: a shot in the place of one of its own, before one, or at the end, and a sound
+ * that is heard over no others.
  */
 export function joinCopiedFilm(
   tracks: SceneTracks,
@@ -36,12 +36,14 @@ export function joinCopiedFilm(
   if (!shotsBefore.some(({ filmCopy }) => filmCopy)) return tracks;
   const startsBefore = new Map(listElements(before).map(({ element }) => [element.id, element.startTime]));
   const shots = sortElements(tracks.main.elements);
-  const films = new Map<string | undefined, string | undefined>();
-  for (const [at, { id, take, filmCopy }] of [...shots.entries()].reverse()) {
-    const isNew = !take && !startsBefore.has(id);
-    const old = shotsBefore.find(shot => heirs.get(shot.id)?.id === id);
-    films.set(id, isNew ? (old ? old.filmCopy : films.get(shots[at + 1]?.id)) : filmCopy);
-  }
+  // What is pasted is of its own.
+  const isNew = ({ id, take, filmCopy }: TimelineElement) => !take && !filmCopy && !startsBefore.has(id);
+  const known = shots.filter(shot => !isNew(shot));
+  const findOld = (shot: TimelineElement) =>
+    shotsBefore.find(({ id }) => heirs.get(id)?.id === shot.id) ??
+    known.find(({ startTime }) => startTime > shot.startTime) ??
+    known.at(-1);
+  const films = new Map(shots.map(shot => [shot.id, (isNew(shot) ? findOld(shot) : shot)?.filmCopy]));
   const isPut = ({ id, startTime }: TimelineElement) => startsBefore.get(id) !== startTime;
   const sounds = edited.audio.flatMap(({ elements }) => elements.filter(isPut));
   const laid = new Set(sounds.map(({ id }) => id));

@@ -15,6 +15,7 @@ import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
 import { listElements } from '../../model/tracks';
+import { addMedia } from '../edits/addMedia';
 
 /** To before another shot, or to the end. */
 const drag = (elementId: string, before?: string) => (editor: EditorCore) => {
@@ -286,6 +287,60 @@ test.each<[string, string, ...Edit[]]>([
   editor.clipboard.paste({ time: seconds(23) });
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).join(' ').replaceAll('song ', '')).toBe(expected);
+});
+
+const listCopies = (editor: EditorCore) =>
+  listElements(tracksOf(editor)).filter(({ element }) => element.startTime >= seconds(15));
+const trimNth =
+  (at: number, length: number): Edit =>
+  editor =>
+    trimTail(nth(editor, at), length)(editor);
+
+test.each<[string, string, ...Edit[]]>([
+  [
+    'its copy is copied as well, and gets longer',
+    '0-15 15-30 32-47',
+    ({ clipboard }) => void clipboard.paste({ time: seconds(30) }),
+    trimNth(4, 7),
+  ],
+  [
+    'its copy is dragged to the front, and gets longer',
+    '0-15 17-32',
+    editor => {
+      const moves = listCopies(editor).map(({ track: { id }, element }) => ({
+        elementId: element.id,
+        sourceTrackId: id,
+        targetTrackId: id,
+        newStartTime: element.startTime - seconds(15),
+      }));
+      editor.timeline.moveElements({ moves });
+    },
+    trimNth(0, 7),
+  ],
+  [
+    'its copy gets an end card and longer music, and the first film gets longer',
+    '0-15 17-35',
+    add('card', 30),
+    editor => {
+      const elements = listCopies(editor).filter(({ element }) => element.type === 'audio');
+      editor.timeline.deleteElements({ elements });
+      addMedia(editor, mediaAsset('sound', { name: 'song', type: 'audio', duration: 18 }), seconds(15));
+    },
+    trimNth(0, 7),
+  ],
+])('music that is as long as its film stays with that when %s', (_name, expected, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+    audio: [track('music', [audioClip('song', { length: 15 })])],
+  });
+  editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(15) });
+  for (const edit of edits) edit(editor);
+  const songs = sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements));
+  expect(spans(track('all', songs)).join(' ').replaceAll('song ', '')).toBe(expected);
 });
 
 test('the noise of a copied shot goes with that to the front, under the music of the first film', () => {

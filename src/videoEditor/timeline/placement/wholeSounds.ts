@@ -68,9 +68,8 @@ export function beginsWithShot(
   return shots.some(shot => Math.abs(shot.startTime - startTime) < most);
 }
 
-/** Whether music was copied with a film, to which the other doesn't belong. */
-export const isOfNextFilm = (next: AudioElement, last: AudioElement) =>
-  next.filmCopy !== undefined && next.filmCopy !== last.filmCopy;
+/** Whether one of two songs was copied with a film to which the other doesn't belong. */
+export const isOfNextFilm = (next: AudioElement, last: AudioElement) => next.filmCopy !== last.filmCopy;
 
 /**
  * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that
