@@ -12,6 +12,7 @@ const inBursts = (frequency: number) =>
 
 test.each([
   ['syllables', 600, true],
+  ['whispers', 2500, true],
   ['chirps', 3500, false],
 ])('%s in near silence: speech or not, on whatever channel', async (_name, frequency, isSpeech) => {
   const [sound, hiss] = [inBursts(frequency), inBursts(9000).map(sample => sample / 100)];
