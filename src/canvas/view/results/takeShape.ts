@@ -44,8 +44,10 @@ export function takeShape(id: string, size: Size, { isAwaited = false, isGrid = 
   const before = placeOf(id);
   if (!before) return;
   const hasGrown = size.width > before.width || size.height > before.height;
-  // A result comes unasked: the canvas must not move under the user's hand, nor to a node that he has left.
-  const isWatched = isAwaited && isInView(before) && !isHandOnCanvas();
+  // A result comes unasked: the canvas must not move under the user's hand, nor to a node that he has left. A menu that
+  // closes leaves his hand unseen until it moves, so what he has selected counts, too.
+  const isElsewhere = isHandOnCanvas() || openDocument.selectedNodeIds.some(selected => selected !== id);
+  const isWatched = isAwaited && isInView(before) && !isElsewhere;
 
   const { nodes } = openDocument;
   const sized = mapList(nodes, node => (node.id === id ? withSize(node, size) : node));

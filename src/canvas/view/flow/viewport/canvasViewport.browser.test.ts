@@ -2,13 +2,16 @@ import { node } from '@tests/builders/canvas';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { requestNodeFocus } from '@/canvas/model/commands/nodeFocus';
+import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { startUnasked } from '@/canvas/model/commands/unasked';
+import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasViewport } from '@/canvas/model/records';
 import { sendWindowEvent } from '@/common/windowEvents';
 import { canvasGround, coversCanvas, coversMoved, onCoversMoved } from '@/kit/covers/covers';
+import { takeShape } from '../../results/takeShape';
 import { projection } from '../projection/projection';
 import { leastHeadRoom } from './aroundNode';
 import { startCanvasFocus } from './canvasFocus';
@@ -107,6 +110,20 @@ test('the view follows what comes unasked, but not under the user’s hand', asy
   canvasPointer.current = null;
   add();
   expect(view().y).toBeLessThan(-200);
+});
+
+test('the view follows a result that grows past its edge, but not while another node is selected', async () => {
+  const view = await openView();
+  onTestFinished(startCanvasFocus());
+  onTestFinished(provideShownCanvas(() => ({ clear: canvasViewport.clearView(), covered: [] })));
+  const grow = (selected: string) => {
+    openDocument.setNodes([node('film', {}, { at: [650, 200] }), node('other')]);
+    selectNodes([selected]);
+    takeShape('film', { width: 533, height: 300 }, { isAwaited: true });
+    return view().x;
+  };
+  expect(grow('other')).toBe(0);
+  expect(grow('film')).toBeLessThan(-180);
 });
 
 test.each([
