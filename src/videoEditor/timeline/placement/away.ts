@@ -2,6 +2,7 @@ import { isFromFile } from '../../model/captions';
 import type { Hold, TimelineElement } from '../../model/elements';
 import type { TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
+import type { FollowShot } from './followShots';
 import { carrierOf, isUnder, type Takes, takeOf, wordsOf } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { isOverCuts } from './overCuts';
@@ -27,7 +28,7 @@ export function addAway(tracks: readonly TimelineTrack[], away: Away): TimelineT
 export function followLostWords(
   edit: Edit,
   { left, away }: { left: Set<string>; away: Away },
-  onShot: (sound: TimelineElement) => readonly TimelineElement[],
+  followShot: FollowShot,
   isSpokenOver: (caption: TimelineElement) => boolean,
 ) {
   const { before, packed, holdsBefore, shotTakes, linkageEnabled } = edit;
@@ -35,7 +36,7 @@ export function followLostWords(
   const latestAway = new Set(edit.awayBefore.flatMap(({ element, isLatest }) => (isLatest ? element : [])));
 
   /** Whether a sound under a caption isn't decoded yet, which may say it. */
-  const isAnyoneUnknown = (caption: TimelineElement) =>
+  const mayBeSaid = (caption: TimelineElement) =>
     edit
       .speakersBefore()
       .some(({ clip, isDecoded }) => clip.type === 'audio' && !isDecoded && isUnder(clip, caption));
@@ -46,7 +47,7 @@ export function followLostWords(
     const picture = isOverCuts(holdsBefore.get(voice.id))
       ? before.main.elements.find(clip => isUnder(clip, caption))
       : undefined;
-    const [now] = picture ? packed.main.elements.filter(({ id }) => id === picture.id) : onShot(voice);
+    const [now] = picture ? packed.main.elements.filter(({ id }) => id === picture.id) : followShot(voice);
     return now && { was: picture ?? voice, now };
   }
 
@@ -79,7 +80,7 @@ export function followLostWords(
     const by = heir || !shot ? 0 : (gapStarts.get(shot.id) ?? shot.startTime) - shot.startTime;
     // What was left of a deleted speech only comes back with that.
     const gone = { ...caption, startTime: caption.startTime + by, hold: wordsOf(hold) };
-    if (!isAway && shot?.type === 'image' && isAnyoneUnknown(caption)) return [gone];
+    if (!isAway && shot?.type === 'image' && mayBeSaid(caption)) return [gone];
     away.push({ element: gone, track: { ...track, elements: [] }, isLatest });
     return [];
   };

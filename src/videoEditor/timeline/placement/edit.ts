@@ -54,16 +54,17 @@ function findHeld(
 
 export type Edit = ReturnType<typeof readEdit>;
 
-/** What an edit has moved, deleted and left, asked once. `packed` is `after` with its main track packed. */
+/** What an edit has moved, deleted and left, asked once. `packed` is `after` with its main track packed, while the magnet is on. */
 export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTracks>, rules: MagnetRules) {
   const { before, after, packed } = tracks;
   const { mediaAssets = [] } = rules;
   const elementsBefore = byId(listElements(before).map(({ element }) => element));
+  /** New ones count as moved. */
   const isMoved = ({ id, startTime }: TimelineElement) => elementsBefore.get(id)?.startTime !== startTime;
   const held = findHeld(before, after, elementsBefore, rules);
   const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
   const writtenFor = findWrittenSpeeches(after, element => !isMoved(element), speakersBefore);
-  /** Such captions are nothing of the shots over which they come to lie. */
+  /** Captions that were written for a speech go with that, and not with the shots over which they lie. */
   const holdsOnShots = new Map([...held.holdsBefore].filter(([id]) => !writtenFor.has(id)));
   const places = followGaps(tracks, holdsOnShots);
 

@@ -61,11 +61,14 @@ export function placeOnHeir(
   return { startTime, duration, hold: { ...newHold, tail } };
 }
 
+/** Answers an element at its place now, noted in `holds` with what it lies on there. Nothing for one that goes away. */
+export type FollowShot = (element: TimelineElement) => readonly TimelineElement[];
+
 /**
  * Puts what lies on shots where these have gone. A caption that was written by hand for words which were cut out of their film goes
  * nowhere.
  */
-export function followShots(edit: Edit) {
+export function followShots(edit: Edit): FollowShot {
   const { before, after, packed, shotTakes, linkageEnabled, wholes } = edit;
   const [takesBefore, takes] = edit.takes;
   const followAlong = followBlock(edit, after.main.elements, packed.main.elements);
@@ -81,14 +84,14 @@ export function followShots(edit: Edit) {
     );
   }
 
-  return function settle(element: TimelineElement): readonly TimelineElement[] {
+  return function followShot(element: TimelineElement): readonly TimelineElement[] {
     const isAway = edit.wasAway.has(element);
     if (!isAway && edit.isMoved(element)) return [followAlong(element)];
     const exchangedTo = exchanged.get(element.id);
     if (exchangedTo !== undefined) return [startAt(element, exchangedTo)];
     const first = edit.firstSongs.get(element.id);
     if (first) {
-      const [{ startTime } = first] = settle(first);
+      const [{ startTime } = first] = followShot(first);
       return [startAt(element, Math.max(0, element.startTime + startTime - first.startTime))];
     }
     const hold = edit.holdOf(element);

@@ -71,12 +71,12 @@ export function normalizeMainTrackMagnet({
     return afterTracks;
 
   const edit = readEdit({ before: beforeTracks, after: afterTracks, packed }, options);
-  const onShot = followShots(edit);
+  const followShot = followShots(edit);
   const pictures = displace(afterTracks.overlay, element =>
-    isCaption(element) ? [element] : onShot(element),
+    isCaption(element) ? [element] : followShot(element),
   );
-  const audio = settleSounds(edit, onShot, pictures);
-  const { overlay, away } = settleCaptions(edit, onShot, { ...packed, overlay: pictures, audio });
+  const audio = settleSounds(edit, followShot, pictures);
+  const { overlay, away } = settleCaptions(edit, followShot, { ...packed, overlay: pictures, audio });
   const main = keepOnMain(edit, [...overlay, ...audio], away);
 
   const { heirs, holds } = edit;

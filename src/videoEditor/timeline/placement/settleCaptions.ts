@@ -3,7 +3,7 @@ import type { TimelineElement } from '../../model/elements';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { type Away, addAway, followLostWords } from './away';
 import type { Edit } from './edit';
-import { followBlock, placeOnHeir, put } from './followShots';
+import { type FollowShot, followBlock, placeOnHeir, put } from './followShots';
 import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { displace, sharePauses } from './overlaps';
@@ -22,7 +22,7 @@ function hasWordsBack({ hold, ...caption }: TimelineElement, before: Takes, now:
 /** The captions go with their voices, once pictures and sounds are in their places. Answers also which are away now. */
 export function settleCaptions(
   edit: Edit,
-  onShot: (element: TimelineElement) => readonly TimelineElement[],
+  followShot: FollowShot,
   settled: SceneTracks,
 ): { overlay: TimelineTrack[]; away: Away } {
   const { before, after, awayBefore, wasAway, holds, isMoved, mediaAssets } = edit;
@@ -37,7 +37,7 @@ export function settleCaptions(
   /** Captions whose speech was deleted, by their ids. */
   const left = new Set([...edit.holdsBefore].flatMap(([id, hold]) => (hold?.words ? id : [])));
   const isLeft = ({ id }: TimelineElement) => left.has(id);
-  const loseWords = followLostWords(edit, { left, away }, onShot, isSpokenOver);
+  const loseWords = followLostWords(edit, { left, away }, followShot, isSpokenOver);
 
   const soundsAndShots = (tracks: SceneTracks) =>
     [...tracks.audio, tracks.main].flatMap(({ elements }) => elements);
@@ -76,7 +76,7 @@ export function settleCaptions(
       return [startAt(caption, Math.max(0, caption.startTime + by))];
     }
     if (isMoved(caption) && !wasAway.has(caption)) return [followAlong(caption)];
-    const found = onShot(caption);
+    const found = followShot(caption);
     const hold = edit.holdOf(caption);
     return found.length > 0 || !hold ? found : loseWords(caption, track, hold, edit.takes);
   }

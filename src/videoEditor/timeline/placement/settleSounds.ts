@@ -2,6 +2,7 @@ import type { TimelineElement } from '../../model/elements';
 import { listTracks, type TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
 import { followFittedShot } from './fittedShots';
+import type { FollowShot } from './followShots';
 import { shotsOf } from './holds';
 import { startAt } from './mainTrack';
 import { displace } from './overlaps';
@@ -12,17 +13,17 @@ import { holdOfPiece } from './wholeSounds';
 /** The sounds go with the films out of which they were taken, or else with what they lie on, one speech after the other. */
 export function settleSounds(
   edit: Edit,
-  onShot: (sound: TimelineElement) => readonly TimelineElement[],
+  followShot: FollowShot,
   pictures: readonly TimelineTrack[],
 ): TimelineTrack[] {
   const { before, after, packed, linkageEnabled, wholes, holds } = edit;
-  const isStaying = (sound: TimelineElement) => onShot(sound)[0]?.startTime === sound.startTime;
+  const isStaying = (sound: TimelineElement) => followShot(sound)[0]?.startTime === sound.startTime;
   const mostMoved = followFittedShot(before.main, packed.main, edit.staying, edit.holdsBefore, isStaying);
   /** A sound that was cut goes as one. A piece that the edit itself moves goes alone. */
   function settleSound(sound: TimelineElement): readonly TimelineElement[] {
     const whole = wholes.get(sound.id);
-    if (!whole || edit.isMoved(sound)) return onShot(sound);
-    const [now = whole] = onShot(whole);
+    if (!whole || edit.isMoved(sound)) return followShot(sound);
+    const [now = whole] = followShot(whole);
     const hold = holdOfPiece(holds.get(whole.id), sound, whole);
     const most = mostMoved.get(whole.id);
     // One that stays behind another speech is at its place, and waits no more.
