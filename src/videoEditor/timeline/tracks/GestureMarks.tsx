@@ -1,5 +1,5 @@
 import { MarqueeBox } from '../../ui/selection/MarqueeBox';
-import { getTrackHeight, TRACK_GAP_PX, targetRowTop, trackRowTop } from '../view/rows';
+import { getTrackHeight, newRowCenter, targetRowTop } from '../view/rows';
 import { timeToPixelPosition, timeToPixels } from '../view/scale';
 import { useViewState } from '../view/viewContext';
 import { rowOfTarget } from './gestures/dropTarget';
@@ -43,13 +43,11 @@ export function GestureMarks() {
   const newTrackIndex = useGestureState(state => state.newTrackIndex);
   const bounds = useGestureState(state => state.marquee);
   const newTrackTop = useViewState(({ rows }) =>
-    newTrackIndex === null ? null : trackRowTop(rows, newTrackIndex),
+    newTrackIndex === null ? null : newRowCenter(rows, newTrackIndex),
   );
   return (
     <>
-      {newTrackTop !== null && (
-        <div className={styles.newTrackLine} style={{ top: newTrackTop - TRACK_GAP_PX / 2 }} />
-      )}
+      {newTrackTop !== null && <div className={styles.newTrackLine} style={{ top: newTrackTop }} />}
       <TimelineDropIndicator />
       <MarqueeBox box={bounds && { bounds }} />
     </>

@@ -87,8 +87,10 @@ export class TimelineView {
   private duration: MediaTime = 0;
   /** Where the pointer came to on the tracks. Kept while it drags. */
   private pointer?: Point;
-  /** As it was before the edit that is under way, which may open and close rows on its way. */
-  private before?: { rows: readonly Row[]; pointed?: Row };
+  /** The row under it before the edit that is under way, which may open and close others on its way. */
+  private before?: { pointed?: Row };
+  /** Where each track had its row before that edit. Those that have gone come back there while the pointer stays. */
+  private readonly tops = new Map<string, number>();
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
@@ -243,10 +245,11 @@ export class TimelineView {
       queueMicrotask(() => (this.before = undefined));
       // Not under the cover of a drag.
       const y = this.viewport.matches(':hover') ? this.contentPoint(this.pointer).y : -1;
-      this.before = { rows: this.state.rows, pointed: rowAtY(this.state.rows, y)?.row };
+      this.before = { pointed: rowAtY(this.state.rows, y)?.row };
+      for (const { track, top } of this.state.rows) this.tops.set(track.id, top);
     }
     const { pointed } = this.before;
-    const kept = isEdited ? keepPlaces(rows, this.before.rows) : rows;
+    const kept = isEdited ? keepPlaces(rows, this.tops, pointed?.track.id) : rows;
     const now = kept.find(({ track }) => track.id === pointed?.track.id);
     const by = pointed && now ? now.top - pointed.top : 0;
     if (tracksContentHeight(kept) !== tracksContentHeight(this.state.rows))
@@ -275,10 +278,11 @@ export class TimelineView {
     this.pointer = { clientX, clientY };
   };
 
-  /** Once the pointer has left, all may lie as it fits best. A drag covers the page, and goes on. */
-  readonly settle = ({ buttons }: Pick<PointerEvent, 'buttons'>): void => {
-    if (buttons !== 0) return;
+  /** Once the pointer has left, all may lie as it fits best. A drag covers the page, and has left if it ends elsewhere. */
+  readonly settle = ({ buttons, clientX, clientY }: Pick<MouseEvent, 'buttons' | keyof Point>): void => {
+    if (buttons !== 0 || this.viewport?.contains(document.elementFromPoint(clientX, clientY))) return;
     this.pointer = undefined;
+    this.tops.clear();
     this.store.setState({ reach: { bottom: 0 } });
     this.laidOut = {};
     this.followTracks();

@@ -111,6 +111,7 @@ export function followPointer(gesture: Gesture): (pointer: Pointer) => void {
   function release(pointer: MouseEvent) {
     end();
     gesture.onRelease?.({ pointer, didDrag: dragged !== null });
+    view.settle(pointer);
   }
 
   function cancel() {

@@ -41,16 +41,20 @@ export function layoutRows(tracks: SceneTracks, expandedIds: ReadonlySet<string>
 }
 
 /**
- * Leaves room where a row has gone, so that the others stand where they did before. A row that has opened takes it: none under
- * them is pushed down for it.
+ * Leaves room where a row has gone, so that the others stand where they did before: `tops` has their places by track. A row
+ * that has opened takes it: none under them is pushed down for it, unless the one that is pointed at would have to give way.
  */
-export function keepPlaces(rows: readonly Row[], before: readonly Row[]): Row[] {
-  const tops = new Map(before.map(({ track, top }) => [track.id, top]));
+export function keepPlaces(
+  rows: readonly Row[],
+  tops: ReadonlyMap<string, number>,
+  pointedId?: string,
+): Row[] {
   const rooms = rows.map(({ track, top }) => (tops.get(track.id) ?? Number.POSITIVE_INFINITY) - top);
+  const pointed = rows.findIndex(({ track }) => track.id === pointedId);
   let room = 0;
   return rows.map((row, index) => {
-    const free = Math.min(...rooms.slice(index));
-    if (Number.isFinite(free)) room = Math.max(0, free);
+    const free = Math.min(...rooms.slice(index, index <= pointed ? pointed + 1 : undefined));
+    if (Number.isFinite(free)) room = Math.max(room, free);
     return { ...row, top: row.top + room };
   });
 }
@@ -71,9 +75,15 @@ export function rowAtY(rows: readonly Row[], y: number): { row: Row; trackIndex:
   return row && y >= Math.max(0, row.top - TRACK_GAP_PX / 2) ? { row, trackIndex } : null;
 }
 
+/** The middle of the gap over a row, or of the room that another has left there. */
+export function newRowCenter(rows: readonly Row[], index: number): number {
+  const over = rows[index - 1];
+  return ((over ? over.top + over.height : -TRACK_GAP_PX) + trackRowTop(rows, index)) / 2;
+}
+
 /** A block on its way to a new track straddles the gap where that will open. */
 export function targetRowTop(rows: readonly Row[], target: TargetRow, rowHeight: number): number {
   if (target.kind === 'track') return trackRowTop(rows, target.trackIndex);
   const index = clamp(target.insertIndex, 0, rows.length);
-  return Math.max(-TRACKS_TOP_OFFSET, trackRowTop(rows, index) - TRACK_GAP_PX / 2 - rowHeight / 2);
+  return Math.max(-TRACKS_TOP_OFFSET, newRowCenter(rows, index) - rowHeight / 2);
 }

@@ -2,7 +2,7 @@ import { sceneTracks, seconds, track } from '@tests/builders/cut';
 import { expect, test } from 'vitest';
 import { frameRateFromNumber } from '../../model/frames';
 import { formatTimecode } from '../../model/timecode';
-import { keepPlaces, layoutRows } from './rows';
+import { keepPlaces, layoutRows, type Row } from './rows';
 import { listRulerTicks } from './rulerTicks';
 import { MAX_ZOOM, pixelsToTime, timeToPixels } from './scale';
 import { type SnapPoint, snapEdges } from './snapping';
@@ -34,13 +34,25 @@ test.each([
   expect([snapped.delta, snapped.snapPoint?.time]).toEqual([delta, time]);
 });
 
+const topsOf = (rows: readonly Row[]) => new Map(rows.map(({ track, top }) => [track.id, top]));
+
 test.each([
   ['a row that goes leaves room', 'ab', ['b'], { b: 32, main: 64 }],
   ['one that opens takes it', 'b', ['b', 'c'], { b: 0, c: 32, main: 64 }],
+  [
+    'one that opens under the pointed one leaves that where it is',
+    'b',
+    ['b', 'c'],
+    { b: 32, c: 64, main: 96 },
+    'b',
+  ],
+  ['one that comes back stands where it was', '', ['a'], { a: 0, main: 64 }],
   ['two that change places leave none', 'ab', ['b', 'a'], { b: 0, a: 32, main: 64 }],
-])('places of rows: %s', (_name, before, now, tops) => {
+])('places of rows: %s', (_name, before, now, expected, pointedId?: string) => {
   const rowsOf = (ids: Iterable<string>) =>
     layoutRows(sceneTracks({ overlay: [...ids].map(id => track(id, [], { type: 'text' })) }));
-  const rows = keepPlaces(rowsOf(now), keepPlaces(rowsOf(before), rowsOf('ab')));
-  expect(Object.fromEntries(rows.map(({ track: { id }, top }) => [id, top]))).toEqual(tops);
+  const tops = topsOf(rowsOf('ab'));
+  const earlier = topsOf(keepPlaces(rowsOf(before), tops));
+  const rows = keepPlaces(rowsOf(now), new Map([...tops, ...earlier]), pointedId);
+  expect(Object.fromEntries(topsOf(rows))).toEqual(expected);
 });

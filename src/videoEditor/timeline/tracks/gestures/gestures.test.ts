@@ -201,7 +201,8 @@ test('a picture that is let go where a row has just gone, over the main track, g
     elementDuration: seconds(1),
     startTime: 0,
   } as const;
-  const rows = keepPlaces(layoutRows(tracks), layoutRows(before));
+  const tops = new Map(layoutRows(before).map(({ track, top }) => [track.id, top]));
+  const rows = keepPlaces(layoutRows(tracks), tops);
   const targetAt = (y: number) =>
     computeDropTarget({ ...drop, rows, mainTrackMagnet: true, point: { x: 0, y } });
   expect([20, 80].map(targetAt)).toMatchObject([{ trackIndex: 0, isNewTrack: true }, { isNewTrack: false }]);
