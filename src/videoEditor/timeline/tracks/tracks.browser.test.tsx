@@ -125,12 +125,20 @@ test('a shot stays under the pointer when an edit opens a row over it, until the
   await expect.poll(top).toBeGreaterThan(before);
 });
 
+const pointAway = () => page.getByRole('button', { name: '分割' }).first().hover();
+
+async function dragAway() {
+  find('[data-element-id="b"]').dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  window.dispatchEvent(new MouseEvent('mouseup', { clientX: 500, clientY: 650 }));
+}
+
 test.each([
-  ['over', 600, 'lower', 'two'],
-  ['under', 200, 'voice', 'voice'],
+  ['over', 600, 'lower', 'two', pointAway],
+  ['over', 600, 'lower', 'two', dragAway],
+  ['under', 200, 'voice', 'voice', pointAway],
 ])(
   'a shot keeps its place when the last clip of a row %s it is deleted, until the pointer leaves',
-  async (_, height, trackId, elementId) => {
+  async (_, height, trackId, elementId, leave) => {
     const { editor } = await show();
     const viewport = find('[data-timeline-viewport]');
     viewport.closest<HTMLElement>('[style*="height: 600px"]')?.style.setProperty('height', `${height}px`);
@@ -142,7 +150,7 @@ test.each([
     await expect.poll(() => document.querySelectorAll('section[data-track-id]').length).toBe(3);
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     expect(top()).toBe(before);
-    await page.getByRole('button', { name: '分割' }).first().hover();
+    await leave();
     await expect.poll(top).not.toBe(before);
   },
 );
