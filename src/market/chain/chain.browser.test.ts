@@ -23,7 +23,9 @@ test('a chain takes a result and what fed it to another canvas, with the setting
   const picture = 'https://example.com/a.png';
   const nodes = [
     node('far', {}),
-    node('ref', { image: picture, hash: 'h' }, 100),
+    // Its place is counted from its group's.
+    { ...node('ref', { image: picture, hash: 'h' }, 20), parentId: 'group' },
+    { id: 'group', type: 'group', position: { x: 80, y: 0 }, data: {} } as CanvasNode,
     node(
       'root',
       {

@@ -1,12 +1,13 @@
 import { connect, node } from '@tests/builders/canvas';
 import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
+import { overlaps } from '@/canvas/model/placement/boxSearch';
 import { settingsKeys } from '@/common/settings';
 import { isLocalRecipe, type RecipeChain } from '@/library/recipes/records';
 import { useOpenProject } from '@/projects/open/openProject';
 import { projectActions, saveCurrentProject } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
-import { openTarget } from './placeTemplate';
+import { openTarget, spreadOut } from './placeTemplate';
 import { createRecipeStore } from './recipeStore';
 import { saveNodeAsLocalRecipe } from './saveNodeAsLocalRecipe';
 
@@ -120,4 +121,20 @@ test('a project whose changes could not be saved stays open, whatever is to be u
   await expect(openTarget({ kind: 'new', name: '新' })).rejects.toThrow('没有保存成功');
   expect(projectActions.handleCreateProject).not.toHaveBeenCalled();
   expect(projectActions.handleOpenProject).not.toHaveBeenCalled();
+});
+
+test('what lies on one another in a recipe gets room, and the rest stays where it was', () => {
+  const places = [
+    [0, 0],
+    [-700, 50],
+    [-700, 50],
+    [-500, 150],
+    [-1100, 0],
+  ];
+  const nodes = places.map(([x, y], at) => ({ id: `${at}`, position: { x, y }, data: {} }));
+  const chain = { version: 1, rootNodeId: '0', mode: 'IMAGE', nodes, connections: [], assets: [] };
+  const spread = spreadOut(chain as unknown as Parameters<typeof spreadOut>[0]).nodes;
+  const boxes = spread.map(({ position }) => ({ ...position, width: 300, height: 300 }));
+  expect(boxes.filter(box => boxes.some(other => other !== box && overlaps(box, other)))).toEqual([]);
+  expect([0, 1, 4].map(at => spread[at]?.position)).toEqual([0, 1, 4].map(at => nodes[at]?.position));
 });
