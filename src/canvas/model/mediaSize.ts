@@ -1,6 +1,9 @@
 import { nodeDisplaySize } from './geometry';
 import type { ContentNode, Size } from './records';
 
+/** The size of a node that holds a sound, or is going to. */
+export const soundNodeSize: Size = { width: 290, height: 140 };
+
 const shortSide = 300;
 const longestSide = 640;
 const thinnestSide = 48;

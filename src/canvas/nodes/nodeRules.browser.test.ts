@@ -1,5 +1,7 @@
 import { node } from '@tests/builders/canvas';
 import { expect, test, vi } from 'vitest';
+import { buildContentNode } from '@/canvas/model/commands/addNodes';
+import { createConfigNodeData } from '@/canvas/model/newNodeData';
 import { shownImageOf } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { chooseBody, shouldShowMissingPlaceholder } from './body/bodyRules';
@@ -67,6 +69,11 @@ test.each([
 ])('the size of %s', (_, data, now, pixels, corrected) =>
   expect(correctedNodeSize(data, now, pixels)).toEqual(corrected),
 );
+
+test('a new audio node keeps its size when its sound arrives, and so its panel its place', () => {
+  const { data, width = 0, height = 0 } = buildContentNode({ x: 0, y: 0 }, createConfigNodeData('AUDIO'));
+  expect(correctedNodeSize({ ...data, audio: 'a.mp3' }, { width, height })).toBeUndefined();
+});
 
 test('a tool needs the selection, the details do not, and a drag hides both', () => {
   const facts = { data: {}, selected: true, isOnlySelected: true, isDragging: false, isResizing: false };

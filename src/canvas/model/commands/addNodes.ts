@@ -1,5 +1,6 @@
 import { buildConnection } from '../connections';
 import { normalizeParentNodeOrder } from '../geometry';
+import { soundNodeSize } from '../mediaSize';
 import { createConfigNodeData } from '../newNodeData';
 import { nodesById } from '../nodeIndex';
 import { openDocument } from '../openDocument';
@@ -22,10 +23,14 @@ import { selectNodes } from './selectNodes';
 /** The size of a node until its medium tells another. */
 export const newNodeSize: Size = { width: 300, height: 300 };
 
+/** The panel under a new node stays where it is when its sound arrives. */
+const sizeOfNew = ({ configNode, mode }: CanvasNodeData): Size =>
+  configNode && mode === 'AUDIO' ? soundNodeSize : newNodeSize;
+
 export function buildContentNode(
   position: Point,
   data: CanvasNodeData,
-  { id = createNewNodeId(), size = newNodeSize }: { id?: string; size?: Size } = {},
+  { id = createNewNodeId(), size = sizeOfNew(data) }: { id?: string; size?: Size } = {},
 ): ContentNode {
   const { width, height } = size;
   return {

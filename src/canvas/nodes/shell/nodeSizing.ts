@@ -1,12 +1,11 @@
 import { isImporting } from '@/canvas/model/leftImports';
-import { fitMediaNodeSize, normalizeMediaSize, sizeOrdered } from '@/canvas/model/mediaSize';
+import { fitMediaNodeSize, normalizeMediaSize, sizeOrdered, soundNodeSize } from '@/canvas/model/mediaSize';
 import { hasMadeMedia } from '@/canvas/model/nodeContent';
 import type { CanvasNodeData, Size } from '@/canvas/model/records';
 import { isRecord } from '@/common/isRecord';
 import { chooseBody, isGridOpen } from '../body/bodyRules';
 
 const usualCell = { width: 300, height: 300 };
-const audioSize = { width: 290, height: 140 };
 const gap = 8;
 
 function gridSize(cell: Size, count: number): Size {
@@ -40,7 +39,7 @@ function wantedSize(data: CanvasNodeData, now: Size, pixels: Size | undefined): 
   if (body !== 'media') return undefined;
   if (data.audio && !data.video) {
     const isUntouched = now.width === 300 && [220, 250, 300].includes(now.height);
-    return isUntouched ? audioSize : undefined;
+    return isUntouched ? soundNodeSize : undefined;
   }
   const { images = [] } = data;
   const isEmptyGrid = !images.some(Boolean) && isGridOpen(data);
