@@ -1,7 +1,7 @@
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
-import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf, withoutWait } from './holds';
+import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
 import {
   beginsWithShot,
   CARELESSNESS,
@@ -38,9 +38,8 @@ export function findChapterSongs(
     const last = songs[at];
     const hold = holds.get(song.id);
     if (!last || overlap(last, song) > LONGEST_TRANSITION) return false;
-    // Behind a whole recording, the next one of a playlist is only near to a shot by chance.
-    const pause = withoutWait(song, hold).startTime - elementEnd(last);
-    const playsOn = !last.trimEnd && Math.abs(pause) < SLIVER;
+    // Behind a whole recording, or over its end, the next one of a playlist is only near to a shot by chance.
+    const playsOn = !last.trimEnd && !hold?.late && song.startTime - elementEnd(last) < SLIVER;
     if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
     // The one before ends where the chapter begins. Once an edit has parted the two, its own hold still tells it.
     const end = { ...song, startTime: elementEnd(last) };
