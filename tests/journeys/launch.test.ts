@@ -7,6 +7,7 @@ import type { CanvasNodeData } from '@/canvas/model/records';
 import { toPlatformFilePath } from '@/common/assetUrl';
 import { newFilm, newPicture } from './mediaFiles';
 import {
+  button,
   logIn,
   openProjectWith,
   patience,
@@ -40,12 +41,13 @@ test('a group runs in the order of its connections, and says why it stopped when
     nodes: [group('g'), waiting('乙', 400), waiting('甲', 0)],
     connections: [connect('甲', '乙')],
   });
-  const runGroup = () =>
-    page.evaluate(async () => {
+  async function runGroup() {
+    await page.evaluate(async () => {
       const { groupRunStore } = (await TavrelDeveloper?.generation()) ?? {};
       groupRunStore?.request('g');
-      groupRunStore?.resolveConfirm('pending');
     });
+    await button(studio, '开始执行').click();
+  }
 
   await setFault(studio, { kind: 'task-fails', path: '/runninghub', times: 1 });
   await runGroup();

@@ -1,24 +1,32 @@
 import { connect, group, node } from '@tests/builders/canvas';
+import { stubSettingsStore } from '@tests/builders/settingsStore';
 import { expect, test, vi } from 'vitest';
 import { useAuthState } from '@/account/authState';
 import { withData } from '@/canvas/model/nodeData';
 import { openDocument } from '@/canvas/model/openDocument';
 import { previousResultOf, settlePreviousResult } from '@/canvas/model/previousResult';
 import type { CanvasNodeData } from '@/canvas/model/records';
+import { credentialNames } from '@/common/settings';
 import { toast } from '@/kit/dialogs/toast';
 import { useOpenProject } from '@/projects/open/openProject';
 import { nodeWork } from '@/projects/services';
 import type { ProjectListEntry } from '@/storage/projects/records';
 import { runFromNode } from '../plan/runFromNode';
+import type { QuoteItem } from '../prices/quotes/records';
 import type { PriceTable } from '../prices/table/priceTable';
 import { classifyGroupNodes } from './classify';
 import { executeGroupRun, type LaunchOutcome } from './executeGroupRun';
 import { startGroupRunner } from './groupRunner';
-import { groupRunStore } from './groupRunStore';
+import { groupRunStore, useGroupRuns } from './groupRunStore';
 import { buildGroupRunOptions } from './options';
+import type { GroupRunScope } from './records';
 
 vi.mock('../plan/runFromNode');
 vi.mock('../launch/readiness');
+vi.mock('../launch/videoSeconds', async load => ({
+  ...(await load<typeof import('../launch/videoSeconds')>()),
+  measureVideoSeconds: async ([url]: string[]) => (url === 'made.mp4' ? 12 : undefined),
+}));
 
 const ready = { apiModel: 'parlo-image-2-lp', prompt: '猫' };
 const failedAgain = settlePreviousResult(
@@ -104,6 +112,12 @@ test('after a stop, what has started ends and nothing else starts', async () => 
   expect(run.launched).toEqual(['a']);
 });
 
+async function confirmRun(groupId: string, scope: GroupRunScope) {
+  groupRunStore.request(groupId);
+  await vi.waitUntil(() => useGroupRuns.getState().question);
+  groupRunStore.resolveConfirm(scope);
+}
+
 test('a node that is deleted while it runs holds up nobody', async () => {
   vi.mocked(runFromNode).mockResolvedValue({
     started: true,
@@ -113,8 +127,7 @@ test('a node that is deleted while it runs holds up nobody', async () => {
   useAuthState.setState({ isAuthenticated: true });
   openDocument.setNodes([group('g'), node('a', { ...ready, mode: 'IMAGE' }, { parentId: 'g' })]);
   const stop = startGroupRunner();
-  groupRunStore.request('g');
-  groupRunStore.resolveConfirm('pending');
+  await confirmRun('g', 'pending');
   await vi.waitFor(() => expect(runFromNode).toHaveBeenCalled());
   openDocument.setNodes([group('g')]);
   await vi.waitFor(() => expect(groupRunStore.getProgress('g')).toBeUndefined());
@@ -134,8 +147,7 @@ test('who opens another project is told that the rest of a group waits', async (
   openDocument.setConnections([connect('a', 'b')]);
   const stop = startGroupRunner();
   vi.mocked(runFromNode).mockClear();
-  groupRunStore.request('g');
-  groupRunStore.resolveConfirm('pending');
+  await confirmRun('g', 'pending');
   await vi.waitFor(() => expect(runFromNode).toHaveBeenCalledOnce());
   useOpenProject.setState({ project: { id: 'other' } as ProjectListEntry });
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('已离开项目'));
@@ -172,8 +184,7 @@ test('a film waits for another poster when the text of that was corrected meanwh
   useOpenProject.setState({ project: { id: 'p' } as ProjectListEntry });
   await nodeWork.whenDelivered();
   const stop = startGroupRunner();
-  groupRunStore.request('films');
-  groupRunStore.resolveConfirm('all');
+  await confirmRun('films', 'all');
   await vi.waitFor(() =>
     expect(warn).toHaveBeenLastCalledWith(
       '整组执行完成：成功 1 个，失败 0 个，跳过 2 个\n「短片」要等「海报」的新结果',
@@ -208,8 +219,7 @@ test('what was copied and got another text is made with what has no result yet, 
     .mockClear()
     .mockResolvedValue({ started: true, resultIds: ['海报'], finished: Promise.resolve() });
   const stop = startGroupRunner();
-  groupRunStore.request('copy');
-  groupRunStore.resolveConfirm('pending');
+  await confirmRun('copy', 'pending');
   await vi.waitFor(() => expect(done).toHaveBeenCalled());
   expect(vi.mocked(runFromNode).mock.calls.map(([id]) => id)).toEqual(['海报']);
   stop();
@@ -254,7 +264,12 @@ test('each choice has its own estimate, and a live price only when every node ca
   };
   const options = buildGroupRunOptions({
     classification: { pending, all: { ...pending, rerunnable: ['unknown'] } },
-    costOf: modelId => ({ modelId, altModelId: '', duration: 5 }),
+    costOf: (modelId, scope) => ({
+      modelId,
+      altModelId: '',
+      duration: 5,
+      inputSeconds: scope === 'all' ? 10 : 0,
+    }),
     quoteOf: modelId =>
       modelId === 'unknown'
         ? undefined
@@ -263,6 +278,54 @@ test('each choice has its own estimate, and a live price only when every node ca
   });
   expect(options.map(({ scope, costText, quotes }) => [scope, costText, quotes?.length])).toEqual([
     ['pending', '约 ¥5.10~5.20', 2],
-    ['all', '约 ¥5.10~5.20（另有 1 个节点价格未知）', undefined],
+    ['all', '约 ¥15.10~15.20（另有 1 个节点价格未知）', undefined],
   ]);
 });
+
+test.each<[string, CanvasNodeData[], object]>([
+  [
+    'are still to be made',
+    [{ duration: 10 }, { duration: 30 }, {}],
+    { pending: ['0 + 10', '10 + 30', '30 + 5'] },
+  ],
+  [
+    'are there already',
+    [{ duration: 4, video: 'made.mp4' }, {}],
+    { pending: ['12 + 5'], all: ['4 + 5', '0 + 4'] },
+  ],
+  [
+    "can't be read",
+    [{ duration: 4, video: 'lost.mp4' }, {}],
+    { pending: undefined, all: ['4 + 5', '0 + 4'] },
+  ],
+])(
+  'a film is priced with the seconds of those that it continues, where they %s',
+  async (_, films, expected) => {
+    stubSettingsStore().set(credentialNames.parloKey, 'key');
+    useAuthState.setState({ isAuthenticated: true });
+    const model = 'parlo-seedance-2-5';
+    const ids = films.map((_film, index) => `film ${index}`);
+    openDocument.setNodes([
+      group('g'),
+      ...films.map(({ duration = 5, ...data }, index) => {
+        const card = { workbenchModel: model, workbenchParams: { model, at: 1, duration } };
+        return node(
+          ids[index] ?? '',
+          { ...ready, ...card, apiModel: model, mode: 'VIDEO', ...data },
+          { parentId: 'g' },
+        );
+      }),
+    ]);
+    openDocument.setConnections(ids.slice(1).map((id, index) => connect(ids[index] ?? '', id)));
+    const stop = startGroupRunner();
+    groupRunStore.request('g');
+    const { options } = await vi.waitUntil(() => useGroupRuns.getState().question);
+    const secondsOf = ({ request: { headers, body } }: QuoteItem) =>
+      `${headers?.['X-Input-Video-Seconds'] ?? 0} + ${(body as { duration: number }).duration}`;
+    expect(Object.fromEntries(options.map(({ scope, quotes }) => [scope, quotes?.map(secondsOf)]))).toEqual(
+      expected,
+    );
+    groupRunStore.resolveConfirm();
+    stop();
+  },
+);

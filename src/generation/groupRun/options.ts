@@ -18,7 +18,7 @@ function priceOf(cost: CostKey | undefined, table: PriceTable | undefined) {
   const times = new Map([
     ['张', 1],
     ['次', 1],
-    ['秒', cost.duration],
+    ['秒', cost.duration && cost.duration + (cost.inputSeconds ?? 0)],
   ]).get(unit || entry.unit);
   return times ? { min: min * times, max: max * times, currency: entry.currency } : undefined;
 }
@@ -37,18 +37,21 @@ function estimateCost(costs: readonly (CostKey | undefined)[], table: PriceTable
 /** The choices of the confirm dialog, each with its price. */
 export function buildGroupRunOptions(sources: {
   classification: Record<GroupRunScope, GroupRunClassification>;
-  costOf(nodeId: string): CostKey | undefined;
-  quoteOf(nodeId: string): QuoteItem | undefined;
+  costOf(nodeId: string, scope: GroupRunScope): CostKey | undefined;
+  quoteOf(nodeId: string, scope: GroupRunScope): QuoteItem | undefined;
   frameData: PriceTable | undefined;
 }): GroupRunOption[] {
   const { pending, all } = sources.classification;
 
   function optionOf(scope: GroupRunScope, { runnable, rerunnable, ...byHand }: GroupRunClassification) {
     const nodeIds = [...runnable, ...rerunnable];
-    const items = nodeIds.flatMap(id => sources.quoteOf(id) ?? []);
+    const items = nodeIds.flatMap(id => sources.quoteOf(id, scope) ?? []);
     const distinct = new Set(items.map(({ request }) => quoteRequestKey(request))).size;
     const isQuoted = items.length === nodeIds.length && distinct > 0 && distinct <= maxDistinctQuotes;
-    const costText = estimateCost(nodeIds.map(sources.costOf), sources.frameData);
+    const costText = estimateCost(
+      nodeIds.map(id => sources.costOf(id, scope)),
+      sources.frameData,
+    );
     const manual = [...byHand.manual, ...byHand.rerunManual];
     return { scope, nodeIds, again: rerunnable, manual, costText, ...(isQuoted && { quotes: items }) };
   }
