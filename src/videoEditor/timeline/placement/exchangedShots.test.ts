@@ -173,8 +173,8 @@ test('titles of shots that are deleted together keep their order and distances, 
 });
 
 test.each([
-  ['a little shorter', 3.6, 3],
-  ['a little longer', 2.4, 3],
+  ['shorter', 5, 3],
+  ['a little longer', 5, 6],
   ['as short', 0.8, 0.8],
 ])(
   'titles of shots that are deleted together begin with their own new ones, which are %s',

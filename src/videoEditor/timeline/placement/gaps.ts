@@ -143,16 +143,17 @@ export function followGaps(
   const shots = groupTakes(shotsOf(packed));
   const back = allGaps.filter(gap => isBack(gap, shots));
   /**
-   * By the ids of places that have new shots, how long the old ones were there. A new one is often a little shorter or longer, and what
-   * lay on the next still begins behind it.
+   * By the ids of places that have new shots, how long the old ones were there. A new one is often shorter or a little longer, and what
+   * lay on the next still begins behind it. One of less than half the length may be put in beside those that are exchanged.
    */
   const lengths = new Map<string, MediaTime>();
   for (const gap of allGaps.filter(({ id }) => heirs.has(id))) {
-    const differenceTo = (length: MediaTime) => Math.abs(length - movedBy(gap));
+    const length = movedBy(gap);
+    const differenceTo = (old: MediaTime) => Math.abs(old - length);
     const [nearest] = allGaps
       .flatMap(({ startTime, trimStart }) => (startTime === gap.startTime && trimStart < 0 ? -trimStart : []))
       .sort((one, other) => differenceTo(one) - differenceTo(other));
-    if (nearest && differenceTo(nearest) < CARELESSNESS) lengths.set(gap.id, nearest);
+    if (nearest && length >= nearest / 2 && length <= nearest + CARELESSNESS) lengths.set(gap.id, nearest);
   }
   /** How much of the head of a place is taken: by its new shot, or by neighbours that are back. */
   function takenOf(gap: TimelineElement): MediaTime {
