@@ -57,11 +57,12 @@ let series: { anchorId?: string; ids: readonly string[] } = { ids: [] };
 
 /** Who sees one of his orders from an open card being made finds its button where it was for the next one. */
 function isSeriesSeen(anchorId: string | undefined): boolean {
-  if (series.anchorId !== anchorId || coverPlaces('card').length === 0) return false;
+  if (series.anchorId !== anchorId) return false;
   const made = series.ids.flatMap(id => openDocument.node(id) ?? []);
-  return made.some(
+  const isSeen = made.some(
     node => node.data.status === 'loading' && isNoticed(nodeAbsoluteBox(node, openDocument.nodes)),
   );
+  return isSeen && coverPlaces('card').length > 0;
 }
 
 /**
