@@ -20,8 +20,13 @@ export function findWrittenSpeeches(
 ): Map<string, TimelineElement> {
   const captions = overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying);
   const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
+  /** Over the shots where a speech waits, others may speak more clearly. */
+  const isWaiting = (sound: TimelineElement) =>
+    Boolean(sound.hold?.late) && sound.type === 'audio' && isSpeech(sound) !== false;
   return new Map(
     captions.flatMap(caption => {
+      const waiting = sounds.find(sound => isWaiting(sound) && isUnder(sound, caption));
+      if (waiting) return [[caption.id, waiting] as const];
       const speaker = findSpeaker(listHeard(caption, speakers()), caption, undefined);
       const isKnown = speaker && isVoice(speaker);
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
