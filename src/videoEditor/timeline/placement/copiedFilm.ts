@@ -13,11 +13,18 @@ export function findLeftOver(
   sounds: readonly TimelineElement[],
   gaps: readonly TimelineElement[] = [],
 ): TimelineElement[] {
-  const film = shots.find(({ startTime }) => startTime === 0)?.filmCopy;
   const speeches = sounds.filter(isSpeech);
-  if (film === undefined || !speeches.some(({ filmCopy }) => filmCopy === film)) return [];
-  const lost = new Set(gaps.flatMap(gap => (gap.startTime === 0 ? takeOf(gap) : [])));
-  return speeches.filter(({ filmCopy, hold }) => filmCopy !== film && hold?.take && lost.has(hold.take));
+  const films = new Set(shots.map(({ filmCopy }) => filmCopy));
+  const speaking = new Set(speeches.map(({ filmCopy }) => filmCopy));
+  const lost = new Map<string | undefined, string>();
+  for (const gap of gaps) {
+    const film = shots.find(({ startTime }) => startTime === gap.startTime)?.filmCopy;
+    const isWhole = gap.startTime === 0 || !films.has(gap.filmCopy);
+    if (film !== undefined && speaking.has(film) && isWhole) lost.set(takeOf(gap), film);
+  }
+  return speeches.filter(
+    ({ filmCopy, hold }) => hold?.take && lost.has(hold.take) && lost.get(hold.take) !== filmCopy,
+  );
 }
 
 /**

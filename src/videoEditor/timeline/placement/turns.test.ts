@@ -293,6 +293,27 @@ test.each<[string, string, ...Edit[]]>([
   },
 );
 
+test('of three films that were made from one, the last keeps its own speeches when the shots of the second are deleted', () => {
+  const editor = openSpoken();
+  const speeches = () =>
+    spans(
+      track(
+        'all',
+        tracksOf(editor).audio.flatMap(({ elements }) => elements),
+      ),
+    );
+  const originals = listElements(tracksOf(editor));
+  editor.selection.setSelectedElements({ elements: originals });
+  editor.clipboard.copy();
+  for (const at of [20, 40]) editor.clipboard.paste({ time: seconds(at) });
+  const second = tracksOf(editor).main.elements.filter(
+    ({ startTime }) => startTime >= seconds(20) && startTime < seconds(40),
+  );
+  editor.timeline.deleteElements({ elements: second.map(({ id }) => ({ trackId: 'main', elementId: id })) });
+  const own = ['A 20-28.7', 'B 30-34', 'C 35-38'];
+  expect(speeches().slice(3)).toEqual([...own, 'A 40-48.7', 'B 48.7-52.7', 'C 52.7-55.7']);
+});
+
 test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
   const editor = openCut({
     assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
