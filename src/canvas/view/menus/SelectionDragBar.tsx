@@ -1,5 +1,7 @@
 import { Clapperboard } from 'lucide-react';
+import { openDocument } from '@/canvas/model/openDocument';
 import { withName } from '@/canvas/model/placement/findFreePlacement';
+import { isContent } from '@/canvas/model/records';
 import { together } from '@/common/together';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -24,6 +26,13 @@ const besideSelection = followSelection((bounds, size) => {
 
 function takeBar(bar: HTMLElement | null) {
   return together(besideSelection(bar), coversCanvas('rail')(bar));
+}
+
+/** Of a deck, that is the card in front: it may have been turned since the bar was drawn. */
+function editFilm(id: string) {
+  const node = openDocument.node(viewNeighbours.resolveDeckFaceNode(id));
+  const videoUrl = node && isContent(node) ? node.data.video : undefined;
+  if (node && videoUrl) sendWindowEvent('orvex_open_frame_extractor', { nodeId: node.id, videoUrl });
 }
 
 /** The small bar at the top of the canvas while one node is selected. */
@@ -54,7 +63,7 @@ export function SelectionDragBar() {
           size="sm"
           iconLeft={<Clapperboard />}
           title="打开视频编辑工具"
-          onClick={() => sendWindowEvent('orvex_open_frame_extractor', { nodeId: id, videoUrl })}
+          onClick={() => editFilm(id)}
         >
           编辑
         </Button>
