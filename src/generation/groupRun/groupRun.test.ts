@@ -25,7 +25,8 @@ vi.mock('../plan/runFromNode');
 vi.mock('../launch/readiness');
 vi.mock('../launch/videoSeconds', async load => ({
   ...(await load<typeof import('../launch/videoSeconds')>()),
-  measureVideoSeconds: async ([url]: string[]) => (url === 'made.mp4' ? 12 : undefined),
+  measureVideoSeconds: async ([url]: string[]) =>
+    url === 'far.mp4' ? new Promise(() => {}) : url === 'made.mp4' ? 12 : undefined,
 }));
 
 const ready = { apiModel: 'parlo-image-2-lp', prompt: '猫' };
@@ -298,6 +299,7 @@ test.each<[string, CanvasNodeData[], object]>([
     [{ duration: 4, video: 'lost.mp4' }, {}],
     { pending: undefined, all: ['4 + 5', '0 + 4'] },
   ],
+  ['never answer', [{ duration: 4, video: 'far.mp4' }, {}], { pending: undefined, all: ['4 + 5', '0 + 4'] }],
 ])(
   'a film is priced with the seconds of those that it continues, where they %s',
   async (_, films, expected) => {

@@ -48,7 +48,8 @@ async function planAll({ runnable, rerunnable }: GroupRunClassification) {
 async function optionsFor(
   classification: Record<GroupRunScope, GroupRunClassification>,
 ): Promise<GroupRunOption[]> {
-  const planned = { pending: await planAll(classification.pending), all: await planAll(classification.all) };
+  const [pending, all] = await Promise.all([planAll(classification.pending), planAll(classification.all)]);
+  const planned = { pending, all };
   const priceBy =
     <Answer>(read: (record: RunNodeData, seconds: number) => Answer) =>
     (nodeId: string, scope: GroupRunScope) => {
@@ -158,8 +159,8 @@ async function runGroup(groupId: string): Promise<void> {
     if (obstacle) return toast.warning(obstacle);
 
     const options = await optionsFor({ pending, all });
-    // Another project may have been opened while films were measured.
-    if (!openDocument.node(groupId)) return;
+    // Another project may have been opened while films were measured, or an earlier press answered.
+    if (!openDocument.node(groupId) || groupRunStore.getProgress(groupId)) return;
     const scope = await groupRunStore.openConfirm({ groupId, options });
     const chosen = options.find(option => option.scope === scope);
     if (chosen?.nodeIds.length) await runNodes(groupId, chosen.nodeIds, new Set(chosen.again));
