@@ -470,7 +470,7 @@ test.each<[string, AudioElement[], string[], ...Edit[]]>([
   expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(expected);
 });
 
-test('a caption written by hand waits with its speech also over a film that talks, and goes back with it', () => {
+test('a caption written by hand waits with its speech also over a film that talks, and goes back with it; the one of the film stays', () => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   waveformSummaryCache.speech.set('media:film', 0.3);
   const editor = openCut({
@@ -479,15 +479,18 @@ test('a caption written by hand waits with its speech also over a film that talk
       mediaAsset('picture', { type: 'image' }),
       mediaAsset('sound', { type: 'audio' }),
     ],
-    overlay: [track('captions', [textClip('Caption 1', { at: 7, length: 2, isHandwritten: true })])],
+    overlay: [
+      track('captions', [textClip('Caption 1', { at: 7, length: 2, isHandwritten: true })]),
+      track('of the film', [textClip('Caption 2', { at: 13, length: 1, isHandwritten: true })]),
+    ],
     main: [...inRow(imageClip, 6, 'a', 'b'), videoClip('talk', { at: 12, length: 6 })],
     audio: [track('voice', [audioClip('A', { length: 6 }), audioClip('B', { at: 6, length: 5 })])],
   });
   const captions = () => tracksOf(editor).overlay.flatMap(spans);
   remove('a')(editor);
-  expect(captions()).toEqual(['Caption 1 7-9']);
+  expect(captions()).toEqual(['Caption 1 7-9', 'Caption 2 7-8']);
   editor.timeline.deleteElements({ elements: [{ trackId: 'voice', elementId: 'A' }] });
-  expect(captions()).toEqual(['Caption 1 1-3']);
+  expect(captions()).toEqual(['Caption 1 1-3', 'Caption 2 7-8']);
 });
 
 test('a caption written by hand that has gone with its film stays away where a speech that waits has come', () => {

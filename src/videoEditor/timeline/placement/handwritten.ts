@@ -25,7 +25,7 @@ export function findWrittenSpeeches(
     Boolean(sound.hold?.late) && sound.type === 'audio' && isSpeech(sound) !== false;
   return new Map(
     captions.flatMap(caption => {
-      const waiting = sounds.find(sound => isWaiting(sound) && isUnder(sound, caption));
+      const waiting = caption.hold?.late && sounds.find(sound => isWaiting(sound) && isUnder(sound, caption));
       if (waiting) return [[caption.id, waiting] as const];
       const speaker = findSpeaker(listHeard(caption, speakers()), caption, undefined);
       const isKnown = speaker && isVoice(speaker);

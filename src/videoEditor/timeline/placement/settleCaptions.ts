@@ -73,6 +73,9 @@ export function settleCaptions(
     const speech = edit.writtenFor.get(caption.id);
     if (speech) {
       const by = (soundsNow.get(speech.id) ?? speech.startTime) - speech.startTime;
+      const hold = holds.get(caption.id);
+      // It waits with its speech.
+      if (hold) holds.set(caption.id, { ...hold, late: holds.get(speech.id)?.late });
       return [startAt(caption, Math.max(0, caption.startTime + by))];
     }
     if (isMoved(caption) && !wasAway.has(caption)) return [followAlong(caption)];
