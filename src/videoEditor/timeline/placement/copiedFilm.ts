@@ -1,7 +1,7 @@
 import { isSpokenCaption } from '../../model/captions';
 import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { overlap, takeOf } from './holds';
+import { groupTakes, overlap, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
 import { CARELESSNESS, isSong } from './wholeSounds';
 
@@ -14,17 +14,17 @@ export function findLeftOver(
   gaps: readonly TimelineElement[] = [],
 ): TimelineElement[] {
   const speeches = sounds.filter(isSpeech);
-  const films = new Set(shots.map(({ filmCopy }) => filmCopy));
-  const speaking = new Set(speeches.map(({ filmCopy }) => filmCopy));
-  const lost = new Map<string | undefined, string>();
-  for (const gap of gaps) {
-    const film = shots.find(({ startTime }) => startTime === gap.startTime)?.filmCopy;
-    const isWhole = gap.startTime === 0 || !films.has(gap.filmCopy);
-    if (film !== undefined && speaking.has(film) && isWhole) lost.set(takeOf(gap), film);
-  }
-  return speeches.filter(
-    ({ filmCopy, hold }) => hold?.take && lost.has(hold.take) && lost.get(hold.take) !== filmCopy,
+  const takes = groupTakes(shots);
+  /** The films that are heard with their own shots: of a deleted one, a logo before it may be left. */
+  const speaking = new Set(
+    speeches.filter(({ hold }) => takes.has(hold?.take)).map(({ filmCopy }) => filmCopy),
   );
+  const lost = gaps.filter(({ startTime, filmCopy }) => {
+    const next = shots.find(shot => shot.startTime === startTime)?.filmCopy;
+    return next !== undefined && speaking.has(next) && !speaking.has(filmCopy);
+  });
+  const lostTakes = new Set<string | undefined>(lost.map(takeOf));
+  return speeches.filter(({ filmCopy, hold }) => lostTakes.has(hold?.take) && !speaking.has(filmCopy));
 }
 
 /**

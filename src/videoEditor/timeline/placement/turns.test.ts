@@ -293,26 +293,34 @@ test.each<[string, string, ...Edit[]]>([
   },
 );
 
-test('of three films that were made from one, the last keeps its own speeches when the shots of the second are deleted', () => {
-  const editor = openSpoken();
-  const speeches = () =>
-    spans(
-      track(
-        'all',
-        tracksOf(editor).audio.flatMap(({ elements }) => elements),
-      ),
+test.each<[string, number, string, ...Edit[]]>([
+  [
+    'second',
+    20,
+    'A 0-8.7, B 10-14, C 15-18, A 20-28.7, B 30-34, C 35-38, A 40-48.7, B 48.7-52.7, C 52.7-55.7',
+  ],
+  [
+    'first, behind a logo,',
+    5,
+    'A 5-13.7, B 15-19, C 20-23, A 25-33.7, B 35-39, C 40-43, A 45-53.7, B 53.7-57.7, C 57.7-60.7',
+    add('logo', 0),
+  ],
+])(
+  'of three films that were made from one, the others keep their own speeches when the shots of the %s are deleted',
+  (_name, from, expected, ...edits) => {
+    const editor = openSpoken();
+    editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
+    editor.clipboard.copy();
+    for (const at of [20, 40]) editor.clipboard.paste({ time: seconds(at) });
+    for (const edit of edits) edit(editor);
+    const shots = listElements({ ...tracksOf(editor), overlay: [], audio: [] }).filter(
+      ({ element: { startTime } }) => startTime >= seconds(from) && startTime < seconds(from + 20),
     );
-  const originals = listElements(tracksOf(editor));
-  editor.selection.setSelectedElements({ elements: originals });
-  editor.clipboard.copy();
-  for (const at of [20, 40]) editor.clipboard.paste({ time: seconds(at) });
-  const second = tracksOf(editor).main.elements.filter(
-    ({ startTime }) => startTime >= seconds(20) && startTime < seconds(40),
-  );
-  editor.timeline.deleteElements({ elements: second.map(({ id }) => ({ trackId: 'main', elementId: id })) });
-  const own = ['A 20-28.7', 'B 30-34', 'C 35-38'];
-  expect(speeches().slice(3)).toEqual([...own, 'A 40-48.7', 'B 48.7-52.7', 'C 52.7-55.7']);
-});
+    editor.timeline.deleteElements({ elements: shots });
+    const speeches = tracksOf(editor).audio.flatMap(({ elements }) => elements);
+    expect(spans(track('all', speeches)).join(', ')).toBe(expected);
+  },
+);
 
 test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
   const editor = openCut({
