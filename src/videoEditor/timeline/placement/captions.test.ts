@@ -470,6 +470,24 @@ test.each<[string, AudioElement[], string[], ...Edit[]]>([
   expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(expected);
 });
 
+test('a caption written by hand stays with the speech of the one before it, also one that outlasts that over a film which talks more clearly', () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  waveformSummaryCache.speech.set('media:film', 0.12);
+  const editor = openCut({
+    assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
+    overlay: [
+      track(
+        'captions',
+        [2, 5].map(at => textClip(`Caption ${at}`, { at, length: 3, isHandwritten: true })),
+      ),
+    ],
+    main: [imageClip('picture'), videoClip('talk', { at: 5 })],
+    audio: [track('voice', [audioClip('voice', { at: 2, length: 5.4 })])],
+  });
+  trimTail('picture', 3)(editor);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([['Caption 2 2-5', 'Caption 5 5-8']]);
+});
+
 test('a caption written by hand waits with its speech also over a film that talks, and goes back with it; the one of the film stays', () => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   waveformSummaryCache.speech.set('media:film', 0.3);

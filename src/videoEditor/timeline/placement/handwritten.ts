@@ -1,5 +1,5 @@
 import { isHandwrittenCaption } from '../../model/captions';
-import type { TimelineElement } from '../../model/elements';
+import { sortElements, type TimelineElement } from '../../model/elements';
 import type { SceneTracks } from '../../model/tracks';
 import { isUnder, takeOf } from './holds';
 import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
@@ -18,16 +18,25 @@ export function findWrittenSpeeches(
   isStaying: (element: TimelineElement) => boolean,
   speakers: () => readonly Speaker[],
 ): Map<string, TimelineElement> {
-  const captions = overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying);
+  const captions = sortElements(
+    overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying),
+  );
   const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
   /** Over the shots where a speech waits, others may speak more clearly. */
   const isWaiting = (sound: TimelineElement) =>
     Boolean(sound.hold?.late) && sound.type === 'audio' && isSpeech(sound) !== false;
+  /** The take of the speech for which the caption before was written: that is also for this one. */
+  let speaking: string | undefined;
   return new Map(
     captions.flatMap(caption => {
       const waiting = caption.hold?.late && sounds.find(sound => isWaiting(sound) && isUnder(sound, caption));
       if (waiting) return [[caption.id, waiting] as const];
-      const speaker = findSpeaker(listHeard(caption, speakers()), caption, undefined);
+      // A hand seldom ends one with its words, and begins it a little beside them.
+      const beginning = {
+        startTime: caption.startTime + caption.duration / 10,
+        duration: caption.duration / 5,
+      };
+      const speaker = findSpeaker(listHeard(caption, speakers()), beginning, speaking);
       const isKnown = speaker && isVoice(speaker);
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
       const speech = sounds.find(sound =>
@@ -35,6 +44,7 @@ export function findWrittenSpeeches(
           ? sound.id === speaker.clip.id && !speaker.isFaint
           : sound.type === 'audio' && isSpeech(sound) !== false && isUnder(sound, caption),
       );
+      speaking = speech && takeOf(speech);
       return speech ? [[caption.id, speech] as const] : [];
     }),
   );
