@@ -10,6 +10,8 @@ interface ViewNeighbours {
   updateControlPanelVisibility(additive: boolean, count: number): void;
   /** The card on top of a deck; for any other node, the node itself. */
   resolveDeckFaceNode(nodeId: string): string;
+  /** Hears when any deck shows another card. Answers how to stop. */
+  onDeckTurned(listener: () => void): () => void;
   /** Deletes a card of a deck, by default the one on top, and leaves the others folded. False for any other node. */
   deleteDeckCard(deckId: string, cardId?: string): boolean;
   /** Opens the list of all nodes. The control bar shows its button once this is connected. */
@@ -22,6 +24,7 @@ export const { neighbours: viewNeighbours, connect: connectViewNeighbours } = cr
   {
     updateControlPanelVisibility() {},
     resolveDeckFaceNode: nodeId => nodeId,
+    onDeckTurned: () => () => {},
     deleteDeckCard: () => false,
     openNodeSearch: null,
   },

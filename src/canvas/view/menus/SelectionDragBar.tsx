@@ -1,7 +1,5 @@
 import { Clapperboard } from 'lucide-react';
-import { openDocument } from '@/canvas/model/openDocument';
 import { withName } from '@/canvas/model/placement/findFreePlacement';
-import { isContent } from '@/canvas/model/records';
 import { together } from '@/common/together';
 import { isHeard, sendWindowEvent } from '@/common/windowEvents';
 import { Button } from '@/kit/controls/Button';
@@ -28,13 +26,6 @@ function takeBar(bar: HTMLElement | null) {
   return together(besideSelection(bar), coversCanvas('rail')(bar));
 }
 
-/** Of a deck, that is the card in front: it may have been turned since the bar was drawn. */
-function editFilm(id: string) {
-  const node = openDocument.node(viewNeighbours.resolveDeckFaceNode(id));
-  const videoUrl = node && isContent(node) ? node.data.video : undefined;
-  if (node && videoUrl) sendWindowEvent('orvex_open_frame_extractor', { nodeId: node.id, videoUrl });
-}
-
 /** The small bar at the top of the canvas while one node is selected. */
 export function SelectionDragBar() {
   const [node, another] = useSelectedToolbarNodes();
@@ -44,8 +35,7 @@ export function SelectionDragBar() {
 
   const { id, videoUrl, canFold } = node;
   const foldBy = canFold ? commandNeighbours.foldBy : undefined;
-  const canEdit =
-    isHeard('orvex_open_frame_extractor') && videoUrl && viewNeighbours.resolveDeckFaceNode(id) === id;
+  const canEdit = videoUrl && isHeard('orvex_open_frame_extractor');
   return (
     <div
       ref={takeBar}
@@ -63,7 +53,12 @@ export function SelectionDragBar() {
           size="sm"
           iconLeft={<Clapperboard />}
           title="打开视频编辑工具"
-          onClick={() => editFilm(id)}
+          onClick={() =>
+            sendWindowEvent('orvex_open_frame_extractor', {
+              nodeId: viewNeighbours.resolveDeckFaceNode(id),
+              videoUrl,
+            })
+          }
         >
           编辑
         </Button>

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { selectNodes } from '@/canvas/model/commands/selectNodes';
 import { emptyContent } from '@/canvas/model/documentStore';
 import { openDocument } from '@/canvas/model/openDocument';
+import { createListeners } from '@/common/listeners';
 import { onWindowEvent } from '@/common/windowEvents';
 import { CanvasView } from '../flow/CanvasView';
 import { connectViewNeighbours } from '../neighbours';
@@ -14,8 +15,9 @@ test('编辑 opens the card that a deck was turned to', async () => {
   const open = vi.fn();
   onTestFinished(onWindowEvent('orvex_open_frame_extractor', open));
   let front = 'first';
-  connectViewNeighbours({ resolveDeckFaceNode: () => front });
-  const nodes = ['first', 'second'].map(id => node(id, { video: `${id}.mp4` }));
+  const turns = createListeners();
+  connectViewNeighbours({ resolveDeckFaceNode: () => front, onDeckTurned: turns.add });
+  const nodes = [node('first', { image: 'first.png' }), node('second', { video: 'second.mp4' })];
   openDocument.change({ ...emptyContent, nodes });
   selectNodes(['first']);
   await render(
@@ -24,8 +26,11 @@ test('编辑 opens the card that a deck was turned to', async () => {
     </CanvasView>,
   );
   const edit = page.getByTitle('打开视频编辑工具');
-  await expect.element(edit).toBeInTheDocument();
+  await expect.element(page.getByText('已选择')).toBeInTheDocument();
+  expect(edit.query()).toBeNull();
   front = 'second';
+  turns.call();
+  await expect.element(edit).toBeInTheDocument();
   (edit.element() as HTMLElement).click();
   expect(open).toHaveBeenCalledExactlyOnceWith({ nodeId: 'second', videoUrl: 'second.mp4' });
 });

@@ -8,6 +8,7 @@ import { type CanvasNode, isContent } from '@/canvas/model/records';
 import { together } from '@/common/together';
 import { expandSource } from '@/generation/launch/references/collectReferences';
 import { toast } from '@/kit/dialogs/toast';
+import { viewNeighbours } from '../../neighbours';
 import { hasMedia } from './nodeTraits';
 
 /** The facts of a node that the selection's bars need. */
@@ -17,6 +18,7 @@ export interface SelectedToolbarNode {
   parentId: string | null;
   hasVideo: boolean;
   hasMedia: boolean;
+  /** Of a deck, that of the card on top. */
   videoUrl: string | undefined;
   /** Folding is offered when this holds for any selected node. */
   canFold: boolean;
@@ -34,7 +36,8 @@ export function selectedMedia() {
 }
 
 function summarise(node: CanvasNode): SelectedToolbarNode {
-  const videoUrl = isContent(node) ? node.data.video : undefined;
+  const shown = openDocument.node(viewNeighbours.resolveDeckFaceNode(node.id)) ?? node;
+  const videoUrl = isContent(shown) ? shown.data.video : undefined;
   return {
     id: node.id,
     type: node.type,
@@ -58,6 +61,7 @@ function subscribe(listener: () => void) {
   return together(
     openDocument.subscribe('nodes', listener),
     openDocument.subscribe('selectedNodeIds', listener),
+    viewNeighbours.onDeckTurned(listener),
   );
 }
 
