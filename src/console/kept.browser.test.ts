@@ -70,6 +70,22 @@ test('what is composed and not sent stays with its project, with its voice', () 
   });
 });
 
+test('an imported project goes on with the voice that it was spoken with last', () => {
+  const speeches = [7, 9, 8].map(at =>
+    node(`${at}`, {
+      mode: 'AUDIO',
+      audio: 'asset://speech',
+      apiModel: 'parlo-seed-audio',
+      seedAudioVoiceId: `voice ${at}`,
+      sunoTitle: '海边',
+      loadingStartedAt: at,
+    }),
+  );
+  enter('imported');
+  openConsole(speeches, 'parlo-seed-audio');
+  expect(useConsole.getState().config).toMatchObject({ seedAudioVoiceId: 'voice 9', sunoTitle: '' });
+});
+
 test('a song’s title and style stay with its project, and a place in a song goes with that song', () => {
   const songs = ['one', 'two'].map(id => node(id, { audio: `asset://${id}`, audioTrackId: id }));
   enter('p');
