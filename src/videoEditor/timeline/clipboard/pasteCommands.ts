@@ -40,7 +40,9 @@ export class PasteElementsCommand extends TracksCommand<{
     const present = [...listTracks(before).flatMap(({ elements }) => elements), ...away];
     const isPresent = (element: TimelineElement) =>
       isBack(element, groupTakes(present.filter(({ type }) => type === element.type)));
-    const copyElement = createCopier(shots.some(isPresent));
+    // Pictures alone are no film with its own music: what plays under those before them may play on.
+    const hasSound = copied.some(({ type }) => type === 'audio');
+    const copyElement = createCopier(hasSound && shots.some(isPresent));
     const isCopied = copied.some(isPresent);
     const copies = new Map<string | undefined, TimelineElement>();
     const groups = [...groupByTrackId(items)].map(([sourceTrackId, group]) => ({

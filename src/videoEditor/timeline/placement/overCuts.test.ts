@@ -343,6 +343,21 @@ test.each<[string, string, ...Edit[]]>([
   expect(spans(track('all', songs)).join(' ').replaceAll('song ', '')).toBe(expected);
 });
 
+test('two songs that follow each other play on without a pause, also where the pictures under the second are copies', () => {
+  waveformSummaryCache.speech.set('media:sound', -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+    audio: [track('music', [audioClip('song', { length: 18 })])],
+  });
+  editor.selection.setSelectedElements({ elements: ['a', 'b', 'c'].map(onMain) });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(15) });
+  addMedia(editor, mediaAsset('sound', { name: 'next', type: 'audio', duration: 12 }), seconds(18));
+  trimTail('a', 7)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 0-18', 'next 18-30']);
+});
+
 test('the noise of a copied shot goes with that to the front, under the music of the first film', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({
