@@ -1,3 +1,4 @@
+import { seededRandom } from '@tests/builders/seededRandom';
 import { expect, test } from 'vitest';
 import { buildWaveformSummary, speechIn } from './waveformSummary';
 
@@ -18,4 +19,14 @@ test.each([
   const [sound, hiss] = [inBursts(frequency), inBursts(9000).map(sample => sample / 100)];
   const chunk = { firstFrame: 0, length: sound.length, sampleRate: RATE, channels: [hiss, sound] };
   expect(speechIn(await buildWaveformSummary('sound', [chunk])) > 0).toBe(isSpeech);
+});
+
+test('waves of the sea are no speech, though it is quiet between them', async () => {
+  const random = seededRandom(1);
+  const sea = Float32Array.from({ length: 20 * RATE }, (_, at) => {
+    const swell = 0.5 - 0.48 * Math.cos((2 * Math.PI * at) / (6 * RATE));
+    return swell * Math.sin((2 * Math.PI * 600 * at) / RATE) * (0.5 + random() / 2);
+  });
+  const chunk = { firstFrame: 0, length: sea.length, sampleRate: RATE, channels: [sea] };
+  expect(speechIn(await buildWaveformSummary('sea', [chunk]))).toBeLessThan(0);
 });
