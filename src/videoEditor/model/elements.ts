@@ -43,7 +43,10 @@ export interface Hold {
   length: MediaTime;
   /** How long a speech waits there for the end of another one. */
   late?: MediaTime;
-  /** How much earlier a caption would begin, and how much later end, if others had not come beside it. */
+  /**
+   * How much earlier a caption would begin, and how much later end, if others had not come beside it; or a title, if its shot had not
+   * been trimmed.
+   */
   shared?: { lead: MediaTime; tail: MediaTime };
   /** The shots on which it lies, when these are several, and how far it begins behind the first. They may have been parted since. */
   laid?: { shots: string[]; lead: MediaTime };

@@ -181,14 +181,14 @@ export function findHolds(
   return new Map(
     others.map(({ element: part }) => {
       const element = wholes.get(part.id) ?? part;
-      const { hold, duration } = element;
+      const { hold } = element;
       const isSpoken = isSpokenCaption(element);
       const isHeld =
         hold &&
         (hold.take !== undefined || ((isSong(element) || beginsWithFilm(element)) && !hasShot(element))) &&
-        (isSpoken ? !isAsked(element) : hold.length === duration) &&
+        (isSpoken ? !isAsked(element) : hold.length === wholeOf(element, hold).duration) &&
         isSamePlace(
-          isShortened(element) ? wholeOf(element, hold) : element,
+          isSpoken && isShortened(element) ? wholeOf(element, hold) : element,
           placeOf(element, hold, isSpoken ? voices : places),
         );
       const found = isHeld ? hold : findHold(element);

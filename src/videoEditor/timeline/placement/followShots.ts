@@ -1,20 +1,32 @@
 import { isHandwrittenCaption, isSpokenCaption, passesOn } from '../../model/captions';
-import type { Hold, TimelineElement } from '../../model/elements';
+import {
+  elementEnd,
+  type Hold,
+  isCroppableElement,
+  sortElements,
+  type TimelineElement,
+} from '../../model/elements';
+import type { MediaTime } from '../../model/time';
 import type { Edit } from './edit';
 import { isForFilm } from './handwritten';
 import {
+  carrierOf,
   findCarrier,
+  groupTakes,
   handOver,
   isSamePlace,
   type Place,
   placeOf,
   placeOfWords,
+  SLIVER,
+  shotsOf,
+  type Takes,
   wholeOf,
   withoutWait,
 } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { followExchanged, followOverCuts, isOverCuts } from './overCuts';
-import { isSong } from './wholeSounds';
+import { isSong, NEAR } from './wholeSounds';
 
 /** Elements that an edit moves or makes together with clips come along with these, wherever they have gone. */
 export function followBlock(
@@ -61,6 +73,16 @@ export function placeOnHeir(
   return { startTime, duration, hold: { ...newHold, tail } };
 }
 
+/** When the shot ends on which an element begins, with the pieces of it that follow. */
+function endOfShot(hold: Hold, takes: Takes): MediaTime {
+  const first = carrierOf(hold, takes);
+  const pieces = sortElements(takes.get(hold.take) ?? []);
+  return pieces.reduce(
+    (end, piece) => (piece.startTime === end ? elementEnd(piece) : end),
+    first ? elementEnd(first) : NaN,
+  );
+}
+
 /** Answers an element at its place now, noted in `holds` with what it lies on there. Nothing for one that goes away. */
 export type FollowShot = (element: TimelineElement) => readonly TimelineElement[];
 
@@ -84,6 +106,27 @@ export function followShots(edit: Edit): FollowShot {
     );
   }
 
+  const shotTakesBefore = groupTakes(shotsOf(before));
+  /**
+   * What doesn't reach beyond its shot doesn't when that is trimmed, either: it would lie over what the next one has there. It is as long
+   * as before once the shot is.
+   */
+  function endWithShot(element: TimelineElement, hold: Hold, startTime: MediaTime): HeldPlace {
+    const { id, duration } = element;
+    const roomBefore = endOfShot(hold, shotTakesBefore) - element.startTime;
+    const room = endOfShot(hold, shotTakes) - startTime;
+    const isFitted =
+      !isCroppableElement(element) &&
+      element.type !== 'audio' &&
+      edit.elementsBefore.get(id)?.duration === duration &&
+      duration < roomBefore + NEAR &&
+      room > SLIVER &&
+      Math.abs(room - roomBefore) > 2;
+    if (!isFitted) return { startTime, duration, hold };
+    const tail = Math.max(0, hold.length - room);
+    return { startTime, duration: hold.length - tail, hold: { ...hold, shared: { lead: 0, tail } } };
+  }
+
   return function followShot(element: TimelineElement): readonly TimelineElement[] {
     const isAway = edit.wasAway.has(element);
     if (!isAway && edit.isMoved(element)) return [followAlong(element)];
@@ -100,7 +143,7 @@ export function followShots(edit: Edit): FollowShot {
     if (!hold?.take || !(linkageEnabled || isAway)) return [element];
 
     const carriers = edit.findCarriers(element, hold, takesBefore);
-    const onHeir = placeOnHeir(element, hold, carriers);
+    const onHeir = placeOnHeir(element, { ...hold, shared: undefined }, carriers);
     if (onHeir) return put(edit, element, onHeir);
     if (isOverCuts(hold)) {
       const whole = { ...homeOf(element, hold), duration: hold.length };
@@ -117,8 +160,7 @@ export function followShots(edit: Edit): FollowShot {
       const lead = hold.lead + place.startTime - element.startTime;
       return put(edit, element, { ...element, hold: { ...hold, lead } });
     }
-    if (isSamePlace(place, placeOf(element, hold, takesBefore)))
-      return put(edit, element, { ...element, hold });
-    return put(edit, element, { ...place, hold: { ...hold, shared: undefined } });
+    const isStaying = isSamePlace(place, placeOf(element, hold, takesBefore));
+    return put(edit, element, endWithShot(element, hold, isStaying ? element.startTime : place.startTime));
   };
 }

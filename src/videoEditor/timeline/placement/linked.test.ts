@@ -157,6 +157,29 @@ test.each<[string, string[], (editor: EditorCore, trackId: string) => void]>([
   expect(tracksOf(editor).overlay.map(spans)).toEqual([expected, ['A 1-7']]);
 });
 
+test.each<[string, at: number, length: number, string, string]>([
+  ['as long as its shot', 5, 5, '5-8', '5-10'],
+  ['laid some frames late', 5.1, 5, '5.1-8', '5.1-10.1'],
+  ['within its shot', 6, 3, '6-8', '6-9'],
+  ['longer than its shot', 5, 7, '5-12', '5-12'],
+  ['over several shots', 0, 15, '0-15', '0-15'],
+])(
+  'a title %s ends with that when it is trimmed, unless it reached beyond it',
+  (_name, at, length, short, long) => {
+    const editor = openCut({
+      main: inRow(imageClip, 5, 'a', 'b', 'c'),
+      overlay: [track('titles', [textClip('title', { at, length })])],
+    });
+    const title = () => tracksOf(editor).overlay.flatMap(spans);
+    trimTail('b', 3)(editor);
+    expect(title()).toEqual([`title ${short}`]);
+    drag('c', 0)(editor);
+    drag('c', 15)(editor);
+    trimTail('b', 12)(editor);
+    expect(title()).toEqual([`title ${long}`]);
+  },
+);
+
 test('a title that begins before its shot stays there as long as the shot does', () => {
   const editor = openCut({
     magnet: false,

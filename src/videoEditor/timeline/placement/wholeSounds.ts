@@ -31,7 +31,7 @@ export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
 export const CARELESSNESS = TICKS_PER_SECOND;
 
 /** How near to a cut a click on the ruler lands that is meant for it. */
-const NEAR = TICKS_PER_SECOND / 4;
+export const NEAR = TICKS_PER_SECOND / 4;
 
 /** The pause between two pieces of a sound may be so long. */
 const LONGEST_BREATH = TICKS_PER_SECOND;
