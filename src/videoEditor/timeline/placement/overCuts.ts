@@ -37,15 +37,18 @@ export function findChapterSongs(
     // Of all songs, the one before it.
     const last = songs[at];
     const hold = holds.get(song.id);
-    if (!last || overlap(last, song) > LONGEST_TRANSITION) return false;
-    // Behind a whole recording, or over its end, the next one of a playlist is only near to a shot by chance.
-    const playsOn = !last.trimEnd && !hold?.late && song.startTime - elementEnd(last) < SLIVER;
+    if (!last) return false;
+    const together = overlap(last, song);
+    if (together > LONGEST_TRANSITION) return false;
+    // Behind a whole recording, or well over its end, the next one of a playlist is only near to a cut by chance. One that is heard for
+    // less than a second of the next has come a little over the end of its own chapter.
+    const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
     if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
     // The one before ends where the chapter begins. Once an edit has parted the two, its own hold still tells it.
     const end = { ...song, startTime: elementEnd(last) };
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
     return (
-      (overlap(last, song) > 0 && beginsWithShot(end, undefined, elements, SLIVER)) ||
+      (together > 0 && beginsWithShot(end, undefined, elements, SLIVER)) ||
       (lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION)
     );
   };

@@ -195,6 +195,16 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
     ['one 0', 'two 18.8', 'three 33.07'],
   ],
   [
+    'are whole ones, and reach some frames into the next chapter',
+    ['one', 'two', 'three'],
+    [
+      [0, 15.3],
+      [15 + frames(2), 30.2],
+      [30 + frames(2), 45],
+    ],
+    ['one 0', 'two 18.07', 'three 33.07'],
+  ],
+  [
     'are whole ones in a list, and one happens to begin beside a cut',
     ['one', 'two'],
     [
