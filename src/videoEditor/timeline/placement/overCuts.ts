@@ -48,7 +48,7 @@ export function findChapterSongs(
     const end = { ...song, startTime: elementEnd(last) };
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
     return (
-      (together > 0 && beginsWithShot(end, undefined, elements, SLIVER)) ||
+      (together > 0 && !playsOn && beginsWithShot(end, undefined, elements, SLIVER)) ||
       (lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION)
     );
   };

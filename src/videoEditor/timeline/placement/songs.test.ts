@@ -222,6 +222,15 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
     ],
     ['one 0', 'two 20.1'],
   ],
+  [
+    'are whole ones that go over into one another, and one happens to end at a cut',
+    ['one', 'two'],
+    [
+      [0, 20],
+      [18, 45],
+    ],
+    ['one 0', 'two 18'],
+  ],
 ])('songs that %s, when a shot is added', (name, media, times, expected) => {
   const trimEnd = name.includes('whole') ? 0 : seconds(60);
   for (const id of media) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
