@@ -5,10 +5,11 @@ import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './
 import {
   beginsWithShot,
   CARELESSNESS,
+  goesOver,
   isMusic,
-  isOfNextFilm,
   isSong,
   LONGEST_TRANSITION,
+  listSongs,
 } from './wholeSounds';
 
 /** On a single shot, only a longer one is surely none. */
@@ -31,7 +32,7 @@ export function findChapterSongs(
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): ReadonlySet<TimelineElement> {
-  const songs = sortElements([...sounds].filter(isSong));
+  const songs = listSongs(sounds);
   const [, ...others] = songs;
   const beginsNear = (most?: MediaTime) => (song: TimelineElement, at: number) => {
     // Of all songs, the one before it.
@@ -67,7 +68,7 @@ export function findFirstSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
-  const all = [...sounds].filter(isSong).sort((a, b) => a.startTime - b.startTime);
+  const all = listSongs(sounds);
   /** What begins where another song ends was laid behind that. */
   const goesOn = ({ startTime }: TimelineElement) =>
     all.some(other => Math.abs(elementEnd(other) - startTime) < SLIVER);
@@ -82,12 +83,7 @@ export function findFirstSongs(
     const { id, startTime } = song;
     // What begins with its only shot goes with that.
     if (!isOverCuts(holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
-    const earlier = songs.find(
-      other =>
-        other.startTime < startTime &&
-        Math.abs(elementEnd(other) - startTime) <= LONGEST_TRANSITION &&
-        !isOfNextFilm(song, other),
-    );
+    const earlier = songs.find(other => goesOver(other, song));
     if (earlier) firsts.set(id, firsts.get(earlier.id) ?? earlier);
   }
   return firsts;

@@ -135,7 +135,7 @@ export function takeTurns(
   const isMusic = (sound: TimelineElement) => {
     const whole = wholesNow.get(sound.id);
     return (
-      whole !== undefined && isSong(whole) && (chapterSongs.has(whole) || !isNoise(whole, holdOf(sound)))
+      whole !== undefined && (chapterSongs.has(whole) || (isSong(whole) && !isNoise(whole, holdOf(sound))))
     );
   };
   const takesTurns = (sound: TimelineElement) => isSpoken(sound) || isMusic(sound);

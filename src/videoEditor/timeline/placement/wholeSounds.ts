@@ -13,6 +13,7 @@ import {
   groupTakes,
   isSamePlace,
   listRuns,
+  overlap,
   type Place,
   placeOf,
   type Run,
@@ -68,8 +69,25 @@ export function beginsWithShot(
   return shots.some(shot => Math.abs(shot.startTime - startTime) < most);
 }
 
-/** Whether one of two songs was copied with a film to which the other doesn't belong. */
-export const isOfNextFilm = (next: AudioElement, last: AudioElement) => next.filmCopy !== last.filmCopy;
+/** Whether one song goes over into another. What was copied with a film belongs to that, and to no other. */
+export const goesOver = (last: AudioElement, next: AudioElement) =>
+  last.startTime < next.startTime &&
+  Math.abs(next.startTime - elementEnd(last)) <= LONGEST_TRANSITION &&
+  next.filmCopy === last.filmCopy;
+
+/** Whether two sounds are faded over into one another. Nobody does that with words: they would be lost. */
+const fadesOver = (last: AudioElement, next: AudioElement) =>
+  Math.min(last.fadeOut ?? 0, next.fadeIn ?? 0, overlap(last, next)) > CARELESSNESS && goesOver(last, next);
+
+/** All songs in their order, also those that sound like speech, but are faded over into others. */
+export function listSongs(sounds: Iterable<TimelineElement>): AudioElement[] {
+  const all = sortElements([...sounds]).filter(sound => sound.type === 'audio');
+  return all.filter(
+    sound =>
+      sound.duration >= SHORTEST_SONG &&
+      (isMusic(sound) || all.some(other => fadesOver(sound, other) || fadesOver(other, sound))),
+  );
+}
 
 /**
  * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that
@@ -167,11 +185,9 @@ export function findWholeSounds(
   /** Whether music is laid once more behind itself, and not each time on a shot of its own. */
   function isLaidAgain(next: AudioElement, last: AudioElement): boolean {
     const pause = next.startTime - elementEnd(last);
-    const isBehind = next.startTime > last.startTime && elementEnd(next) > elementEnd(last);
-    const longestPause = isSong(last) ? LONGEST_TRANSITION : CARELESSNESS;
-    if (!isBehind || pause >= longestPause || pause < -LONGEST_TRANSITION) return false;
+    if (!goesOver(last, next) || elementEnd(next) <= elementEnd(last)) return false;
+    if (!isSong(last) && pause >= CARELESSNESS) return false;
     if (sourceKeyOf(next) !== sourceKeyOf(last) || takeOf(next) === takeOf(last)) return false;
-    if (isOfNextFilm(next, last)) return false;
     // Who cuts it off for a shot, or lets it end well before or behind that, and lays it there anew, has another chapter.
     const end = sounds.findLast(({ id }) => wholes.get(id) === wholes.get(last.id));
     const hold = isHeld(next) ? next.hold : undefined;
