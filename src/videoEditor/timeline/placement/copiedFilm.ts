@@ -7,24 +7,27 @@ import { CARELESSNESS, isSong } from './wholeSounds';
 
 const isSpeech = (element: TimelineElement): boolean => element.type === 'audio' && !isSong(element);
 
-/** Where a copied film that speaks itself has come to the place of the deleted one before it, what is left of that one's speeches. */
+/**
+ * Where a copied film that speaks itself has come to the place of the deleted one before it, what is left of that one's speeches, and of
+ * its songs where the copied film has its own.
+ */
 export function findLeftOver(
   shots: readonly TimelineElement[],
   sounds: readonly TimelineElement[],
   gaps: readonly TimelineElement[] = [],
 ): TimelineElement[] {
-  const speeches = sounds.filter(isSpeech);
   const takes = groupTakes(shots);
-  /** The films that are heard with their own shots: of a deleted one, a logo before it may be left. */
-  const speaking = new Set(
-    speeches.filter(({ hold }) => takes.has(hold?.take)).map(({ filmCopy }) => filmCopy),
-  );
-  const lost = gaps.filter(({ startTime, filmCopy }) => {
-    const next = shots.find(shot => shot.startTime === startTime)?.filmCopy;
-    return next !== undefined && speaking.has(next) && !speaking.has(filmCopy);
+  return [sounds.filter(isSpeech), sounds.filter(isSong)].flatMap(alike => {
+    const films = new Set(alike.map(({ filmCopy }) => filmCopy));
+    /** Those that are heard with their own shots: of a deleted one, a logo before it may be left. */
+    const heard = new Set(alike.filter(({ hold }) => takes.has(hold?.take)).map(({ filmCopy }) => filmCopy));
+    const lost = gaps.filter(({ startTime, filmCopy }) => {
+      const next = shots.find(shot => shot.startTime === startTime)?.filmCopy;
+      return next !== undefined && next !== filmCopy && films.has(next) && !heard.has(filmCopy);
+    });
+    const lostTakes = new Set<string | undefined>(lost.map(takeOf));
+    return alike.filter(({ filmCopy, hold }) => lostTakes.has(hold?.take) && !heard.has(filmCopy));
   });
-  const lostTakes = new Set<string | undefined>(lost.map(takeOf));
-  return speeches.filter(({ filmCopy, hold }) => lostTakes.has(hold?.take) && !speaking.has(filmCopy));
 }
 
 /**

@@ -48,7 +48,8 @@ function findHeld(
   const firstSongs: ElementsById =
     isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds);
   for (const id of firstSongs.keys()) holds.delete(id);
-  for (const [id, hold] of holdFirstChapter(before.main, chapterSongs, holds)) holds.set(id, hold);
+  for (const [id, hold] of holdFirstChapter(before.main, after.main, chapterSongs, holds))
+    holds.set(id, hold);
   return { holdsBefore: holds, wholes, staying, isRearranged, chapterSongs, firstSongs };
 }
 

@@ -182,24 +182,44 @@ export function findsLaid(shots: readonly TimelineElement[]) {
   };
 }
 
+/** The shots that an edit deletes with all of a song's film. A logo before it may be left: a short rest on which nothing lies. */
+function listDeletedFilm(
+  song: TimelineElement,
+  { elements }: TimelineTrack,
+  after: TimelineTrack,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): TimelineElement[] {
+  const left = new Set(after.elements.map(({ id }) => id));
+  const held = new Set([...holds.values()].map(hold => hold?.take));
+  const film = elements.filter(({ filmCopy }) => filmCopy === song.filmCopy);
+  const rest = film.filter(({ id }) => left.has(id));
+  const length = rest.reduce((sum, { duration }) => sum + duration, 0);
+  const isDeleted = length * 2 < song.duration && !rest.some(shot => held.has(takeOf(shot)));
+  return isDeleted ? film.filter(({ id }) => !left.has(id)) : [];
+}
+
 /**
- * The song of the first chapter goes with its shots, too, and not with the film's beginning. That of a copied film does, and so does a
- * jingle before a song under most of the film.
+ * The song of the first chapter goes with its shots, too, and not with the film's beginning. That of a copied film does until its shots
+ * are deleted, and so does a jingle before a song under most of the film.
  */
 export function holdFirstChapter(
-  { elements }: TimelineTrack,
+  main: TimelineTrack,
+  after: TimelineTrack,
   songs: ReadonlySet<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): [id: string, hold: Hold][] {
-  const longest = endOf(elements) * MOST;
-  if ([...songs].some(({ filmCopy, duration }) => filmCopy || duration > longest)) return [];
+  const longest = endOf(main.elements) * MOST;
+  if ([...songs].some(({ duration }) => duration > longest)) return [];
+  const isCopied = [...songs].some(({ filmCopy }) => filmCopy);
   return [...songs].flatMap(song => {
-    const run = listRuns(elements).find(shot => isAt(shot, song.startTime + SLIVER));
-    const hold = !holds.get(song.id)?.take && run && holdOn(song, run);
+    if (holds.get(song.id)?.take) return [];
+    const shots = isCopied ? listDeletedFilm(song, main, after, holds) : main.elements;
+    const run = listRuns(shots).find(shot => overlap(shot, song) > SLIVER);
+    const hold = run && holdOn(song, run);
     if (!hold) return [];
     // On a single shot, too, it isn't the noise of that.
     const alone = { shots: run.clips.map(({ id }) => id), lead: -hold.lead };
-    return [[song.id, { ...hold, laid: findsLaid(elements)(song) ?? alone }]];
+    return [[song.id, { ...hold, laid: findsLaid(shots)(song) ?? alone }]];
   });
 }
 
@@ -262,14 +282,17 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
 
     const found = follow(element, own, lead);
     const { placed } = found ?? follow(element, under, leadUnder) ?? followFirst(element, under, own);
-    // While they are parted, a deleted one without a successor is forgotten: its place goes, too.
+    // What it begins over, before its own shots, isn't one of these. While they are parted, a deleted one without a successor is
+    // forgotten: its place goes, too.
     const lying = found
       ? withoutFilmBefore(
-          shots.filter(shot =>
-            gaps.has(shot)
-              ? isOpen(shot) && found.all.includes(shot)
-              : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
-          ),
+          shots
+            .slice(shots.findIndex(shot => found.all.includes(shot)))
+            .filter(shot =>
+              gaps.has(shot)
+                ? isOpen(shot) && found.all.includes(shot)
+                : isUnder(shot, placed) || (found.all.includes(shot) && overlap(shot, placed) > SLIVER),
+            ),
           element,
         )
       : own.filter(shot => !before.gaps?.includes(shot) || !isOpen(shot));

@@ -59,7 +59,10 @@ const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice'
 /** Four pictures with three speeches, of which the first is longer than its own picture. */
 const openSpoken = (...more: TimelineTrack[]) =>
   openCut({
-    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+    assets: [
+      mediaAsset('picture', { type: 'image' }),
+      ...['sound', 'song'].map(id => mediaAsset(id, { type: 'audio' })),
+    ],
     main: inRow(imageClip, 5, '1', '2', '3', '4'),
     audio: [
       track('voice', [
@@ -293,32 +296,38 @@ test.each<[string, string, ...Edit[]]>([
   },
 );
 
-test.each<[string, number, string, ...Edit[]]>([
+test.each<[string, number, string, string, ...Edit[]]>([
   [
     'second',
     20,
     'A 0-8.7, B 10-14, C 15-18, A 20-28.7, B 30-34, C 35-38, A 40-48.7, B 48.7-52.7, C 52.7-55.7',
+    'song 0-20, song 20-38, song 40-59',
   ],
   [
     'first, behind a logo,',
     5,
     'A 5-13.7, B 15-19, C 20-23, A 25-33.7, B 35-39, C 40-43, A 45-53.7, B 53.7-57.7, C 57.7-60.7',
+    'song 5-24, song 25-43, song 45-65',
     add('logo', 0),
   ],
 ])(
-  'of three films that were made from one, the others keep their own speeches when the shots of the %s are deleted',
-  (_name, from, expected, ...edits) => {
-    const editor = openSpoken();
+  'of three films that were made from one, the others keep their own speeches and songs when the shots of the %s are deleted',
+  (_name, from, speeches, songs, ...edits) => {
+    waveformSummaryCache.speech.set('media:song', -0.1);
+    const editor = openSpoken(track('songs', [audioClip('song', { mediaId: 'song', length: 20 })]));
     editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
     editor.clipboard.copy();
-    for (const at of [20, 40]) editor.clipboard.paste({ time: seconds(at) });
+    for (const [index, at] of [20, 40].entries()) {
+      editor.clipboard.paste({ time: seconds(at) });
+      const copy = tracksOf(editor).audio[1]?.elements.find(({ startTime }) => startTime === seconds(at));
+      setLength(copy?.id ?? '', 19 - index, 'songs')(editor);
+    }
     for (const edit of edits) edit(editor);
     const shots = listElements({ ...tracksOf(editor), overlay: [], audio: [] }).filter(
       ({ element: { startTime } }) => startTime >= seconds(from) && startTime < seconds(from + 20),
     );
     editor.timeline.deleteElements({ elements: shots });
-    const speeches = tracksOf(editor).audio.flatMap(({ elements }) => elements);
-    expect(spans(track('all', speeches)).join(', ')).toBe(expected);
+    expect(tracksOf(editor).audio.map(each => spans(each).join(', '))).toEqual([speeches, songs]);
   },
 );
 
