@@ -127,7 +127,15 @@ export function Composer() {
         </IconButton>
         <ChatStats />
         {isReplying ? (
-          <IconButton key="stop" label="停止" title="停止生成" onClick={stopGeneration}>
+          <IconButton
+            key="stop"
+            label="停止"
+            title="停止生成"
+            onClick={() => {
+              stopGeneration();
+              focusComposer();
+            }}
+          >
             <Square size={16} />
           </IconButton>
         ) : (
@@ -136,7 +144,11 @@ export function Composer() {
             title="发送（Enter）"
             className={styles.send}
             disabled={isEmpty || isSending}
-            onClick={() => void sendComposerMessage()}
+            onClick={() => {
+              // The button goes: what is typed next would be heard by the canvas.
+              focusComposer();
+              void sendComposerMessage();
+            }}
           >
             <Send size={16} />
           </IconButton>

@@ -72,7 +72,8 @@ test('a question waits for its files, and says which go by their names only', as
     new File(['film'], 'a.mp4', { type: 'video/mp4' }),
     new File([await picture.convertToBlob()], 'b.png', { type: 'image/png' }),
   ]);
-  await userEvent.keyboard('{Enter}');
+  await userEvent.click(page.getByRole('button', { name: '发送' }));
+  await expect.element(field()).toHaveFocus();
   const late = { id: 'late', kind: 'asset', name: '晚到', mediaKind: 'text' } as const;
   addMention(late);
   await expect.poll(() => vi.mocked(sendMessage).mock.calls).toHaveLength(1);
