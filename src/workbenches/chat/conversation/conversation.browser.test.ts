@@ -127,6 +127,20 @@ test('a stopped reply keeps what has arrived, and the next question loses nothin
   await expect.poll(() => stored(state().currentConversationId ?? '').messages?.length).toBe(4);
 });
 
+test('a question that was left before its answer began says so, and can be asked again from there', async () => {
+  void sendMessage('问');
+  await nextQuestion(1);
+  const asking = state().currentConversationId ?? '';
+  newConversation();
+  await switchConversation({ id: asking });
+  expect(said()).toEqual(['user: 问', expect.stringContaining('已停止')]);
+  await regenerateMessage(keyAt(-1));
+  await nextQuestion(2);
+  asked[1]?.say('答');
+  stopGeneration();
+  expect(said()).toEqual(['user: 问', 'assistant: 答']);
+});
+
 test('a failure leaves a notice; trying again keeps the old answer until the new one begins', async () => {
   await converse('一', '旧答案');
   expect(await regenerateMessage(keyAt(-1))).toBe(true);
