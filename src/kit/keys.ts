@@ -49,7 +49,7 @@ export function isTypingTarget(target: EventTarget | null): boolean {
 /** As `isTypingTarget`, without sliders and boxes: they keep the focus after use, and take no text. */
 export const takesText = (target: EventTarget | null): boolean =>
   isTypingTarget(target) &&
-  !(target instanceof HTMLInputElement && /^(range|checkbox|radio|file|button)$/.test(target.type));
+  !(target instanceof HTMLInputElement && /^(range|checkbox|radio|color|file|button)$/.test(target.type));
 
 /** Ctrl+A, outside a text: the browser would light up every word of the interface, also that below a workbench. */
 export const selectsInterface = ({ code, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>

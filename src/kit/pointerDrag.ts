@@ -65,6 +65,8 @@ export class PointerDrag {
     });
     on('pointerup', release);
     on('pointercancel', this.cancel);
+    // Where texts are marked, the browser would drag these, and cancel the pointer.
+    window.addEventListener('dragstart', event => event.preventDefault(), { signal: listening.signal });
     // In full screen the browser keeps Escape to itself, and moves the picture away under the pointer.
     document.addEventListener('fullscreenchange', this.cancel, { signal: listening.signal });
     target.setPointerCapture(pointerId);

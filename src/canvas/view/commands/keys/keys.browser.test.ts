@@ -132,10 +132,11 @@ test('a node is copied even after the whole interface was selected, and selected
   const selectAll = { code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true };
   const interfaceWord = document.querySelector('p') as Element;
   const field = document.body.appendChild(document.createElement('input'));
-  const isLeft = [element, interfaceWord, field].map(target =>
+  const colour = document.body.appendChild(Object.assign(document.createElement('input'), { type: 'color' }));
+  const isLeft = [element, interfaceWord, colour, field].map(target =>
     target.dispatchEvent(new KeyboardEvent('keydown', selectAll)),
   );
-  expect(isLeft).toEqual([false, false, true]);
+  expect(isLeft).toEqual([false, false, false, true]);
 });
 
 test('"select all" means the nodes that can be seen, unless the key has another use', () => {
