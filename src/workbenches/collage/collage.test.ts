@@ -63,7 +63,9 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   };
   const framed = withFrame(spread, '16:9');
   expect(cropOf({ ...framed, frame: 'none' })).toMatchObject({ x: 1040, width: 1920 });
-  expect(withFrame(framed, '9:16').items).toBe(framed.items);
+  const upright = withFrame(framed, '9:16');
+  expect(cropOf({ ...upright, frame: 'none' })).toMatchObject({ x: 1460, width: 1080 });
+  expect(withFrame(upright, '16:9').items).toBe(framed.items);
   expect(paperOf({ frame: '9:16', frameSize: 1920 })).toEqual({ x: 1460, y: 540, width: 1080, height: 1920 });
   const collage = { ...free, background: 'white', gridSize: 2, resolution: 1920, ratio: '1:1' } as const;
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });

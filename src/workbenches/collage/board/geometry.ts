@@ -40,11 +40,16 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
-/** The collage with a frame. The first one shows what was spread over the whole board, as it was arranged. */
+/** What the pictures were like before a frame has moved them. */
+const unframed = new WeakMap<Collage['items'], Collage>();
+
+/** The collage with another frame. It shows all pictures, as they were arranged; the former one shows them as before. */
 export function withFrame(collage: Collage, frame: Collage['frame']): Collage {
   const framed = { ...collage, frame };
-  if (collage.frame !== 'none' || frame === 'none' || collage.items.length === 0) return framed;
-  const [spread, paper] = [cropOf(collage), paperOf(framed)];
+  const before = unframed.get(collage.items);
+  if (before?.frame === frame) return { ...framed, items: before.items };
+  if (frame === 'none' || frame === collage.frame || collage.items.length === 0) return framed;
+  const [spread, paper] = [cropOf({ ...collage, frame: 'none' }), paperOf(framed)];
   if (rectContainment(spread, paper) > 0.999) return framed;
   const scale = Math.min(1, paper.width / spread.width, paper.height / spread.height);
   const items = collage.items.map(({ x, y, width, height, ...item }) => ({
