@@ -68,10 +68,12 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
   const { x, y, width, height } = (await board.boundingBox()) as Box;
   const zoom = Math.min((width - 100) / 1920, (height - 100) / 1080, 0.5);
   const [middle, centre] = [x + width / 2, y + height / 2];
+  // The first picture lies in the corner.
+  await drag(studio, [middle - 660 * zoom, centre - 330 * zoom], [middle, centre]);
   await drag(studio, [middle, centre], [middle + 200, centre]);
   await page.keyboard.press('Control+z');
-  // The handle that turns it stands above the picture, which is 576 pixels high.
-  const handle = 288 * zoom + 40;
+  // The handle that turns it stands above the picture, which is 396 pixels high.
+  const handle = 198 * zoom + 40;
   await drag(studio, [middle, centre - handle], [middle + handle, centre - handle / 2]);
   await page.mouse.click(middle, centre + 500 * zoom);
   await expect.poll(() => button(studio, '删除选中').isEnabled()).toBe(false);
@@ -90,5 +92,5 @@ test('nine pictures become a grid, and a turned picture on the free board is sav
   const difference = onBoard.reduce((sum, value, at) => sum + Math.abs(value - (inFile[at] ?? 0)), 0);
   expect(difference / onBoard.length).toBeLessThan(3);
   // It has been turned: it covers what lay above its edge.
-  expect(await colorAt(free, 960, 540 - 318)).not.toEqual([255, 255, 255]);
+  expect(await colorAt(free, 960, 540 - 230)).not.toEqual([255, 255, 255]);
 });

@@ -59,6 +59,7 @@ export function withFrame(collage: Collage, frame: Collage['frame']): Collage {
     width: width * scale,
     height: height * scale,
   }));
+  unframed.set(items, collage);
   return { ...framed, items };
 }
 
@@ -83,19 +84,8 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
 }
 
 /**
- * The possible centres of a new picture, in halves of the paper: first the paper's own centre, then places around those
- * of its quarters.
- */
-const spots = Array.from({ length: 25 * 25 }, (_, at) => {
-  const right = (at % 25) / 12 - 1;
-  const down = Math.floor(at / 25) / 12 - 1;
-  const fromQuarter = Math.hypot(Math.abs(right) - 0.5, Math.abs(down) - 0.5);
-  // The order alternates between opposite quarters.
-  return { right, down, turn: right || down ? fromQuarter - 0.001 * Math.sign(right * down) : -1 };
-}).sort((a, b) => a.turn - b.turn);
-
-/**
- * The place for a new picture on the paper. It covers the others as little as possible, and is as large as possible.
+ * The place for a new picture on the paper: the next one in reading order, where it covers the others as little as possible
+ * and is as large as possible. Any paper has room for six.
  */
 export function placeOnPaper(
   { width, height }: PixelSize,
@@ -104,20 +94,24 @@ export function placeOnPaper(
   const paper = paperOf(collage);
   const others = collage.items.map(boundsOf);
   const gap = 0.012 * Math.min(paper.width, paper.height);
-  const largest = Math.min(1, (paper.width * 0.45) / width, (paper.height * 0.6) / height);
+  const columns = [paper.x, ...others.map(other => other.x + other.width)].sort((a, b) => a - b);
+  const rows = [paper.y, ...others.map(other => other.y + other.height)].sort((a, b) => a - b);
+  const [across, down] = paper.width > paper.height ? [0.31, 0.48] : [0.48, 0.31];
+  const largest = Math.min(1, (paper.width * across) / width, (paper.height * down) / height);
   let place = { x: 0, y: 0, width, height };
   let least = Number.POSITIVE_INFINITY;
   for (let scale = largest; scale > largest * 0.3 && least > 0; scale *= 0.95) {
     const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
-    const [halfWidth, halfHeight] = [size.width / 2 + gap, size.height / 2 + gap];
-    for (const { right, down } of spots) {
-      const x = clamp(((1 + right) * paper.width) / 2, halfWidth, paper.width - halfWidth) + paper.x;
-      const y = clamp(((1 + down) * paper.height) / 2, halfHeight, paper.height - halfHeight) + paper.y;
-      const room = { x: x - halfWidth, y: y - halfHeight, width: 2 * halfWidth, height: 2 * halfHeight };
-      const covered = others.reduce((sum, other) => sum + rectContainment(room, other), 0);
-      if (covered > least - 0.001) continue;
-      least = covered;
-      place = { x, y, ...size };
+    const room = { width: size.width + 2 * gap, height: size.height + 2 * gap };
+    for (const row of rows) {
+      for (const column of columns) {
+        const x = clamp(column, paper.x, paper.x + paper.width - room.width);
+        const y = clamp(row, paper.y, paper.y + paper.height - room.height);
+        const covered = others.reduce((sum, other) => sum + rectContainment({ x, y, ...room }, other), 0);
+        if (covered > least - 0.001) continue;
+        least = covered;
+        place = { x: x + room.width / 2, y: y + room.height / 2, ...size };
+      }
     }
   }
   return place;
