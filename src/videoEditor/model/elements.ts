@@ -39,14 +39,14 @@ export interface Hold {
   to: number;
   lead: MediaTime;
   tail: MediaTime;
-  /** The element's own. Whoever changes it by hand may have put the element on another shot. */
+  /**
+   * The element's own. Whoever changes it by hand may have put the element on another shot. A title is there for less while its shot ends
+   * earlier.
+   */
   length: MediaTime;
   /** How long a speech waits there for the end of another one. */
   late?: MediaTime;
-  /**
-   * How much earlier a caption would begin, and how much later end, if others had not come beside it; or a title, if its shot had not
-   * been trimmed.
-   */
+  /** How much earlier a caption would begin, and how much later end, if others had not come beside it. */
   shared?: { lead: MediaTime; tail: MediaTime };
   /** The shots on which it lies, when these are several, and how far it begins behind the first. They may have been parted since. */
   laid?: { shots: string[]; lead: MediaTime };

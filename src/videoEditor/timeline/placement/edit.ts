@@ -10,6 +10,7 @@ import { carrierOf, groupTakes, isUnder, shotsOf, type Takes, takeOf, wordsOf } 
 import { byId, startsOf } from './mainTrack';
 import { findChapterSongs, findFirstSongs, holdFirstChapter, pastesSong } from './overCuts';
 import { speakersOnce } from './speakers';
+import { groupLasting } from './titles';
 import { findWholeSounds } from './wholeSounds';
 
 export interface MagnetRules {
@@ -106,6 +107,7 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
     awayBefore,
     wasAway,
     shotTakes,
+    lastingTakes: groupLasting(shotsOf(packed), places.gaps),
     /** The shots before and now, with the places of deleted ones. */
     takes: [groupTakes(shotsOf(before), gapsBefore), groupTakes(shotsOf(packed), places.gaps)] as const,
     findCarriers,

@@ -40,7 +40,7 @@ test.each<[string, string[], string[], ...Edit[]]>([
   [
     'another comes before the one that was put behind it',
     ['a 0-6', 'six 6-12', 'new 12-15', 'c 15-21'],
-    ['of a 1-5', 'of b 13-17', 'of c 16-20'],
+    ['of a 1-5', 'of b 13-15', 'of c 16-20'],
     add('new', 12),
     remove('b'),
     add('six', 6),
@@ -56,7 +56,7 @@ test.each<[string, string[], string[], ...Edit[]]>([
   [
     'a longer opening is put before the new one, which was put behind it',
     ['six 0-6', 'new 6-9', 'b 9-15', 'c 15-21'],
-    ['of a 7-11', 'of b 10-14', 'of c 16-20'],
+    ['of a 7-9', 'of b 10-14', 'of c 16-20'],
     add('new', 6),
     remove('a'),
     add('six', 0),
@@ -64,7 +64,7 @@ test.each<[string, string[], string[], ...Edit[]]>([
   [
     'the one before it was exchanged, each after the new one was put before it',
     ['six 0-6', 'new 6-9', 'c 9-15'],
-    ['of a 1-5', 'of b 7-11', 'of c 10-14'],
+    ['of a 1-5', 'of b 7-9', 'of c 10-14'],
     add('six', 0),
     remove('a'),
     add('new', 6),
@@ -73,26 +73,29 @@ test.each<[string, string[], string[], ...Edit[]]>([
   [
     'the new one is much shorter, and dragged',
     ['a 0-6', 'c 6-12', 'new 12-15'],
-    ['of a 1-5', 'of b 13-17', 'of c 7-11'],
+    ['of a 1-5', 'of b 13-15', 'of c 7-11'],
     remove('b'),
     add('new', 6),
     drag('new', 15),
   ],
-])('titles stay on their shots when one is exchanged, and %s', (_name, shots, titles, ...edits) => {
-  const names = ['a', 'b', 'c'];
-  const editor = openCut({
-    main: inRow(videoClip, 6, ...names),
-    overlay: [
-      track(
-        'titles',
-        names.map((id, index) => textClip(`of ${id}`, { at: index * 6 + 1, length: 4 })),
-      ),
-    ],
-  });
-  for (const edit of edits) edit(editor);
-  expect(spans(tracksOf(editor).main)).toEqual(shots);
-  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(titles);
-});
+])(
+  'titles stay on their shots, and end with these, when one is exchanged, and %s',
+  (_name, shots, titles, ...edits) => {
+    const names = ['a', 'b', 'c'];
+    const editor = openCut({
+      main: inRow(videoClip, 6, ...names),
+      overlay: [
+        track(
+          'titles',
+          names.map((id, index) => textClip(`of ${id}`, { at: index * 6 + 1, length: 4 })),
+        ),
+      ],
+    });
+    for (const edit of edits) edit(editor);
+    expect(spans(tracksOf(editor).main)).toEqual(shots);
+    expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(titles);
+  },
+);
 
 test('a shot that comes beside another with a title of its own gets no second one when that is deleted', () => {
   const title = (id: string, at: number) => textClip(`of ${id}`, { at, length: 2 });

@@ -1,32 +1,21 @@
 import { isHandwrittenCaption, isSpokenCaption, passesOn } from '../../model/captions';
-import {
-  elementEnd,
-  type Hold,
-  isCroppableElement,
-  sortElements,
-  type TimelineElement,
-} from '../../model/elements';
-import type { MediaTime } from '../../model/time';
+import type { Hold, TimelineElement } from '../../model/elements';
 import type { Edit } from './edit';
 import { isForFilm } from './handwritten';
 import {
-  carrierOf,
   findCarrier,
-  groupTakes,
+  type HeldPlace,
   handOver,
   isSamePlace,
-  type Place,
   placeOf,
   placeOfWords,
-  SLIVER,
-  shotsOf,
-  type Takes,
   wholeOf,
   withoutWait,
 } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { followExchanged, followOverCuts, isOverCuts } from './overCuts';
-import { isSong, NEAR } from './wholeSounds';
+import { endWithShot, isTitle } from './titles';
+import { isSong } from './wholeSounds';
 
 /** Elements that an edit moves or makes together with clips come along with these, wherever they have gone. */
 export function followBlock(
@@ -43,8 +32,6 @@ export function followBlock(
     return { ...element, startTime: Math.max(0, element.startTime + by) };
   };
 }
-
-type HeldPlace = Place & { hold: Hold };
 
 /** An element at its place, noted with what it lies on there. The very same one where it lies there already. */
 export function put({ holds, wasAway }: Edit, element: TimelineElement, place: HeldPlace): [TimelineElement] {
@@ -73,16 +60,6 @@ export function placeOnHeir(
   return { startTime, duration, hold: { ...newHold, tail } };
 }
 
-/** When the shot ends on which an element begins, with the pieces of it that follow. */
-function endOfShot(hold: Hold, takes: Takes): MediaTime {
-  const first = carrierOf(hold, takes);
-  const pieces = sortElements(takes.get(hold.take) ?? []);
-  return pieces.reduce(
-    (end, piece) => (piece.startTime === end ? elementEnd(piece) : end),
-    first ? elementEnd(first) : NaN,
-  );
-}
-
 /** Answers an element at its place now, noted in `holds` with what it lies on there. Nothing for one that goes away. */
 export type FollowShot = (element: TimelineElement) => readonly TimelineElement[];
 
@@ -91,7 +68,7 @@ export type FollowShot = (element: TimelineElement) => readonly TimelineElement[
  * nowhere.
  */
 export function followShots(edit: Edit): FollowShot {
-  const { before, after, packed, shotTakes, linkageEnabled, wholes } = edit;
+  const { before, after, packed, shotTakes, lastingTakes, linkageEnabled, wholes } = edit;
   const [takesBefore, takes] = edit.takes;
   const followAlong = followBlock(edit, after.main.elements, packed.main.elements);
   const putOverCuts = followOverCuts(before.main, packed.main);
@@ -104,27 +81,6 @@ export function followShots(edit: Edit): FollowShot {
       edit.wasAway.has(caption) ||
       (shotTakes.has(hold.take) && isForFilm(caption, hold.take, edit.speakersBefore()))
     );
-  }
-
-  const shotTakesBefore = groupTakes(shotsOf(before));
-  /**
-   * What doesn't reach beyond its shot doesn't when that is trimmed, either: it would lie over what the next one has there. It is as long
-   * as before once the shot is.
-   */
-  function endWithShot(element: TimelineElement, hold: Hold, startTime: MediaTime): HeldPlace {
-    const { id, duration } = element;
-    const roomBefore = endOfShot(hold, shotTakesBefore) - element.startTime;
-    const room = endOfShot(hold, shotTakes) - startTime;
-    const isFitted =
-      !isCroppableElement(element) &&
-      element.type !== 'audio' &&
-      edit.elementsBefore.get(id)?.duration === duration &&
-      duration < roomBefore + NEAR &&
-      room > SLIVER &&
-      Math.abs(room - roomBefore) > 2;
-    if (!isFitted) return { startTime, duration, hold };
-    const tail = Math.max(0, hold.length - room);
-    return { startTime, duration: hold.length - tail, hold: { ...hold, shared: { lead: 0, tail } } };
   }
 
   return function followShot(element: TimelineElement): readonly TimelineElement[] {
@@ -143,11 +99,15 @@ export function followShots(edit: Edit): FollowShot {
     if (!hold?.take || !(linkageEnabled || isAway)) return [element];
 
     const carriers = edit.findCarriers(element, hold, takesBefore);
-    const onHeir = placeOnHeir(element, { ...hold, shared: undefined }, carriers);
-    if (onHeir) return put(edit, element, onHeir);
+    // One that the edit itself has trimmed is as long as that says.
+    const isKept = isAway || edit.elementsBefore.get(element.id)?.duration === element.duration;
+    const isFitted = isTitle(element) && isKept;
+    const lay = (place: HeldPlace) => put(edit, element, isFitted ? endWithShot(place, lastingTakes) : place);
+    const whole = isFitted ? { ...element, duration: hold.length } : element;
+    const onHeir = placeOnHeir(whole, hold, carriers);
+    if (onHeir) return lay(onHeir);
     if (isOverCuts(hold)) {
-      const whole = { ...homeOf(element, hold), duration: hold.length };
-      const placed = putOverCuts(whole, hold);
+      const placed = putOverCuts({ ...homeOf(element, hold), duration: hold.length }, hold);
       const startTime = placed.startTime + (hold.late ?? 0);
       return put(edit, element, { ...placed, startTime, duration: element.duration });
     }
@@ -161,6 +121,6 @@ export function followShots(edit: Edit): FollowShot {
       return put(edit, element, { ...element, hold: { ...hold, lead } });
     }
     const isStaying = isSamePlace(place, placeOf(element, hold, takesBefore));
-    return put(edit, element, endWithShot(element, hold, isStaying ? element.startTime : place.startTime));
+    return lay({ ...(isStaying ? element : place), hold });
   };
 }

@@ -180,6 +180,35 @@ test.each<[string, at: number, length: number, string, string]>([
   },
 );
 
+test('of two titles on one shot, the second has its length again, also when its place was cut off in between', () => {
+  const editor = openCut({
+    main: inRow(imageClip, 5, 'a', 'b'),
+    overlay: [track('titles', inRow(textClip, 2.5, 'A', 'B'))],
+  });
+  const steps = [3, 2, 5].map(length => {
+    trimTail('a', length)(editor);
+    return tracksOf(editor).overlay.flatMap(spans).sort();
+  });
+  expect(steps).toEqual([
+    ['A 0-2.5', 'B 2.5-3'],
+    ['A 0-2', 'B 2.5-5'],
+    ['A 0-2.5', 'B 2.5-5'],
+  ]);
+});
+
+test.each<[string, string[], ...Edit[]]>([
+  ['the beginning of its film is cut off', ['A 0-3', 'B 3-8'], split('a', 2, 'right')],
+  ['its film is exchanged for a shorter one', ['A 0-3', 'B 3-8'], remove('a'), add('new', 0)],
+  ['another one is put into its film', ['A 0-5', 'B 8-13'], split('a', 2), add('new', 2)],
+])('a title ends with its film, and lies over no other title, when %s', (_name, expected, ...edits) => {
+  const editor = openCut({
+    main: inRow(videoClip, 5, 'a', 'b'),
+    overlay: [track('titles', inRow(textClip, 5, 'A', 'B'))],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([expected]);
+});
+
 test('a title that begins before its shot stays there as long as the shot does', () => {
   const editor = openCut({
     magnet: false,

@@ -1,0 +1,35 @@
+import { isSpokenCaption } from '../../model/captions';
+import { isCroppableElement, type TimelineElement } from '../../model/elements';
+import { carrierOf, groupTakes, type HeldPlace, SLIVER, type Takes } from './holds';
+import { isOverCuts } from './overCuts';
+import { NEAR } from './wholeSounds';
+
+/** Whether an element is there for the pictures under it, as a title, a sticker or an effect is. */
+export const isTitle = (element: TimelineElement) =>
+  element.type !== 'audio' && !isCroppableElement(element) && !isSpokenCaption(element);
+
+/** The pieces of each shot, and of those of which none is left, their places. */
+export const groupLasting = (
+  shots: readonly TimelineElement[],
+  gaps: readonly TimelineElement[] = [],
+): Takes => new Map([...groupTakes(gaps), ...groupTakes(shots)]);
+
+/**
+ * A title at its place, in the length that it has there. One that doesn't reach beyond its shot ends with that also once it is trimmed: it
+ * would lie over what the next one has there. A shot into which another was put isn't trimmed. Where nothing would be left of a title, it
+ * is whole.
+ */
+export function endWithShot(place: HeldPlace, takes: Takes): HeldPlace {
+  const { startTime, hold } = place;
+  const first = carrierOf(hold, takes);
+  if (!first || isOverCuts(hold) || hold.late) return { ...place, duration: hold.length };
+  const pieces = (takes.get(hold.take) ?? []).filter(piece => piece.startTime >= first.startTime);
+  const room = pieces.reduce((sum, { duration }) => sum + duration, first.startTime - startTime);
+  const beyond = hold.length - room;
+  // Once its shot was drawn out to its end, it doesn't reach beyond that any more.
+  const tail = Math.max(0, Math.min(hold.tail, beyond));
+  if (hold.tail >= NEAR)
+    return { ...place, duration: hold.length, hold: tail < NEAR ? { ...hold, tail } : hold };
+  const isShorter = beyond > hold.tail + 2 && room > SLIVER;
+  return { ...place, duration: isShorter ? room : hold.length };
+}
