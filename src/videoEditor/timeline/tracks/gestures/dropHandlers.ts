@@ -55,6 +55,8 @@ export function createDropHandlers(view: TimelineView) {
     },
     onDrop(event: DragEvent) {
       event.preventDefault();
+      // Whoever drags from outside has entered without a pointer's event.
+      view.notePointer(event);
       view.holdRows(false);
       rest();
       const card = dragSource.getActive();
