@@ -35,7 +35,7 @@ export function followFittedShot(
     const isLate = isWaiting || (followers.length === 0 && pause > SLIVER);
     const isLaidToShot = before.elements.some(({ startTime }) => {
       const lead = home.startTime - startTime;
-      return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < (isLate ? CARELESSNESS : SLIVER);
+      return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < SLIVER + (isLate ? CARELESSNESS : 0);
     });
     return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot;
   }

@@ -418,6 +418,21 @@ test.each<[string, number, ...Edit[]]>([
   },
 );
 
+test('a sentence that was laid a second behind the cut is there again once the shot before is as long as its own one', () => {
+  const editor = openCut({
+    main: [imageClip('1', { length: 8 }), imageClip('2', { at: 8 })],
+    audio: [track('voice', [audioClip('A', { at: 1, length: 6 }), audioClip('B', { at: 9, length: 3 })])],
+  });
+  const placed = [5, 8].map(length => {
+    setLength('1', length)(editor);
+    return tracksOf(editor).audio.flatMap(spans);
+  });
+  expect(placed).toEqual([
+    ['A 1-7', 'B 7-10'],
+    ['A 1-7', 'B 9-12'],
+  ]);
+});
+
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
     main: inRow(imageClip, 5, '1', '2', '3', '4', '5'),
