@@ -177,6 +177,18 @@ test('captions written by hand each go to the place of the one that is deleted u
   expect(heights()).toEqual([usual, beside]);
 });
 
+test('a caption that is written between two others ends with the pause, on their row and at their height', () => {
+  const editor = openCut({ main: [videoClip('a', { length: 10 })] });
+  const captions = [1, 5].map(startTime => ({ text: '天黑了', startTime, duration: 2 }));
+  insertCaptions({ editor, captions });
+  editor.playback.seek({ time: seconds(3) });
+  insertManualCaption({ editor });
+  const { overlay } = tracksOf(editor);
+  expect(overlay.flatMap(spans)).toEqual(['Caption 1 1-3', 'Caption 1 3-5', 'Caption 2 5-7']);
+  const heights = overlay[0]?.elements.map(({ params }) => params['transform.positionY']);
+  expect(new Set(heights).size).toBe(1);
+});
+
 test.each([
   [3, ['3-5'], '3-5'],
   [4.9, ['4.9-5'], '4.9-7.9'],
