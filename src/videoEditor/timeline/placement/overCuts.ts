@@ -32,7 +32,7 @@ export function findChapterSongs(
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): ReadonlySet<TimelineElement> {
-  const songs = listSongs(sounds);
+  const songs = listSongs(sounds, holds, elements);
   const [, ...others] = songs;
   const beginsNear = (most?: MediaTime) => (song: TimelineElement, at: number) => {
     // Of all songs, the one before it.
@@ -68,7 +68,7 @@ export function findFirstSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
-  const all = listSongs(sounds);
+  const all = listSongs(sounds, holds, main.elements);
   /** What begins where another song ends was laid behind that. */
   const goesOn = ({ startTime }: TimelineElement) =>
     all.some(other => Math.abs(elementEnd(other) - startTime) < SLIVER);

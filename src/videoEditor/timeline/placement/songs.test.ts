@@ -254,22 +254,26 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
   );
 });
 
-test.each([
-  ['a song that sounds like speech', 2, 'two 17-45'],
-  ['a speech', 0.5, 'two 20-48'],
-])('where %s fades in over the end of a song, and a shot is added', (_name, fadeIn, expected) => {
-  waveformSummaryCache.speech.set('media:one', -0.1).set('media:two', 0.1);
-  const [one, two] = [
-    audioClip('one', { mediaId: 'one', length: 19, fadeOut: seconds(2) }),
-    audioClip('two', { mediaId: 'two', at: 17, length: 28, fadeIn: seconds(fadeIn) }),
-  ];
-  const editor = openCut({
-    main: inRow(videoClip, 5, ...'abcdefghi'),
-    audio: [track('songs', [one]), track('others', [two])],
-  });
-  add('new', 5)(editor);
-  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['one 0-19', expected]);
-});
+test.each<[string, at: number, fadeIn: number, Edit, string]>([
+  ['a song that sounds like speech', 17, 2, add('new', 5), 'two 17-45'],
+  ['a speech', 17, 0.5, add('new', 5), 'two 20-48'],
+  ['a speech that begins with its shot', 20, 2, remove('b'), 'two 15-43'],
+])(
+  'where %s fades in over the end of a song, and a shot comes or goes',
+  (_name, at, fadeIn, edit, expected) => {
+    waveformSummaryCache.speech.set('media:one', -0.1).set('media:two', 0.1);
+    const [one, two] = [
+      audioClip('one', { mediaId: 'one', length: at + 2, fadeOut: seconds(2) }),
+      audioClip('two', { mediaId: 'two', at, length: 28, fadeIn: seconds(fadeIn) }),
+    ];
+    const editor = openCut({
+      main: inRow(videoClip, 5, ...'abcdefghi'),
+      audio: [track('songs', [one]), track('others', [two])],
+    });
+    edit(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual([`one 0-${at + 2}`, expected]);
+  },
+);
 
 test('songs under a long talk stay joined when a pause is cut out of it', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);

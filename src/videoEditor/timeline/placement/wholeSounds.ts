@@ -79,13 +79,23 @@ export const goesOver = (last: AudioElement, next: AudioElement) =>
 const fadesOver = (last: AudioElement, next: AudioElement) =>
   Math.min(last.fadeOut ?? 0, next.fadeIn ?? 0, overlap(last, next)) > CARELESSNESS && goesOver(last, next);
 
-/** All songs in their order, also those that sound like speech, but are faded over into others. */
-export function listSongs(sounds: Iterable<TimelineElement>): AudioElement[] {
+/**
+ * All songs in their order, also those that sound like speech, but are faded over into others. A speech that begins with its own shot,
+ * as a toast does, is none.
+ */
+export function listSongs(
+  sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+  shots: readonly Place[],
+): AudioElement[] {
   const all = sortElements([...sounds]).filter(sound => sound.type === 'audio');
+  const isOfShot = (sound: AudioElement) =>
+    sound.startTime > 0 && beginsWithShot(sound, holds.get(sound.id), shots);
   return all.filter(
     sound =>
       sound.duration >= SHORTEST_SONG &&
-      (isMusic(sound) || all.some(other => fadesOver(sound, other) || fadesOver(other, sound))),
+      (isMusic(sound) ||
+        (!isOfShot(sound) && all.some(other => fadesOver(sound, other) || fadesOver(other, sound)))),
   );
 }
 
