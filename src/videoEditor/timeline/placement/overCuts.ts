@@ -45,11 +45,12 @@ export function findChapterSongs(
     // less than a second of the next has come a little over the end of its own chapter.
     const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
     if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
+    if (playsOn) return false;
     // The one before ends where the chapter begins. Once an edit has parted the two, its own hold still tells it.
     const end = { ...song, startTime: elementEnd(last) };
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
     return (
-      (together > 0 && !playsOn && beginsWithShot(end, undefined, elements, SLIVER)) ||
+      (together > 0 && beginsWithShot(end, undefined, elements, SLIVER)) ||
       (lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION)
     );
   };

@@ -255,7 +255,7 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
 });
 
 test.each<[string, at: number, fadeIn: number, Edit, string]>([
-  ['a song that sounds like speech', 17, 2, add('new', 5), 'two 17-45'],
+  ['a song that sounds like speech', 18, 2, add('new', 5), 'two 18-46'],
   ['a speech', 17, 0.5, add('new', 5), 'two 20-48'],
   ['a speech that begins with its shot', 20, 2, remove('b'), 'two 15-43'],
 ])(
@@ -263,13 +263,16 @@ test.each<[string, at: number, fadeIn: number, Edit, string]>([
   (_name, at, fadeIn, edit, expected) => {
     waveformSummaryCache.speech.set('media:one', -0.1).set('media:two', 0.1);
     const [one, two] = [
-      audioClip('one', { mediaId: 'one', length: at + 2, fadeOut: seconds(2) }),
+      audioClip('one', { mediaId: 'one', length: at + 2 }),
       audioClip('two', { mediaId: 'two', at, length: 28, fadeIn: seconds(fadeIn) }),
     ];
     const editor = openCut({
       main: inRow(videoClip, 5, ...'abcdefghi'),
       audio: [track('songs', [one]), track('others', [two])],
     });
+    // Whoever fades them has laid both before.
+    const updates = [{ trackId: 'songs', elementId: 'one', patch: { fadeOut: seconds(2) } }];
+    editor.timeline.updateElements({ updates });
     edit(editor);
     expect(tracksOf(editor).audio.flatMap(spans)).toEqual([`one 0-${at + 2}`, expected]);
   },
