@@ -205,6 +205,16 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
     ['one 0', 'two 18.07', 'three 33.07'],
   ],
   [
+    'are whole ones that all end with their chapters, over the beginning of the next',
+    ['one', 'two', 'three'],
+    [
+      [0, 15],
+      [13, 30],
+      [28, 45],
+    ],
+    ['one 0', 'two 16', 'three 31'],
+  ],
+  [
     'are whole ones in a list, and one happens to begin beside a cut',
     ['one', 'two'],
     [
