@@ -470,6 +470,29 @@ test.each<[string, AudioElement[], string[], ...Edit[]]>([
   expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual(expected);
 });
 
+test('a caption that begins with the end of a speech and lasts into the next one goes with these, not with the song in the pause between them', () => {
+  waveformSummaryCache.speech.set('media:film', 0.2);
+  waveformSummaryCache.speech.set('media:sound', 0.2);
+  waveformSummaryCache.speech.set('media:song', -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('film'), ...['sound', 'song'].map(id => mediaAsset(id, { type: 'audio' }))],
+    main: [
+      imageClip('first', { length: 9 }),
+      imageClip('silent', { at: 9, length: 6 }),
+      videoClip('talk', { at: 15 }),
+    ],
+    overlay: [track('captions', captionsAt([10, 2], [12, 2], [14, 2.1], [16.1, 2]))],
+    audio: [
+      track('voice', [audioClip('voice', { at: 9.5, length: 4.8 })]),
+      track('song', [audioClip('song', { mediaId: 'song', length: 20, params: { volume: -22 } })]),
+    ],
+  });
+  remove('first')(editor);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([
+    ['Caption 1 1-3', 'Caption 2 3-5', 'Caption 3 5-7.1', 'Caption 4 7.1-9.1'],
+  ]);
+});
+
 test('a caption written by hand stays with the speech of the one before it, also one that outlasts that over a film which talks more clearly', () => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   waveformSummaryCache.speech.set('media:film', 0.12);

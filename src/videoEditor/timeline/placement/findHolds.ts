@@ -78,20 +78,37 @@ export function findHolds(
     return isVoiceKnown(heard) && !heard.some(({ clip }) => captioned.has(takeOf(clip)));
   }
 
+  /** The part of a caption in which somebody speaks: music that is heard alone in a pause of the words doesn't sing them. */
+  function findSaid(caption: TimelineElement): TimelineElement {
+    const voices = speakers().filter(isVoice);
+    if (voices.some(({ clip }) => isUnder(clip, caption))) return caption;
+    // One that was moved a little doesn't go over to another voice.
+    const own = voices.filter(({ clip }) => !caption.hold || takeOf(clip) === caption.hold.take);
+    const parts = own.map(({ clip }) => ({
+      ...caption,
+      startTime: Math.max(caption.startTime, clip.startTime),
+      duration: overlap(caption, clip),
+    }));
+    const [longest] = parts.sort((a, b) => b.duration - a.duration);
+    // Recognised times are rounded, and a file's captions may begin or end a little beside their picture.
+    return longest && longest.duration * 4 > caption.duration ? longest : caption;
+  }
+
   /** The take to which the caption before belongs. */
   let speaking: string | undefined;
   function findVoice(caption: TimelineElement): Hold | undefined {
-    const runOf = (take: string | undefined) => voiceRuns.get(take)?.find(run => isUnder(run, caption));
+    const said = findSaid(caption);
+    const runOf = (take: string | undefined) => voiceRuns.get(take)?.find(run => isUnder(run, said));
     const last = isAsked(caption) ? undefined : runOf(caption.hold?.take);
     if (last) return holdOn(caption, last);
-    const heard = listHeard(caption);
-    const speaker = findSpeaker(heard, caption, speaking);
+    const heard = listHeard(said);
+    const speaker = findSpeaker(heard, said, speaking);
     const isLost = isUnspoken(caption, voices);
     // What was recognised was heard, while a file's captions, and those of deleted music, may belong to a silent film.
     const isSilent = passesOn(caption) || caption.hold !== undefined;
     const isHeard =
       !isLost && speaker && (caption.hold?.isHeard ? isVoice(speaker) : speaker.speech > 0 || !isSilent);
-    const clip = isHeard ? speaker.clip : tracks.main.elements.find(shot => isUnder(shot, caption));
+    const clip = isHeard ? speaker.clip : tracks.main.elements.find(shot => isUnder(shot, said));
     const run = clip && runOf(takeOf(clip));
     // What a deleted speech said behind the film's end lies on no shot.
     const hold = (run && holdOn(caption, run)) ?? holdOnFilm(caption);
