@@ -25,6 +25,7 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
     held = [];
     canvas.discardActiveObject();
     canvas.remove(gone);
+    canvas.uniformScaling = true;
     state.setState({ framing: undefined });
     setTool('select');
   }
@@ -57,6 +58,8 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
       frame = box;
       state.setState({ framing });
       canvas.selection = false;
+      // Its corners follow the pointer, while pictures keep their shape.
+      canvas.uniformScaling = false;
       keepSelected();
       canvas.requestRenderAll();
     },

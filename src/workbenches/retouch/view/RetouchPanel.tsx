@@ -206,7 +206,7 @@ function FrameBar({ scene, onSnapshot }: { scene: RetouchScene; onSnapshot(): vo
       aria-label={isCrop ? '裁剪图片' : '选择截图范围'}
       className={`cx-panel ${styles.frameBar}`}
     >
-      {isCrop ? '拖动选框，选出要留下的部分' : '拖动选框，框住要发给模型的画面'}
+      {isCrop ? '拖动选框的边角，选出要留下的部分' : '拖动选框的边角，框住要发给模型的画面'}
       <Button size="sm" variant="secondary" iconLeft={<X />} onClick={scene.cancelFrame}>
         取消
       </Button>
