@@ -10,6 +10,7 @@ import { onWindowEvent } from '@/common/windowEvents';
 import { clearRoom, coverPlaces, wholeCanvas } from '@/kit/covers/covers';
 import type { Edges } from '@/kit/overlays/place';
 import { isJustMade } from './isJustMade';
+import { useRenaming } from './nodeName';
 
 const margin = 12;
 const panMs = 200;
@@ -122,7 +123,9 @@ export function showWhole(panel: HTMLElement, nodeId: string): () => void {
     const wait = canvasViewport.msToArrival();
     // A hand on its way to the next node finds it where it was.
     const isHandBusy = canvasPointer.current !== pointer || document.body.matches(':active');
-    if (wait > 0 || isHandBusy) showIn(wait || doubleClickMs);
+    // A slow second press on a name would meet the picture below it.
+    const isNaming = useRenaming.getState().nodeId === nodeId;
+    if (wait > 0 || isHandBusy || isNaming) showIn(wait || doubleClickMs);
     else move();
   }
   function showIn(ms: number) {
