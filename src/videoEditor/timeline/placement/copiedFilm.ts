@@ -8,26 +8,31 @@ import { CARELESSNESS, isSong } from './wholeSounds';
 const isSpeech = (element: TimelineElement): boolean => element.type === 'audio' && !isSong(element);
 
 /**
- * Where a copied film that speaks itself has come to the place of the deleted one before it, what is left of that one's speeches, and of
- * its songs where the copied film has its own.
+ * What is left of deleted shots, and would be heard over others that have their own: the speeches of a film before a copied one that
+ * speaks itself, and each song in whose place another one begins now.
  */
 export function findLeftOver(
   shots: readonly TimelineElement[],
   sounds: readonly TimelineElement[],
   gaps: readonly TimelineElement[] = [],
 ): TimelineElement[] {
+  const [speeches, songs] = [sounds.filter(isSpeech), sounds.filter(isSong)];
   const takes = groupTakes(shots);
-  return [sounds.filter(isSpeech), sounds.filter(isSong)].flatMap(alike => {
-    const films = new Set(alike.map(({ filmCopy }) => filmCopy));
-    /** Those that are heard with their own shots: of a deleted one, a logo before it may be left. */
-    const heard = new Set(alike.filter(({ hold }) => takes.has(hold?.take)).map(({ filmCopy }) => filmCopy));
-    const lost = gaps.filter(({ startTime, filmCopy }) => {
-      const next = shots.find(shot => shot.startTime === startTime)?.filmCopy;
-      return next !== undefined && next !== filmCopy && films.has(next) && !heard.has(filmCopy);
-    });
-    const lostTakes = new Set<string | undefined>(lost.map(takeOf));
-    return alike.filter(({ filmCopy, hold }) => lostTakes.has(hold?.take) && !heard.has(filmCopy));
-  });
+  /** The films that are heard with their own shots: of a deleted one, a logo before it may be left. */
+  const speaking = new Set(
+    speeches.filter(({ hold }) => takes.has(hold?.take)).map(({ filmCopy }) => filmCopy),
+  );
+  const songTakes = new Set(songs.map(({ hold }) => hold?.take));
+  const [lost, lostWithSong] = [new Set<string | undefined>(), new Set<string | undefined>()];
+  for (const gap of gaps) {
+    const next = shots.find(({ startTime }) => startTime === gap.startTime);
+    if (next?.filmCopy && speaking.has(next.filmCopy) && !speaking.has(gap.filmCopy)) lost.add(takeOf(gap));
+    if (next && songTakes.has(takeOf(next))) lostWithSong.add(takeOf(gap));
+  }
+  return [
+    ...speeches.filter(({ filmCopy, hold }) => lost.has(hold?.take) && !speaking.has(filmCopy)),
+    ...songs.filter(({ hold }) => lostWithSong.has(hold?.take)),
+  ];
 }
 
 /**

@@ -358,6 +358,26 @@ test('two songs that follow each other play on without a pause, also where the p
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 0-18', 'next 18-30']);
 });
 
+test('each chapter keeps its own song when the pictures of another are deleted, whose song waits for new ones', () => {
+  const names = ['one', 'two', 'three'];
+  for (const name of names) waveformSummaryCache.speech.set(`media:${name}`, -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture'), ...names.map(name => mediaAsset(name, { type: 'audio' }))],
+    main: inRow(imageClip, 6, 'a', 'b', 'c', 'd', 'e', 'f'),
+    audio: [
+      track(
+        'music',
+        names.map((name, at) => audioClip(name, { mediaId: name, at: at * 12, length: 12 })),
+      ),
+    ],
+  });
+  const songs = () => tracksOf(editor).audio.flatMap(spans).join(', ');
+  editor.timeline.deleteElements({ elements: ['c', 'd'].map(onMain) });
+  expect(songs()).toBe('one 0-12, three 12-24, two 24-36');
+  add('six', 12)(editor);
+  expect(songs()).toBe('one 0-12, two 12-24, three 24-36');
+});
+
 test('the noise of a copied shot goes with that to the front, under the music of the first film', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({
