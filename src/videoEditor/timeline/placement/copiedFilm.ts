@@ -1,7 +1,7 @@
 import { isSpokenCaption } from '../../model/captions';
-import { sortElements, type TimelineElement } from '../../model/elements';
+import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { groupTakes, overlap, takeOf } from './holds';
+import { groupTakes, overlap, SLIVER, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
 import { CARELESSNESS, isSong } from './wholeSounds';
 
@@ -37,7 +37,7 @@ export function findLeftOver(
 
 /**
  * What a hand puts into a copied film belongs to that: a shot in the place of one of its own, before one, or at the end, and a sound
- * that is heard over no others.
+ * that is heard over no others. A song that is laid behind another one in the midst of a film plays on after that.
  */
 export function joinCopiedFilm(
   tracks: SceneTracks,
@@ -62,11 +62,19 @@ export function joinCopiedFilm(
   const isPut = ({ id, startTime }: TimelineElement) => startsBefore.get(id) !== startTime;
   const sounds = edited.audio.flatMap(({ elements }) => elements.filter(isPut));
   const laid = new Set(sounds.map(({ id }) => id));
+  const songs = tracks.audio.flatMap(({ elements }) => elements.filter(isSong));
   function findFilm(element: TimelineElement): string | undefined {
     if (films.has(element.id)) return films.get(element.id);
     const under = laid.has(element.id) ? shots.filter(shot => overlap(shot, element) > CARELESSNESS) : [];
     const filmsUnder = new Set(under.map(({ id }) => films.get(id)));
-    return filmsUnder.size === 1 ? [...filmsUnder][0] : element.filmCopy;
+    if (filmsUnder.size !== 1) return element.filmCopy;
+    const [film] = filmsUnder;
+    const { startTime } = element;
+    const last = isSong(element) && songs.find(song => Math.abs(elementEnd(song) - startTime) < SLIVER);
+    const isAmid = shots.some(
+      shot => films.get(shot.id) === film && shot.startTime < startTime - CARELESSNESS,
+    );
+    return last && isAmid ? last.filmCopy : film;
   }
   function join(element: TimelineElement): TimelineElement {
     const filmCopy = findFilm(element);

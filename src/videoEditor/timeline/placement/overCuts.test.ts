@@ -343,19 +343,26 @@ test.each<[string, string, ...Edit[]]>([
   expect(spans(track('all', songs)).join(' ').replaceAll('song ', '')).toBe(expected);
 });
 
-test('two songs that follow each other play on without a pause, also where the pictures under the second are copies', () => {
+test.each([
+  ['pictures', ['a', 'b', 'c'].map(onMain)],
+  ['pictures with their noise', [...['a', 'b', 'c'].map(onMain), { trackId: 'noises', elementId: 'bell' }]],
+])('two songs that follow each other play on without a pause, also over copied %s', (_name, elements) => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({
     assets: [mediaAsset('picture'), mediaAsset('sound', { type: 'audio' })],
     main: inRow(imageClip, 5, 'a', 'b', 'c'),
-    audio: [track('music', [audioClip('song', { length: 18 })])],
+    audio: [
+      track('music', [audioClip('song', { length: 18 })]),
+      track('noises', [audioClip('bell', { at: 6, length: 1 })]),
+    ],
   });
-  editor.selection.setSelectedElements({ elements: ['a', 'b', 'c'].map(onMain) });
+  editor.selection.setSelectedElements({ elements });
   editor.clipboard.copy();
   editor.clipboard.paste({ time: seconds(15) });
   addMedia(editor, mediaAsset('sound', { name: 'next', type: 'audio', duration: 12 }), seconds(18));
   trimTail('a', 7)(editor);
-  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 0-18', 'next 18-30']);
+  const sounds = tracksOf(editor).audio.flatMap(spans);
+  expect(sounds.filter(sound => !sound.startsWith('bell'))).toEqual(['song 0-18', 'next 18-30']);
 });
 
 test('each chapter keeps its own song when the pictures of another are deleted, whose song waits for new ones', () => {
