@@ -328,6 +328,11 @@ test.each<[string, string, ...Edit[]]>([
     },
     trimNth(0, 7),
   ],
+  [
+    'one picture of the first film is left',
+    '0-15 15-30',
+    editor => editor.timeline.deleteElements({ elements: ['b', 'c'].map(onMain) }),
+  ],
 ])('music that is as long as its film stays with that when %s', (_name, expected, ...edits) => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const editor = openCut({

@@ -194,7 +194,7 @@ function listDeletedFilm(
   const film = elements.filter(({ filmCopy }) => filmCopy === song.filmCopy);
   const rest = film.filter(({ id }) => left.has(id));
   const length = rest.reduce((sum, { duration }) => sum + duration, 0);
-  const isDeleted = length * 2 < song.duration && !rest.some(shot => held.has(takeOf(shot)));
+  const isDeleted = length * 3 < song.duration && !rest.some(shot => held.has(takeOf(shot)));
   return isDeleted ? film.filter(({ id }) => !left.has(id)) : [];
 }
 
