@@ -200,6 +200,14 @@ test.each<[string, string[], ...Edit[]]>([
   ['the beginning of its film is cut off', ['A 0-3', 'B 3-8'], split('a', 2, 'right')],
   ['its film is exchanged for a shorter one', ['A 0-3', 'B 3-8'], remove('a'), add('new', 0)],
   ['another one is put into its film', ['A 0-5', 'B 8-13'], split('a', 2), add('new', 2)],
+  [
+    'the rest of its film is moved behind others',
+    ['A 0-2', 'B 2-7'],
+    add('six', 10),
+    split('a', 2),
+    drag('b', 2),
+    drag('six', 7),
+  ],
 ])('a title ends with its film, and lies over no other title, when %s', (_name, expected, ...edits) => {
   const editor = openCut({
     main: inRow(videoClip, 5, 'a', 'b'),

@@ -1,5 +1,5 @@
 import { isSpokenCaption } from '../../model/captions';
-import { isCroppableElement, type TimelineElement } from '../../model/elements';
+import { elementEnd, isCroppableElement, type TimelineElement } from '../../model/elements';
 import { carrierOf, groupTakes, type HeldPlace, SLIVER, type Takes } from './holds';
 import { isOverCuts } from './overCuts';
 import { NEAR } from './wholeSounds';
@@ -16,14 +16,17 @@ export const groupLasting = (
 
 /**
  * A title at its place, in the length that it has there. One that doesn't reach beyond its shot ends with that also once it is trimmed: it
- * would lie over what the next one has there. A shot into which another was put isn't trimmed. Where nothing would be left of a title, it
- * is whole.
+ * would lie over what the next one has there. It goes on where another shot was put into its own, but not where the rest of that was moved
+ * elsewhere: then more than the title's own length lies between. Where nothing would be left of it, it is whole.
  */
 export function endWithShot(place: HeldPlace, takes: Takes): HeldPlace {
   const { startTime, hold } = place;
   const first = carrierOf(hold, takes);
   if (!first || isOverCuts(hold) || hold.late) return { ...place, duration: hold.length };
-  const pieces = (takes.get(hold.take) ?? []).filter(piece => piece.startTime >= first.startTime);
+  const latest = elementEnd(first) + hold.length;
+  const pieces = (takes.get(hold.take) ?? []).filter(
+    piece => piece.startTime >= first.startTime && piece.startTime <= latest,
+  );
   const room = pieces.reduce((sum, { duration }) => sum + duration, first.startTime - startTime);
   const beyond = hold.length - room;
   // Once its shot was drawn out to its end, it doesn't reach beyond that any more.
