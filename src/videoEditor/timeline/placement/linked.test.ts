@@ -185,12 +185,13 @@ test('of two titles on one shot, the second has its length again, also when its 
     main: inRow(imageClip, 5, 'a', 'b'),
     overlay: [track('titles', inRow(textClip, 2.5, 'A', 'B'))],
   });
-  const steps = [3, 2, 5].map(length => {
+  const steps = [3, 2.6, 2, 5].map(length => {
     trimTail('a', length)(editor);
     return tracksOf(editor).overlay.flatMap(spans).sort();
   });
   expect(steps).toEqual([
     ['A 0-2.5', 'B 2.5-3'],
+    ['A 0-2.5', 'B 2.5-5'],
     ['A 0-2', 'B 2.5-5'],
     ['A 0-2.5', 'B 2.5-5'],
   ]);

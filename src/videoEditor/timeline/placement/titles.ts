@@ -1,6 +1,6 @@
 import { isSpokenCaption } from '../../model/captions';
 import { elementEnd, isCroppableElement, type TimelineElement } from '../../model/elements';
-import { carrierOf, groupTakes, type HeldPlace, SLIVER, type Takes } from './holds';
+import { carrierOf, groupTakes, type HeldPlace, READABLE, type Takes } from './holds';
 import { isOverCuts } from './overCuts';
 import { NEAR } from './wholeSounds';
 
@@ -17,7 +17,7 @@ export const groupLasting = (
 /**
  * A title at its place, in the length that it has there. One that doesn't reach beyond its shot ends with that also once it is trimmed: it
  * would lie over what the next one has there. It goes on where another shot was put into its own, but not where the rest of that was moved
- * elsewhere: then more than the title's own length lies between. Where nothing would be left of it, it is whole.
+ * elsewhere: then more than the title's own length lies between. Where nothing would be left to read, it is whole.
  */
 export function endWithShot(place: HeldPlace, takes: Takes): HeldPlace {
   const { startTime, hold } = place;
@@ -33,6 +33,6 @@ export function endWithShot(place: HeldPlace, takes: Takes): HeldPlace {
   const tail = Math.max(0, Math.min(hold.tail, beyond));
   if (hold.tail >= NEAR)
     return { ...place, duration: hold.length, hold: tail < NEAR ? { ...hold, tail } : hold };
-  const isShorter = beyond > hold.tail + 2 && room > SLIVER;
+  const isShorter = beyond > hold.tail + 2 && room > READABLE;
   return { ...place, duration: isShorter ? room : hold.length };
 }
