@@ -218,6 +218,16 @@ test.each<[string, string[], ...Edit[]]>([
   expect(tracksOf(editor).overlay.map(spans)).toEqual([expected]);
 });
 
+test('a title of an earlier cut, where titles outlasted their shots, stays with its own', () => {
+  const hold = { take: 'a', from: 0, to: seconds(5), lead: 0, tail: 0, length: seconds(5) };
+  const editor = openCut({
+    main: [imageClip('a', { length: 2 }), imageClip('b', { at: 2 })],
+    overlay: [track('titles', [textClip('title', { length: 5, hold })])],
+  });
+  trimTail('a', 5)(editor);
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([['title 0-5']]);
+});
+
 test('a title that begins before its shot stays there as long as the shot does', () => {
   const editor = openCut({
     magnet: false,
