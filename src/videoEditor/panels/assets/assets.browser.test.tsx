@@ -180,13 +180,13 @@ test('a film from the canvas is known also where its index has moved to the fron
 
 test('an import dialog tells of a failed listing, and imports nothing once it was closed', async () => {
   const { bridge, nextCall } = waitingBridge();
-  const onFilesSelected = vi.fn();
+  const [onFilesSelected, onOpenChange] = [vi.fn(), vi.fn()];
   const dialog = (open: boolean) => (
     <CanvasImportDialog
       bridge={bridge}
       open={open}
       onFilesSelected={onFilesSelected}
-      onOpenChange={() => {}}
+      onOpenChange={onOpenChange}
     />
   );
   const view = await render(dialog(true));
@@ -200,7 +200,10 @@ test('an import dialog tells of a failed listing, and imports nothing once it wa
   (await nextCall())?.resolve({ items: [{ nodeId: 'a', name: '', kind: 'image' }] });
   await page.getByRole('checkbox', { name: '未命名素材' }).click();
   await button('导入 1').click();
+  // A click beside the dialog.
+  await userEvent.click(document.querySelector('.cx-scrim') as Element, { position: { x: 5, y: 5 } });
   await expect.element(button('正在导入…')).toBeDisabled();
+  expect(onOpenChange).not.toHaveBeenCalled();
   await button('取消').click();
   (await nextCall())?.resolve({ bytes: new ArrayBuffer(1), filename: 'a.png', mimeType: 'image/png' });
   await new Promise(requestAnimationFrame);

@@ -78,7 +78,8 @@ export function HostImportDialog<Item extends HostMediaItem>(props: HostImportDi
       open={open}
       onClose={close}
       sub
-      scrimClosable
+      // A click beside it takes back no import.
+      scrimClosable={!isBusy}
       title={copy.title}
       width={480}
       footer={
