@@ -61,11 +61,14 @@ test('the board saves its frame, or all that its turned pictures cover, within t
     ...startCollage([]).state.getState().collage,
     items: [item({ x: 200 }), item({ x: 3800 })],
   };
-  const framed = withFrame(spread, '16:9');
+  const framed = withFrame(spread, { frame: '16:9' });
   expect(cropOf({ ...framed, frame: 'none' })).toMatchObject({ x: 1040, width: 1920 });
-  const upright = withFrame(framed, '9:16');
+  const upright = withFrame(framed, { frame: '9:16' });
   expect(cropOf({ ...upright, frame: 'none' })).toMatchObject({ x: 1460, width: 1080 });
-  expect(withFrame(upright, '16:9').items).toBe(framed.items);
+  expect(withFrame(upright, { frame: '16:9' })).toEqual(framed);
+  const large = withFrame(upright, { frameSize: 3840 });
+  expect(cropOf({ ...large, frame: 'none' })).toMatchObject({ x: 920, width: 2160 });
+  expect(withFrame(large, { frame: 'none' }).items).toEqual(spread.items);
   expect(paperOf({ frame: '9:16', frameSize: 1920 })).toEqual({ x: 1460, y: 540, width: 1080, height: 1920 });
   const collage = { ...free, background: 'white', gridSize: 2, resolution: 1920, ratio: '1:1' } as const;
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });

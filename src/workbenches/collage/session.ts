@@ -114,10 +114,12 @@ export function startCollage(nodeIds: readonly string[]) {
       })),
     armMs: 0,
     // Each change of pictures is a step, however quickly they follow. All positions of a dragged slider are one step.
-    describe: (before, after) => ({
-      group: before.items === after.items && before.cells === after.cells ? 'sheet' : newId(),
-      label: '',
-    }),
+    describe: (before, after) => {
+      const isOfPictures =
+        before.frameSize === after.frameSize &&
+        (before.items !== after.items || before.cells !== after.cells);
+      return { group: isOfPictures ? newId() : 'sheet', label: '' };
+    },
     onAvailability: ({ canUndo }) => setState({ canUndo }),
   });
 

@@ -40,26 +40,29 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
-/** What the pictures were like before a frame has moved them. */
-const unframed = new WeakMap<Collage['items'], Collage>();
+/** For pictures that a frame has moved: how the user had arranged them. */
+const arranged = new WeakMap<Collage['items'], Collage>();
 
-/** The collage with another frame. It shows all pictures, as they were arranged; the former one shows them as before. */
-export function withFrame(collage: Collage, frame: Collage['frame']): Collage {
-  const framed = { ...collage, frame };
-  const before = unframed.get(collage.items);
-  if (before?.frame === frame) return { ...framed, items: before.items };
-  if (frame === 'none' || frame === collage.frame || collage.items.length === 0) return framed;
-  const [spread, paper] = [cropOf({ ...collage, frame: 'none' }), paperOf(framed)];
-  if (rectContainment(spread, paper) > 0.999) return framed;
-  const scale = Math.min(1, paper.width / spread.width, paper.height / spread.height);
-  const items = collage.items.map(({ x, y, width, height, ...item }) => ({
+/** The collage with another frame, or one of another size. It shows all pictures as the user has arranged them. */
+export function withFrame(collage: Collage, change: Partial<Pick<Collage, 'frame' | 'frameSize'>>): Collage {
+  const framed = { ...collage, ...change };
+  if (collage.items.length === 0) return framed;
+  const own = arranged.get(collage.items) ?? collage;
+  const paper = paperOf({ frame: framed.frame, frameSize: own.frameSize });
+  const spread = cropOf({ ...own, frame: 'none' });
+  const isInside = framed.frame === own.frame || rectContainment(spread, paper) > 0.999;
+  const shown = isInside ? paper : spread;
+  const scale =
+    Math.min(1, paper.width / shown.width, paper.height / shown.height) *
+    (framed.frame === 'none' ? 1 : framed.frameSize / own.frameSize);
+  const items = own.items.map(({ x, y, width, height, ...item }) => ({
     ...item,
-    x: (x - spread.x - spread.width / 2) * scale + boardSize.width / 2,
-    y: (y - spread.y - spread.height / 2) * scale + boardSize.height / 2,
+    x: (x - shown.x - shown.width / 2) * scale + boardSize.width / 2,
+    y: (y - shown.y - shown.height / 2) * scale + boardSize.height / 2,
     width: width * scale,
     height: height * scale,
   }));
-  unframed.set(items, collage);
+  arranged.set(items, own);
   return { ...framed, items };
 }
 

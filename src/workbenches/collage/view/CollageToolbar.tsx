@@ -82,7 +82,7 @@ function FrameChoices({ collage, session }: { collage: Collage; session: Collage
         label="画框"
         value={collage.frame}
         options={keysOf(frameModes).map(mode => ({ value: mode, label: frameModes[mode] }))}
-        onChange={frame => session.change(withFrame(collage, frame))}
+        onChange={frame => session.change(withFrame(collage, { frame }))}
       />
       {size && (
         <div className={styles.choices}>
@@ -94,7 +94,7 @@ function FrameChoices({ collage, session }: { collage: Collage; session: Collage
             max={3840}
             step={160}
             showValue={false}
-            onChange={frameSize => session.change({ frameSize })}
+            onChange={frameSize => session.change(withFrame(collage, { frameSize }))}
           />
           <output className={styles.size}>
             {labelOf(collage.frameSize)} · {size.width}×{size.height}
