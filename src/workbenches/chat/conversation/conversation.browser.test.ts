@@ -127,13 +127,13 @@ test('a stopped reply keeps what has arrived, and the next question loses nothin
   await expect.poll(() => stored(state().currentConversationId ?? '').messages?.length).toBe(4);
 });
 
-test('a question that was left before its answer began says so, and can be asked again from there', async () => {
+test('a question that was left before its answer began can be asked again', async () => {
   void sendMessage('问');
   await nextQuestion(1);
   const asking = state().currentConversationId ?? '';
   newConversation();
   await switchConversation({ id: asking });
-  expect(said()).toEqual(['user: 问', expect.stringContaining('已停止')]);
+  expect(said()).toEqual(['user: 问']);
   await regenerateMessage(keyAt(-1));
   await nextQuestion(2);
   asked[1]?.say('答');

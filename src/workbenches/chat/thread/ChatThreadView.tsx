@@ -4,7 +4,7 @@ import { useChatModel } from '../conversation/chatModel';
 import { useChatController } from '../conversation/chatStore';
 import { messageKey } from '../conversation/messageText';
 import { AiMessageBubble } from './bubbles/AiMessageBubble';
-import { NoticeBubble } from './bubbles/NoticeBubble';
+import { NoticeBubble, UnansweredNotice } from './bubbles/NoticeBubble';
 import { UserMessageBubble } from './bubbles/UserMessageBubble';
 import { dayLines } from './dayLines';
 import { ChatEmptyState } from './pieces/ChatEmptyState';
@@ -72,11 +72,13 @@ export function ChatThreadView({ onFillComposer, onZoom }: ThreadActions) {
   const { currentModel } = useChatModel();
   const id = useChatController(state => state.currentConversationId);
   const { viewport, content } = useStickToBottom(messages.length, id);
+  const last = messages.at(-1);
   return (
     <div ref={viewport} className={styles.viewport}>
       <div ref={content} className={styles.thread} role="log" aria-busy={reply !== undefined}>
         {messages.length === 0 && <ChatEmptyState assistant={assistant} onFill={onFillComposer} />}
         <Messages key={id} messages={messages} replyKey={reply?.key} onZoom={onZoom} />
+        {!reply && last?.role === 'user' && <UnansweredNotice question={last} />}
         {reply && (
           <ReplyWaitIndicator
             model={currentModel}

@@ -53,6 +53,15 @@ test('a shot list shows as it was meant', async () => {
   expect(log.textContent?.split('24瓶*6盒*10箱，第1名').join()).not.toMatch(/[<*]/);
 });
 
+test('a question without an answer offers to ask again, unless one is on its way', async () => {
+  const retry = page.getByRole('button', { name: '重试' });
+  say({ role: 'user', content: '问' });
+  await render(<ChatThreadView />);
+  await expect.element(retry).toBeVisible();
+  useChatController.setState({ reply: { key: 'reply', since: Date.now() } });
+  await expect.element(retry).not.toBeInTheDocument();
+});
+
 test('what nests too deeply shows as plain text, and the answers beside it stay as they are', async () => {
   say({ role: 'assistant', content: `${'>'.repeat(2000)} 深处` }, { role: 'assistant', content: '**重点**' });
   await render(<ChatThreadView />);

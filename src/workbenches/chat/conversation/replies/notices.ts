@@ -34,5 +34,3 @@ export const missingKeyNotice = (needsLogin: boolean) =>
 
 export const brokenOffNotice = () =>
   warning('上面的回答可能不完整：已到「输出长度」的上限，或模型中途没有了回应');
-
-export const stoppedNotice = () => warning('已停止，还没有收到回答');

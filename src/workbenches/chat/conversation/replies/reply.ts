@@ -11,7 +11,7 @@ import { chatAccess, currentChatModel, needsLogin } from '../chatModel';
 import { changeMessages, findConversation, useChatController } from '../chatStore';
 import { messageKey, rememberParts } from '../messageText';
 import { saveConversation } from '../saving';
-import { brokenOffNotice, buildChatErrorNotice, missingKeyNotice, stoppedNotice } from './notices';
+import { brokenOffNotice, buildChatErrorNotice, missingKeyNotice } from './notices';
 import { createReplyText } from './replyText';
 
 /** The interval at which a growing answer is stored: no more is lost when the page is killed. */
@@ -115,8 +115,6 @@ export async function answerQuestion(conversationId: string, questionKey: string
     show(stopped && { stopped });
     if (error) addNotice(buildChatErrorNotice(errorMessage(error), modelId));
     if (hasBrokenOff) addNotice(brokenOffNotice());
-    const last = findConversation(conversationId)?.messages?.at(-1);
-    if (stopped && last && messageKey(last) === questionKey) addNotice(stoppedNotice());
     useChatController.setState({ reply: undefined });
     void saveConversation(conversationId, { now: true });
   }
