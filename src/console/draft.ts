@@ -10,6 +10,7 @@ import {
   settingsPrefixes,
   writeJsonSetting,
 } from '@/common/settings';
+import { getCatalogModel } from '@/generation/catalogue/modelCatalog';
 import { modeParamNames } from '@/generation/launch/modeParams';
 import { settingsOfNode } from '@/generation/plan/nodeSettings';
 import { currentProject } from '@/projects/open/openProject';
@@ -51,9 +52,9 @@ const voiceOf = (config: Partial<Config>, fields: readonly string[] = voiceField
 
 /** How the project's last text was spoken. A project that was imported, or comes from another device, has no draft here. */
 function lastVoice(): Partial<Config> {
-  const spoken = openDocument.nodes
-    .filter(isContent)
-    .filter(({ data }) => data.mode === 'AUDIO' && data.apiModel);
+  const speaks = ({ data }: ContentNode) =>
+    getCatalogModel(data.apiModel)?.capabilities.includes('TXT2AUDIO');
+  const spoken = openDocument.nodes.filter(isContent).filter(speaks);
   const ranAt = ({ data }: ContentNode) => data.loadingStartedAt ?? 0;
   const [last] = spoken.sort((one, other) => ranAt(other) - ranAt(one));
   return last ? voiceOf(settingsOfNode(last.data, last.data.apiModel ?? '', 'AUDIO'), speechFields) : {};

@@ -81,8 +81,14 @@ test('an imported project goes on with the voice that it was spoken with last', 
       loadingStartedAt: at,
     }),
   );
+  const song = {
+    mode: 'AUDIO',
+    audio: 'asset://song',
+    apiModel: 'suno_music',
+    loadingStartedAt: 10,
+  } as const;
   enter('imported');
-  openConsole(speeches, 'parlo-seed-audio');
+  openConsole([...speeches, node('song', { ...song, seedAudioVoiceId: '' })], 'parlo-seed-audio');
   expect(useConsole.getState().config).toMatchObject({ seedAudioVoiceId: 'voice 9', sunoTitle: '' });
 });
 
