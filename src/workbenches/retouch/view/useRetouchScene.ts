@@ -24,9 +24,13 @@ export function useRetouchScene(stage: RefObject<HTMLElement | null>, { onKeep, 
   useEffect(() => {
     if (!stage.current) return;
     let isMounted = true;
+    let isShown = false;
     const opening = openScene({ stage: stage.current, ...options });
     opening.then(
-      scene => isMounted && setOpened({ scene }),
+      scene => {
+        isShown = isMounted;
+        if (isMounted) setOpened({ scene });
+      },
       error => {
         log.error('画布打开失败：', error);
         if (isMounted) setOpened({ hasFailed: true });
@@ -35,7 +39,13 @@ export function useRetouchScene(stage: RefObject<HTMLElement | null>, { onKeep, 
     return () => {
       isMounted = false;
       opening.then(
-        scene => onKeep(scene.close()),
+        scene => {
+          const closed = scene.close();
+          // One that opened behind the closed panel has laid out its photo for a stage without a size.
+          const lasting = isShown ? closed : options.kept;
+          if (lasting) onKeep(lasting);
+          else closed.pool.release();
+        },
         () => {},
       );
     };
