@@ -34,16 +34,19 @@ const areOver = (own: Box, other: Box, by = 0) =>
   Math.abs(other.cx - own.cx) <= (Math.abs(own.width) + Math.abs(other.width)) / 2 - 1 &&
   Math.abs(other.cy - own.cy - by) <= (Math.abs(own.height) + Math.abs(other.height)) / 2 - 1;
 
-/** Whether two texts are written over each other. */
-export function isWrittenOver(
+/** Whether two texts have the same place in the picture, at whatever time. */
+export function areAtOnePlace(
   text: TimelineElement,
   other: TimelineElement,
   canvasSize: CanvasSize,
 ): boolean {
-  if (overlap(text, other) <= SLIVER) return false;
   const [own, others] = [boxOf(text, canvasSize), boxOf(other, canvasSize)];
   return Boolean(own && others && areOver(own, others));
 }
+
+/** Whether two texts are written over each other. */
+export const isWrittenOver = (text: TimelineElement, other: TimelineElement, canvasSize: CanvasSize) =>
+  overlap(text, other) > SLIVER && areAtOnePlace(text, other, canvasSize);
 
 const isLow = (text: TimelineElement, canvasSize: CanvasSize) =>
   (boxOf(text, canvasSize)?.cy ?? 0) > canvasSize.height / 2;

@@ -2,6 +2,7 @@ import type { EditorCore } from '../../../core/EditorCore';
 import { useEditor } from '../../../core/hooks/useEditor';
 import { buildTextElement } from '../../../model/buildElements';
 import type { MediaTime } from '../../../model/time';
+import { fitAtPlayhead } from '../../../timeline/edits/textAtPlayhead';
 import { PanelView } from '../../../ui/PanelView';
 import { typeNewText } from '../../properties/propertiesTabStore';
 import { AssetCard } from '../card/AssetCard';
@@ -14,14 +15,15 @@ const selectCanvasSize = ({ project }: EditorCore) =>
   project.getActiveOrNull()?.settings.canvasSize ?? DEFAULT_PRESET_CANVAS_SIZE;
 
 function TextPresetCard({ preset }: { preset: TextPreset }) {
-  const { scenes, selection, timeline } = useEditor();
+  const editor = useEditor();
   const raw = resolveTextPreset({ preset, canvasSize: useEditor(selectCanvasSize) });
   const content = String(raw.params.content ?? '');
 
   function add({ currentTime: startTime }: { currentTime: MediaTime }) {
-    if (!scenes.getActiveSceneOrNull()) return;
-    timeline.insertElement({ element: buildTextElement({ raw, startTime }), placement: { mode: 'auto' } });
-    typeNewText({ selection });
+    if (!editor.scenes.getActiveSceneOrNull()) return;
+    const element = fitAtPlayhead(editor, buildTextElement({ raw, startTime }));
+    editor.timeline.insertElement({ element, placement: { mode: 'auto' } });
+    typeNewText(editor);
   }
 
   return (

@@ -1,10 +1,11 @@
-import { seconds } from '@tests/builders/cut';
+import { imageClip, seconds, spans } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { buildTextElement } from '../../../model/buildElements';
 import { ZERO_TIME } from '../../../model/time';
 import { getTextMeasureContext, layoutTextElement } from '../../../text/measureText';
-import { resolveTextPreset, TEXT_PRESETS } from './textPresets';
+import { fitAtPlayhead } from '../../../timeline/edits/textAtPlayhead';
+import { resolveTextPreset, TEXT_PRESETS, type TextPreset } from './textPresets';
 
 test.each([
   [1920, 1080],
@@ -46,4 +47,20 @@ test.each([
   const by = Math.abs(Number(title?.params['transform.positionY']) - wanted);
   expect(by).toBeLessThanOrEqual(most);
   expect(by > 0).toBe(most > 0);
+});
+
+test('titles that are added a few frames beside each cut stand one after the other, on one row and at one height', () => {
+  const main = [0, 5, 10].map(at => imageClip(`picture ${at}`, { at, length: 5 }));
+  const editor = openCut({ main });
+  const preset = TEXT_PRESETS.find(({ id }) => id === 'title') as TextPreset;
+  const raw = resolveTextPreset({ preset, canvasSize: editor.project.getActive().settings.canvasSize });
+  for (const at of [0, 5.1, 9.9]) {
+    editor.playback.seek({ time: seconds(at) });
+    const built = buildTextElement({ raw, startTime: editor.playback.getCurrentTime() });
+    editor.timeline.insertElement({ element: fitAtPlayhead(editor, built), placement: { mode: 'auto' } });
+  }
+  const { overlay } = tracksOf(editor);
+  expect(overlay.map(spans)).toEqual([['标题 0-5', '标题 5.1-10.1', '标题 10.1-15']]);
+  expect(new Set(overlay[0]?.elements.map(({ params }) => params['transform.positionY'])).size).toBe(1);
+  expect(editor.playback.getCurrentTime()).toBe(seconds(10.1));
 });
