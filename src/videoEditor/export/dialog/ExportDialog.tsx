@@ -9,7 +9,7 @@ import { isAudioOnlyFormat } from '../../model/exports';
 import { useExportCover } from '../cover/useExportCover';
 import { useExportDialogStore } from '../exportDialogStore';
 import { JianyingExportDialog } from '../jianying/JianyingExportDialog';
-import { runExport } from '../runExport';
+import { askBeforeStop, cancelExportRun, runExport } from '../runExport';
 import { ExportErrorPanel } from './ExportErrorPanel';
 import { DeliveryProgress, ExportProgress } from './ExportProgress';
 import { ExportSections } from './ExportSections';
@@ -97,6 +97,15 @@ export function ExportDialog({ bridge, onClose }: { bridge?: WorkbenchBridge; on
         <>
           <header className={styles.header}>
             <h2>{isExporting || stage === 'delivering' ? '正在导出项目' : '导出项目'}</h2>
+            {isExporting && (
+              <Button
+                size="sm"
+                variant="secondary"
+                onClick={() => askBeforeStop(() => cancelExportRun(editor))}
+              >
+                取消
+              </Button>
+            )}
             {closeButton}
           </header>
           {content()}
