@@ -1,7 +1,7 @@
 import { isSpokenCaption } from '../../model/captions';
-import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
+import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { groupTakes, overlap, SLIVER, takeOf } from './holds';
+import { groupTakes, isRightBehind, overlap, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
 import { CARELESSNESS, isSong } from './wholeSounds';
 
@@ -69,10 +69,9 @@ export function joinCopiedFilm(
     const filmsUnder = new Set(under.map(({ id }) => films.get(id)));
     if (filmsUnder.size !== 1) return element.filmCopy;
     const [film] = filmsUnder;
-    const { startTime } = element;
-    const last = isSong(element) && songs.find(song => Math.abs(elementEnd(song) - startTime) < SLIVER);
+    const last = isSong(element) && songs.find(song => isRightBehind(element, song));
     const isAmid = shots.some(
-      shot => films.get(shot.id) === film && shot.startTime < startTime - CARELESSNESS,
+      shot => films.get(shot.id) === film && shot.startTime < element.startTime - CARELESSNESS,
     );
     return last && isAmid ? last.filmCopy : film;
   }

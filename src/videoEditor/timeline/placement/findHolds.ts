@@ -5,11 +5,12 @@ import { TICKS_PER_SECOND } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import {
   carrierOf,
+  endOf,
   findCarrier,
+  findFirstUnder,
   groupTakes,
   holdOn,
   holdOnFilm,
-  isAt,
   isSamePlace,
   isUnder,
   listRuns,
@@ -126,7 +127,7 @@ export function findHolds(
     return isPart || Math.abs(startTime - place.startTime) <= 2 ? hold : undefined;
   }
 
-  const filmEnd = Math.max(0, ...mainRuns.map(elementEnd));
+  const filmEnd = endOf(mainRuns);
   const firstCut = mainRuns.find(({ startTime }) => startTime >= SLIVER)?.startTime ?? Infinity;
   /**
    * What ends long before the film belongs to its first shots, and so does a narration, once it has them for most of its length.
@@ -167,7 +168,7 @@ export function findHolds(
       element.filmCopy !== undefined && shot?.filmCopy === element.filmCopy;
     const first =
       mainRuns.find(shot => isOfSameFilm(shot) && overlap(shot, firstHalf) > SLIVER) ??
-      mainRuns.find(shot => isAt(shot, element.startTime + SLIVER));
+      findFirstUnder(mainRuns, element);
     const isOverAll = !hasShot(element) && (isSong(element) || isAsLongAsFilm(element));
     const carrier = isOverAll ? undefined : findCarrier(mainRuns, element);
     if (beginsWithFilm(element)) return carrier;

@@ -1,7 +1,17 @@
 import { elementEnd, type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
-import { holdOn, isAt, isSamePlace, listRuns, overlap, SLIVER, takeOf } from './holds';
+import {
+  endOf,
+  findFirstUnder,
+  holdOn,
+  isRightBehind,
+  isSamePlace,
+  listRuns,
+  overlap,
+  SLIVER,
+  takeOf,
+} from './holds';
 import {
   beginsWithShot,
   CARELESSNESS,
@@ -70,8 +80,7 @@ export function findFirstSongs(
   const shots = listRuns(main.elements);
   const all = listSongs(sounds, holds, main.elements);
   /** What begins where another song ends was laid behind that. */
-  const goesOn = ({ startTime }: TimelineElement) =>
-    all.some(other => Math.abs(elementEnd(other) - startTime) < SLIVER);
+  const goesOn = (song: TimelineElement) => all.some(other => isRightBehind(song, other));
   // On a single shot, what is as long as that is its sound.
   const songs = all.filter(
     song =>
@@ -94,8 +103,6 @@ const SHARE = 0.4;
 const WHOLE = 0.9;
 /** The part of a film over which lies what belongs to all of it. */
 export const MOST = 2 / 3;
-
-const endOf = (shots: readonly TimelineElement[]) => Math.max(0, ...shots.map(elementEnd));
 
 /**
  * Whether an edit pastes shots together with a song of their own. Then each of the others is that of its own shots, too. One on a single
@@ -296,7 +303,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
           element,
         )
       : own.filter(shot => !before.gaps?.includes(shot) || !isOpen(shot));
-    const first = found ? lying[0] : after.elements.find(shot => isAt(shot, placed.startTime + SLIVER));
+    const first = found ? lying[0] : findFirstUnder(after.elements, placed);
     const run = runs.find(({ clips }) => clips.some(clip => clip === first));
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
     if (!holdNow) return { startTime: placed.startTime, hold };

@@ -7,6 +7,7 @@ import { elementSourceSpan } from '../edits/elementPatch';
 import { findLeftOver } from './copiedFilm';
 import {
   carrierOf,
+  endOf,
   groupTakes,
   holdOnFilm,
   isSamePlace,
@@ -207,7 +208,7 @@ export function takeTurns(
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
     const { startTime: home } = speech;
-    if (isLeftOver(speech)) speech.startTime = Math.max(home, ...shots.map(elementEnd));
+    if (isLeftOver(speech)) speech.startTime = Math.max(home, endOf(shots));
     for (const other of heard) {
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
       const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
