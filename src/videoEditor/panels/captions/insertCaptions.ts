@@ -14,15 +14,6 @@ import type { Caption } from './records';
 const captionTrack = { type: 'text', index: 0, name: '字幕' } as const;
 const canvasSizeOf = (editor: EditorCore) => editor.project.getActive().settings.canvasSize;
 
-/** The caption ends with the cut at the latest. */
-const endWithCut = <Element extends Pick<TimelineElement, 'startTime' | 'duration'>>(
-  { timeline }: EditorCore,
-  caption: Element,
-): Element => ({
-  ...caption,
-  duration: Math.min(caption.duration, timeline.getTotalDuration() - caption.startTime),
-});
-
 /** All on a new track, in one step. Null when none is left. `heardIn` is the cut as it was when their times were told. */
 export function insertCaptions({
   editor,
@@ -43,9 +34,13 @@ export function insertCaptions({
     tracks,
     mediaAssets: editor.media.getAssets(),
   });
-  const elements = isFromFile
-    ? placed
-    : placed.map(caption => endWithCut(editor, caption)).filter(({ duration }) => duration > 0);
+  const end = editor.timeline.getTotalDuration();
+  // What was heard ends with the cut at the latest.
+  const endWithCut = (caption: TimelineElement) => ({
+    ...caption,
+    duration: Math.min(caption.duration, end - caption.startTime),
+  });
+  const elements = isFromFile ? placed : placed.map(endWithCut).filter(({ duration }) => duration > 0);
   if (elements.length === 0) return null;
   const isInUse = !isFromFile && editor.selection.getActiveSelectionKind() !== null;
   const command = new AddTrackCommand({ ...captionTrack, elements });

@@ -29,10 +29,11 @@ export function endWithShot(place: HeldPlace, takes: Takes): HeldPlace {
   );
   const room = pieces.reduce((sum, { duration }) => sum + duration, first.startTime - startTime);
   const beyond = hold.length - room;
-  // Once its shot was drawn out to its end, it doesn't reach beyond that any more.
-  const tail = Math.max(0, Math.min(hold.tail, beyond));
-  if (hold.tail >= NEAR)
-    return { ...place, duration: hold.length, hold: tail < NEAR ? { ...hold, tail } : hold };
+  if (hold.tail >= NEAR) {
+    // Once its shot is drawn out to its end, it doesn't reach beyond that any more.
+    const holdNow = beyond < NEAR ? { ...hold, tail: Math.max(0, beyond) } : hold;
+    return { ...place, duration: hold.length, hold: holdNow };
+  }
   const isShorter = beyond > hold.tail + 2 && room > READABLE;
   return { ...place, duration: isShorter ? room : hold.length };
 }

@@ -91,6 +91,7 @@ export function takeTurns(
     return wholes.get(takesBefore.get(takeOf(sound))?.find(isPart)?.id ?? '');
   }
   const wholesNow = new Map([...found].map(([id, sound]) => [id, findWhole(sound)]));
+  const wholeNow = (sound: TimelineElement) => wholesNow.get(sound.id) ?? sound;
   const takesNow = groupTakes(main);
   /** That of one that the hand has moved counts if its shot was moved along. */
   function holdOf({ id }: TimelineElement): Hold | undefined {
@@ -121,7 +122,7 @@ export function takeTurns(
   /** A short recording with a caption is no effect. */
   const captioned = new Set([...holds.values()].map(hold => hold?.isHeard && hold.take));
   function isSpoken(sound: TimelineElement): boolean {
-    const whole = wholesNow.get(sound.id) ?? sound;
+    const whole = wholeNow(sound);
     return (
       whole.type === 'audio' &&
       (elementSourceSpan(whole) >= SHORTEST_SPEECH || captioned.has(takeOf(sound))) &&
@@ -129,15 +130,14 @@ export function takeTurns(
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
   }
+  const isOfChapter = (sound: TimelineElement) => chapterSongs.has(wholeNow(sound));
   /**
    * Songs of copied films and of chapters wait, too: the shots before them may have become shorter than their own song. What may be the
    * noise of a single shot stays with that.
    */
   const isMusic = (sound: TimelineElement) => {
     const whole = wholesNow.get(sound.id);
-    return (
-      whole !== undefined && (chapterSongs.has(whole) || (isSong(whole) && !isNoise(whole, holdOf(sound))))
-    );
+    return isOfChapter(sound) || (whole !== undefined && isSong(whole) && !isNoise(whole, holdOf(sound)));
   };
   const takesTurns = (sound: TimelineElement) => isSpoken(sound) || isMusic(sound);
   // The edit itself has pushed those on its own track: they wait, too.
@@ -157,7 +157,7 @@ export function takeTurns(
     return before.get(id)?.startTime ?? (whole && Math.round(timeOf(whole, trimStart)));
   }
   function joinPieces(sounds: readonly TimelineElement[]): Speech[] {
-    const speeches = groupBy(sortElements(sounds), sound => (wholesNow.get(sound.id) ?? sound).id);
+    const speeches = groupBy(sortElements(sounds), sound => wholeNow(sound).id);
     return [...speeches.values()].flatMap(pieces => {
       const [first, last] = [pieces[0], pieces.at(-1)];
       if (!first || !last) return [];
@@ -195,10 +195,7 @@ export function takeTurns(
   const songs = new Set(all.filter(({ first }) => isMusic(first)));
   const voices = all.filter(speech => !songs.has(speech));
   const under = new Set(voices.filter(speech => isUnder(speech, voices)));
-  const isOfShots = ({ first }: Speech) => {
-    const whole = wholesNow.get(first.id);
-    return first.filmCopy !== undefined || (whole !== undefined && chapterSongs.has(whole));
-  };
+  const isOfShots = ({ first }: Speech) => first.filmCopy !== undefined || isOfChapter(first);
   /** A song may begin while the one before it fades out. */
   const fadeOf = (speech: Speech) => {
     const last = speech.pieces.at(-1);
