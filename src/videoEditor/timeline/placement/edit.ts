@@ -8,7 +8,7 @@ import { followGaps } from './gaps';
 import { findWrittenSpeeches } from './handwritten';
 import { carrierOf, groupTakes, isUnder, shotsOf, type Takes, takeOf, wordsOf } from './holds';
 import { byId, startsOf } from './mainTrack';
-import { findChapterSongs, findFirstSongs, holdFirstChapter, pastesSong } from './overCuts';
+import { findChapterSongs, findFirstSongs, holdFirstChapter, pastesSong } from './songs';
 import { speakersOnce } from './speakers';
 import { groupLasting } from './titles';
 import { findWholeSounds } from './wholeSounds';

@@ -13,7 +13,8 @@ import {
   withoutWait,
 } from './holds';
 import { startAt, startsOf } from './mainTrack';
-import { followExchanged, followOverCuts, isOverCuts } from './overCuts';
+import { followOverCuts, isOverCuts } from './overCuts';
+import { followExchanged } from './songs';
 import { endWithShot, isTitle } from './titles';
 import { isSong } from './wholeSounds';
 

@@ -13,7 +13,6 @@ import {
   groupTakes,
   isSamePlace,
   listRuns,
-  overlap,
   type Place,
   placeOf,
   type Run,
@@ -48,7 +47,7 @@ export const holdOfPiece = (hold: Hold | undefined, piece: Place, whole: Place):
     : hold;
 
 /** A shorter sound is an effect, and goes with its own shots. */
-const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
+export const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
 
 /** One song goes over into another when it ends at most so long before or after that begins. */
 export const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
@@ -74,30 +73,6 @@ export const goesOver = (last: AudioElement, next: AudioElement) =>
   last.startTime < next.startTime &&
   Math.abs(next.startTime - elementEnd(last)) <= LONGEST_TRANSITION &&
   next.filmCopy === last.filmCopy;
-
-/** Whether two sounds are faded over into one another. Nobody does that with words: they would be lost. */
-const fadesOver = (last: AudioElement, next: AudioElement) =>
-  Math.min(last.fadeOut ?? 0, next.fadeIn ?? 0, overlap(last, next)) > CARELESSNESS && goesOver(last, next);
-
-/**
- * All songs in their order, also those that sound like speech, but are faded over into others. A speech that begins with its own shot,
- * as a toast does, is none.
- */
-export function listSongs(
-  sounds: Iterable<TimelineElement>,
-  holds: ReadonlyMap<string, Hold | undefined>,
-  shots: readonly Place[],
-): AudioElement[] {
-  const all = sortElements([...sounds]).filter(sound => sound.type === 'audio');
-  const isOfShot = (sound: AudioElement) =>
-    sound.startTime > 0 && beginsWithShot(sound, holds.get(sound.id), shots);
-  return all.filter(
-    sound =>
-      sound.duration >= SHORTEST_SONG &&
-      (isMusic(sound) ||
-        (!isOfShot(sound) && all.some(other => fadesOver(sound, other) || fadesOver(other, sound)))),
-  );
-}
 
 /**
  * A sound that was cut still goes as one, also when a pause was cut out of it, or a few words were spoken anew. Only pieces that

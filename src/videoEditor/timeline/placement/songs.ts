@@ -1,0 +1,211 @@
+import {
+  type AudioElement,
+  elementEnd,
+  type Hold,
+  sortElements,
+  type TimelineElement,
+} from '../../model/elements';
+import type { MediaTime } from '../../model/time';
+import type { SceneTracks, TimelineTrack } from '../../model/tracks';
+import {
+  endOf,
+  holdOn,
+  isRightBehind,
+  isSamePlace,
+  listRuns,
+  overlap,
+  type Place,
+  SLIVER,
+  takeOf,
+} from './holds';
+import { findsLaid, isNoise, isOverCuts, LONGEST_EFFECT, MOST, WHOLE } from './overCuts';
+import {
+  beginsWithShot,
+  CARELESSNESS,
+  goesOver,
+  isMusic,
+  isSong,
+  LONGEST_TRANSITION,
+  SHORTEST_SONG,
+} from './wholeSounds';
+
+/** Whether two sounds are faded over into one another. Nobody does that with words: they would be lost. */
+const fadesOver = (last: AudioElement, next: AudioElement) =>
+  Math.min(last.fadeOut ?? 0, next.fadeIn ?? 0, overlap(last, next)) > CARELESSNESS && goesOver(last, next);
+
+/**
+ * All songs in their order, also those that sound like speech, but are faded over into others. A speech that begins with its own shot,
+ * as a toast does, is none.
+ */
+function listSongs(
+  sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+  shots: readonly Place[],
+): AudioElement[] {
+  const all = sortElements([...sounds]).filter(sound => sound.type === 'audio');
+  const isOfShot = (sound: AudioElement) =>
+    sound.startTime > 0 && beginsWithShot(sound, holds.get(sound.id), shots);
+  return all.filter(
+    sound =>
+      sound.duration >= SHORTEST_SONG &&
+      (isMusic(sound) ||
+        (!isOfShot(sound) && all.some(other => fadesOver(sound, other) || fadesOver(other, sound)))),
+  );
+}
+
+/**
+ * The songs of a film in which each chapter has its own: one follows on another, and they begin as near to a shot as a hand lays them.
+ * Up to half of them may have been laid more carelessly.
+ */
+export function findChapterSongs(
+  { elements }: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): ReadonlySet<TimelineElement> {
+  const songs = listSongs(sounds, holds, elements);
+  const [, ...others] = songs;
+  const beginsNear = (most?: MediaTime) => (song: TimelineElement, at: number) => {
+    // Of all songs, the one before it.
+    const last = songs[at];
+    const hold = holds.get(song.id);
+    if (!last) return false;
+    const together = overlap(last, song);
+    if (together > LONGEST_TRANSITION) return false;
+    // Behind a whole recording, or well over its end, the next one of a playlist is only near to a cut by chance. One that is heard for
+    // less than a second of the next has come a little over the end of its own chapter.
+    const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
+    if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
+    // The one before ends where the chapter begins: of a playlist, only a single one does by chance.
+    const end = { ...song, startTime: elementEnd(last) };
+    const isOverEnd = together > 0 && (!playsOn || others.length > 1);
+    if (isOverEnd && beginsWithShot(end, undefined, elements, SLIVER)) return true;
+    // Once an edit has parted the two, its own hold still tells it.
+    const lead = hold === song.hold ? hold?.laid?.lead : undefined;
+    return !playsOn && lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION;
+  };
+  const areOfChapters =
+    others.length > 0 &&
+    others.every(beginsNear(CARELESSNESS)) &&
+    others.filter(beginsNear()).length * 2 >= others.length &&
+    songs.some(song => !isNoise(song, holds.get(song.id)));
+  return new Set(areOfChapters ? songs : []);
+}
+
+/** The shots that an edit deletes with all of a song's film. A logo before it may be left: a short rest on which nothing lies. */
+function listDeletedFilm(
+  song: TimelineElement,
+  { elements }: TimelineTrack,
+  after: TimelineTrack,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): TimelineElement[] {
+  const left = new Set(after.elements.map(({ id }) => id));
+  const held = new Set([...holds.values()].map(hold => hold?.take));
+  const film = elements.filter(({ filmCopy }) => filmCopy === song.filmCopy);
+  const rest = film.filter(({ id }) => left.has(id));
+  const length = rest.reduce((sum, { duration }) => sum + duration, 0);
+  const isDeleted = length * 3 < song.duration && !rest.some(shot => held.has(takeOf(shot)));
+  return isDeleted ? film.filter(({ id }) => !left.has(id)) : [];
+}
+
+/**
+ * The song of the first chapter goes with its shots, too, and not with the film's beginning. That of a copied film does until its shots
+ * are deleted, and so does a jingle before a song under most of the film.
+ */
+export function holdFirstChapter(
+  main: TimelineTrack,
+  after: TimelineTrack,
+  songs: ReadonlySet<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): [id: string, hold: Hold][] {
+  const longest = endOf(main.elements) * MOST;
+  if ([...songs].some(({ duration }) => duration > longest)) return [];
+  const isCopied = [...songs].some(({ filmCopy }) => filmCopy);
+  return [...songs].flatMap(song => {
+    if (holds.get(song.id)?.take) return [];
+    const shots = isCopied ? listDeletedFilm(song, main, after, holds) : main.elements;
+    const run = listRuns(shots).find(shot => overlap(shot, song) > SLIVER);
+    const hold = run && holdOn(song, run);
+    if (!hold) return [];
+    // On a single shot, too, it isn't the noise of that.
+    const alone = { shots: run.clips.map(({ id }) => id), lead: -hold.lead };
+    return [[song.id, { ...hold, laid: findsLaid(shots)(song) ?? alone }]];
+  });
+}
+
+/** By the ids of songs into which others go over, the first of those. Together they have no pause, and never play at once. */
+export function findFirstSongs(
+  main: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+): Map<string, TimelineElement> {
+  const shots = listRuns(main.elements);
+  const all = listSongs(sounds, holds, main.elements);
+  /** What begins where another song ends was laid behind that. */
+  const goesOn = (song: TimelineElement) => all.some(other => isRightBehind(song, other));
+  // On a single shot, what is as long as that is its sound.
+  const songs = all.filter(
+    song =>
+      isOverCuts(holds.get(song.id)) ||
+      ((song.duration >= LONGEST_EFFECT || goesOn(song)) && !shots.some(shot => isSamePlace(song, shot))),
+  );
+  const firsts = new Map<string, TimelineElement>();
+  for (const song of songs) {
+    const { id, startTime } = song;
+    // What begins with its only shot goes with that.
+    if (!isOverCuts(holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
+    const earlier = songs.find(other => goesOver(other, song));
+    if (earlier) firsts.set(id, firsts.get(earlier.id) ?? earlier);
+  }
+  return firsts;
+}
+
+/**
+ * Whether an edit pastes shots together with a song of their own. Then each of the others is that of its own shots, too. One on a single
+ * shot may be its noise, and what lies under most of the film belongs to all of it.
+ */
+export function pastesSong(
+  before: ReadonlyMap<string, TimelineElement>,
+  { main, audio }: Pick<SceneTracks, 'main' | 'audio'>,
+): boolean {
+  const songs = [...before.values()].filter(isSong);
+  const filmEnd = endOf(main.elements);
+  const isPasted = (sound: TimelineElement) =>
+    !before.has(sound.id) &&
+    songs.every(song => takeOf(song) !== takeOf(sound)) &&
+    !main.elements.some(shot => overlap(shot, sound) > sound.duration * WHOLE);
+  return (
+    main.elements.some(({ id }) => !before.has(id)) &&
+    songs.every(song => song.duration <= filmEnd * MOST) &&
+    audio.some(({ elements }) => elements.some(sound => isSong(sound) && isPasted(sound)))
+  );
+}
+
+/**
+ * Where music goes when the shots under one song are moved past those of another: each song with its own. Nowhere when one would be
+ * parted from some of its shots, as music under the whole film is.
+ */
+export function followExchanged(
+  before: TimelineTrack,
+  after: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
+): Map<string, MediaTime> {
+  const [shotsBefore, shots] = [sortElements(before.elements), sortElements(after.elements)];
+  const places = new Map(shots.map(({ id }, at) => [id, at]));
+  const songs = sortElements([...sounds].filter(isMusic)).flatMap(song => {
+    // What is only heard for the time of a fade is another one's.
+    const own = shotsBefore.filter(
+      shot => overlap(shot, song) > Math.min(shot.duration * MOST, LONGEST_TRANSITION),
+    );
+    if (!own[0]) return [];
+    // Those that are deleted have none.
+    const ownPlaces = own.map(({ id }) => places.get(id) ?? NaN);
+    const [first, last] = [Math.min(...ownPlaces), Math.max(...ownPlaces)];
+    const by = (shots[first]?.startTime ?? 0) - own[0].startTime;
+    const startTime = Math.max(0, song.startTime + by);
+    return { id: song.id, startTime, first, last, isTogether: last - first < own.length };
+  });
+  const areExchanged =
+    songs.every(({ isTogether }) => isTogether) &&
+    songs.some(({ last }, at) => last < (songs[at - 1]?.first ?? 0));
+  return new Map(areExchanged ? songs.map(({ id, startTime }) => [id, startTime]) : []);
+}
