@@ -3,7 +3,7 @@ import { isCaption } from '../../model/captions';
 import { type ElementDraft, elementEnd, type TextElement } from '../../model/elements';
 import { TICKS_PER_SECOND } from '../../model/time';
 import { listElements } from '../../model/tracks';
-import { isAt } from '../placement/holds';
+import { endOf, isAt } from '../placement/holds';
 import { areAtOnePlace, listShownTexts } from '../placement/standClear';
 import { NEAR } from '../placement/wholeSounds';
 
@@ -24,10 +24,9 @@ export function fitAtPlayhead<Text extends ElementDraft<TextElement>>(editor: Ed
   // What is being written must be in sight.
   if (startTime > playhead) editor.playback.seek({ time: startTime });
 
-  const media = listElements(tracks).filter(({ element }) => element.type !== 'text');
-  const filmEnd = Math.max(0, ...media.map(({ element }) => elementEnd(element)));
+  const media = listElements(tracks).flatMap(({ element }) => (element.type === 'text' ? [] : element));
   // It reaches beyond these only if too little of it would be left to read.
-  const lengths = [...others.map(other => other.startTime), filmEnd]
+  const lengths = [...others.map(other => other.startTime), endOf(media)]
     .map(end => end - startTime)
     .filter(length => length >= TICKS_PER_SECOND / 2);
   return { ...text, startTime, duration: Math.min(text.duration, ...lengths) };
