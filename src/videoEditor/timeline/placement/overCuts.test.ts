@@ -36,6 +36,13 @@ const cut = (at: number) => (editor: EditorCore) => {
   });
 };
 
+/** 复制, and the copy is dragged to the front, as for a teaser. */
+const copyToFront = (elementId: string) => (editor: EditorCore) => {
+  editor.timeline.duplicateElements({ elements: [onMain(elementId)] });
+  const [copy] = editor.selection.getSelectedElements();
+  drag(copy?.elementId ?? '', 'a')(editor);
+};
+
 type Case = [string, [at: number, length: number], string, string, ...Edit[]];
 const play = (speech: number, lengths: number[], [, [at, length], , , ...edits]: Case) => {
   waveformSummaryCache.speech.set('media:sound', speech);
@@ -75,6 +82,24 @@ test.each<Case>([
     remove('c'),
     drag('d', 'a'),
     drag('d', 'e'),
+  ],
+  [
+    'a copy of its first one is dragged to the front, and that one exchanged',
+    [10, 14],
+    'cabnewde',
+    '15-29',
+    copyToFront('c'),
+    remove('c'),
+    add('new', 15),
+  ],
+  [
+    'another is dragged to the front, and the first one exchanged by one that was put before it',
+    [4.5, 14.5],
+    'canewde',
+    '9.5-24',
+    drag('c', 'a'),
+    add('new', 10),
+    remove('b'),
   ],
   ['another one comes between them for a time', [10.5, 9], 'abcde', '10.5-19.5', drag('e', 'd'), drag('e')],
   ['they change places, and do so again', [5.5, 9], 'abcde', '5.5-14.5', drag('c', 'b'), drag('b', 'c')],

@@ -113,7 +113,8 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const [own, lead] = isKnown ? [laid, hold.laid?.lead ?? 0] : [under, leadUnder];
 
     const found = follow(element, own, lead);
-    const { placed } = found ?? follow(element, under, leadUnder) ?? followFirst(element, under, own);
+    const together = found ?? follow(element, under, leadUnder);
+    const { placed } = together ?? followFirst(element, under, own);
     // What it begins over, before its own shots, isn't one of these. While they are parted, a deleted one without a successor is
     // forgotten: its place goes, too.
     const lying = found
@@ -128,7 +129,11 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
           element,
         )
       : own.filter(shot => !before.gaps?.includes(shot) || !isOpen(shot));
-    const first = found ? lying[0] : findFirstUnder(after.elements, placed);
+    // Parted from one that was dragged away, it begins with the first of the others, or with who comes to the place of that.
+    const first = found
+      ? lying[0]
+      : (together?.all.find(shot => !gaps.has(shot) || isOpen(shot)) ??
+        findFirstUnder(after.elements, placed));
     const run = runs.find(({ clips }) => clips.some(clip => clip === first));
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
     if (!holdNow) return { startTime: placed.startTime, hold };
