@@ -409,10 +409,27 @@ test('each chapter keeps its own song when the pictures of another are deleted, 
     ],
   });
   const songs = () => tracksOf(editor).audio.flatMap(spans).join(', ');
+  for (const shot of ['c', 'd']) remove(shot)(editor);
+  expect(songs()).toBe('one 0-12, three 12-24, two 24-36');
+  for (let step = 0; step < 2; step++) editor.command.undo();
   editor.timeline.deleteElements({ elements: ['c', 'd'].map(onMain) });
   expect(songs()).toBe('one 0-12, three 12-24, two 24-36');
   add('six', 12)(editor);
   expect(songs()).toBe('one 0-12, two 12-24, three 24-36');
+});
+
+test('music that begins behind an opening stays under the film when its first picture is deleted, also before one with a jingle', () => {
+  for (const name of ['song', 'jingle']) waveformSummaryCache.speech.set(`media:${name}`, -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture')],
+    main: inRow(imageClip, 5, ...'abcdefghijkl'),
+    audio: [
+      track('music', [audioClip('song', { mediaId: 'song', at: 5, length: 45 })]),
+      track('jingles', [audioClip('jingle', { mediaId: 'jingle', at: 10, length: 10 })]),
+    ],
+  });
+  editor.timeline.deleteElements({ elements: [onMain('b')] });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 5-50', 'jingle 5-15']);
 });
 
 test('the noise of a copied shot goes with that to the front, under the music of the first film', () => {

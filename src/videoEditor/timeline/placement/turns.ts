@@ -181,7 +181,11 @@ export function takeTurns(
 
   const atHome = new Map(sounds.filter(takesTurns).map(sound => [withoutWait(sound, holdOf(sound)), sound]));
   const speeches = joinPieces([...atHome.keys()]);
-  const held = speeches.map(({ first }) => ({ ...first, hold: holdOf(first) }));
+  const isOfShots = ({ first }: Speech) => first.filmCopy !== undefined || isOfChapter(first);
+  // What others are heard over is the music of the whole film.
+  const held = speeches
+    .filter(speech => !isMusic(speech.first) || isOfShots(speech))
+    .map(({ first }) => ({ ...first, hold: holdOf(first) }));
   const leftOver = new Set(findLeftOver(shots, held, gaps).map(({ id }) => id));
   const isLeftOver = ({ first }: Speech) => leftOver.has(first.id);
   speeches.sort(
@@ -195,7 +199,6 @@ export function takeTurns(
   const songs = new Set(all.filter(({ first }) => isMusic(first)));
   const voices = all.filter(speech => !songs.has(speech));
   const under = new Set(voices.filter(speech => isUnder(speech, voices)));
-  const isOfShots = ({ first }: Speech) => first.filmCopy !== undefined || isOfChapter(first);
   /** A song may begin while the one before it fades out. */
   const fadeOf = (speech: Speech) => {
     const last = speech.pieces.at(-1);
