@@ -264,6 +264,39 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
   );
 });
 
+test.each([0.5, 1, 1.5, 2].flatMap(over => [0, 2].map(beside => ({ over, beside }))))(
+  'whole songs that fade out under $over s of the next chapter, and begin $beside frames behind its cut, go with their pictures',
+  ({ over, beside }) => {
+    const starts = [0, 15, 30, 45].map(at => (at ? at + frames(beside) : at));
+    const open = () =>
+      openCut({
+        main: inRow(videoClip, 5, ...'abcdefghijkl'),
+        audio: starts.map((at, index) => {
+          const [id, length] = [`${index}`, 15 * (index + 1) + over - at];
+          waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+          return track(id, [audioClip(id, { mediaId: id, at, length, fadeOut: seconds(over) })]);
+        }),
+      });
+    const trimFirst: Edit = editor =>
+      editor.timeline.updateElements({
+        updates: [{ trackId: '0', elementId: '0', patch: { duration: seconds(10 + over) } }],
+      });
+    const edits: [number, ...Edit[]][] = [
+      [3, add('new', 5)],
+      [2, trimTail('b', 7)],
+      [-5, remove('b'), trimFirst],
+    ];
+    for (const [by, ...steps] of edits) {
+      const editor = open();
+      for (const edit of steps) edit(editor);
+      const now = tracksOf(editor).audio.flatMap(({ elements }) =>
+        elements.map(({ startTime }) => startTime),
+      );
+      expect(now).toEqual(starts.map(at => seconds(at ? at + by : at)));
+    }
+  },
+);
+
 test.each<[string, at: number, fadeIn: number, Edit, string]>([
   ['a song that sounds like speech', 18, 2, add('new', 5), 'two 18-46'],
   ['a speech', 17, 0.5, add('new', 5), 'two 20-48'],

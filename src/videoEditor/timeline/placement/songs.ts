@@ -75,10 +75,12 @@ export function findChapterSongs(
     // less than a second of the next has come a little over the end of its own chapter.
     const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
     if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
-    // The one before ends where the chapter begins: of a playlist, only a single one does by chance.
+    // It begins beside a cut, or the one before ends at one: of a playlist, only a single one does by chance.
     const end = { ...song, startTime: elementEnd(last) };
-    const isOverEnd = together > 0 && (!playsOn || others.length > 1);
-    if (isOverEnd && beginsWithShot(end, undefined, elements, SLIVER)) return true;
+    const isLaidOver = together > SLIVER && (!playsOn || others.length > 1);
+    const isAtChapter =
+      beginsWithShot(song, hold, elements) || beginsWithShot(end, undefined, elements, SLIVER);
+    if (isLaidOver && isAtChapter) return true;
     // Once an edit has parted the two, its own hold still tells it.
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
     return !playsOn && lead !== undefined && lead <= 0 && lead > -LONGEST_TRANSITION;
