@@ -124,11 +124,18 @@ test('the last of several shots takes them all to the start', async () => {
   expect(main(await tracks())).toEqual(['b 0-2', 'c 2-4', 'a 4-6']);
 });
 
-test('Ctrl and a click on its volume line take a sound into the selection', async () => {
+test('Ctrl and a click on its volume line take a sound into the selection, which a click beside it keeps', async () => {
+  const volumeLine = '[title="拖动以调整片段音量"]';
   await fillCut(editor, cut);
   await panel.locator(block('a')).click();
-  await panel.locator('[title="拖动以调整片段音量"]').click({ modifiers: ['Control'] });
-  await expect.poll(() => panel.locator('[data-element-id] > [aria-pressed="true"]').count()).toBe(2);
+  await panel.locator(volumeLine).click({ modifiers: ['Control'] });
+  const countSelected = () => panel.locator('[data-element-id] > [aria-pressed="true"]').count();
+  await expect.poll(countSelected).toBe(2);
+  const { x, y } = await middleOf(volumeLine);
+  await keyboard.down('Control');
+  await mouse.click(x + 2 * second, y);
+  await keyboard.up('Control');
+  expect(await countSelected()).toBe(2);
 });
 
 test('a marquee and a split leave the locked track alone', async () => {

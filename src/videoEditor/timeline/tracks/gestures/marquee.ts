@@ -29,13 +29,17 @@ export function findElementsInMarquee({
     );
 }
 
-/** A press on empty space: a click moves the playhead there, a drag selects what its band touches. */
+/**
+ * A press on empty space: a click moves the playhead there, a drag selects what its band touches. A click that is to add to the selection,
+ * and misses, does nothing.
+ */
 export function pressEmptySpace(view: TimelineView, event: MouseEvent): void {
   if (event.button !== 0) return;
   const { selection, playback, timeline } = view.editor;
   const tracks = timeline.getTracks();
   const before = selection.getSnapshot();
-  const kept = event.ctrlKey || event.metaKey || event.shiftKey ? before.selectedElements : [];
+  const isAdditive = event.ctrlKey || event.metaKey || event.shiftKey;
+  const kept = isAdditive ? before.selectedElements : [];
   const start = view.contentPoint(event);
 
   followPointer({
@@ -58,7 +62,7 @@ export function pressEmptySpace(view: TimelineView, event: MouseEvent): void {
     onEnd: clearGestureState,
     onCancel: () => timeline.getTracks() === tracks && selection.restoreSnapshot({ snapshot: before }),
     onRelease({ pointer, didDrag }) {
-      if (didDrag) return;
+      if (didDrag || isAdditive) return;
       selection.clearSelection();
       playback.seek({ time: frameAtPointer(view, pointer) });
       view.saveViewState();
