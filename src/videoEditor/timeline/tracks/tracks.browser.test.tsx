@@ -177,7 +177,7 @@ test('a shot keeps its place when a dropped one closes a row over it, until the 
   dropAsset(editor, 'film', { clientX: before.left + 2, clientY: before.top + 20 });
   await expect.poll(rowsShown).toBe(2);
   expect(box().top).toBe(before.top);
-  await page.elementLocator(find('[data-element-id="b"]')).hover();
+  // The hand may have left before the browser tells that it is there.
   await pointAway();
   await expect.poll(() => box().top).toBeLessThan(before.top);
 });

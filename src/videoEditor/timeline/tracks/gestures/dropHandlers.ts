@@ -55,8 +55,9 @@ export function createDropHandlers(view: TimelineView) {
     },
     onDrop(event: DragEvent) {
       event.preventDefault();
-      // Whoever drags from outside has entered without a pointer's event.
+      // Whoever drags from outside has entered without a pointer's event, and may leave without one.
       view.notePointer(event);
+      document.addEventListener('pointermove', view.settle, { once: true });
       view.holdRows(false);
       rest();
       const card = dragSource.getActive();
