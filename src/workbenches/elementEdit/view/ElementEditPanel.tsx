@@ -73,7 +73,9 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
         </TogglePill>
       </header>
       {items.length === 0 ? (
-        <p>在上面的图片里点一下、拖个框，或涂一道，选中你要改的东西。</p>
+        <p>
+          {session?.pendingInput ? '正在识别…' : '在上面的图片里点一下、拖个框，或涂一道，选中你要改的东西。'}
+        </p>
       ) : (
         <ol>
           {items.map((item, index) => (
