@@ -12,14 +12,20 @@ const promptNameLength = 20;
 export const getNodeTitle = ({ name, autoName, fileName }: CanvasNodeData): string =>
   [name, autoName, fileName].find(isUsableText)?.trim() ?? '';
 
-/** A node's name, else the beginning of its prompt; empty where both are missing. */
+/** What the node is called on the canvas and in the search. */
+export const getNodeCanvasName = (data: CanvasNodeData): string =>
+  getNodeTitle(data) || workbenchTitleOf(data);
+
+/** What a node is called, else the beginning of its prompt; empty where both are missing. */
 export const getNodeDisplayName = (data: CanvasNodeData): string =>
-  [getNodeTitle(data), data.prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
+  [getNodeCanvasName(data), data.prompt?.slice(0, promptNameLength)].find(isUsableText)?.trim() ?? '';
 
 /** The display name for the user to read, in one line: dots show where a prompt goes on. Files and requests never use it. */
 export function getNodeCaption(data: CanvasNodeData): string {
   const name = getNodeDisplayName(data).replace(/\s*\n\s*/g, ' ');
-  return name && !getNodeTitle(data) && (data.prompt?.length ?? 0) > promptNameLength ? `${name}…` : name;
+  return name && !getNodeCanvasName(data) && (data.prompt?.length ?? 0) > promptNameLength
+    ? `${name}…`
+    : name;
 }
 
 /** Whole characters, never half of a pair. */

@@ -6,8 +6,7 @@ import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/
 import { isRecord } from '@/common/isRecord';
 import type { RunWish } from './records';
 
-const nameOf = (data: CanvasNodeData) =>
-  getNodeDisplayName(data) || nodeKindFacts(data)?.title || '未命名节点';
+const nameOf = (data: CanvasNodeData) => getNodeDisplayName(data) || '未命名节点';
 
 /** A line from a workbench says that its picture or sound is wanted. */
 function describeEmpty(sources: readonly CanvasNode[]): string | undefined {

@@ -1,6 +1,6 @@
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
 import { nodeKindFacts } from '@/canvas/model/nodeKinds';
-import { getNodeTitle, workbenchTitleOf } from '@/canvas/model/nodeNames';
+import { getNodeCanvasName } from '@/canvas/model/nodeNames';
 import { type CanvasNode, type CanvasNodeData, isContent } from '@/canvas/model/records';
 import { isHiddenRetouchDraft } from '@/canvas/model/retouchDrafts';
 import { getMentionMedia } from '@/canvas/view/mentions/mentionMedia';
@@ -38,7 +38,7 @@ function itemOf(node: CanvasNode): NodeSearchItem {
     nodeId,
     kind: kindOf(data),
     // What stands above the node on the canvas is what the user types.
-    name: getNodeTitle(data) || workbenchTitleOf(data),
+    name: getNodeCanvasName(data),
     prompt: readablePromptText(trimmedText(readNodePromptText(data) || data.prompt)),
     sentPrompt: readablePromptText(trimmedText(data.prompt)),
     thumb: imageUrl ?? videoUrl,

@@ -5,7 +5,7 @@ import type { DocumentStore } from '../documentStore';
 import type { UndoAvailability } from '../events';
 import { releaseMembers } from '../geometry';
 import { keepList } from '../lists';
-import { getNodeCaption, workbenchTitleOf } from '../nodeNames';
+import { getNodeCaption } from '../nodeNames';
 import type { CanvasNode } from '../records';
 import { selectExactly } from '../selection';
 import type { HistoryAction } from './burstHistory';
@@ -118,7 +118,7 @@ export function createUndoRouter({ document, isReadonly }: UndoRouterOptions) {
   function keepLaterWork(): boolean {
     const node = history.keepLaterWork();
     if (!node) return false;
-    const name = getNodeCaption(node.data) || workbenchTitleOf(node.data) || '节点';
+    const name = getNodeCaption(node.data) || '节点';
     toast.info(`「${name}」里已有内容，撤销不会移走它；不需要时请删除`, { duration: 5000 });
     return true;
   }

@@ -20,6 +20,7 @@ test('the canvas offers its finished media, by their originals', () => {
     node('comic', { image: 'asset://c.png', nodeKind: 'comic' }),
     group('group'),
     node('picture', { image: 'asset://d.png', thumbnail: 'data:small', prompt: '海边的灯塔'.repeat(5) }),
+    node('round', { image: 'asset://g.png', nodeKind: 'panorama', prompt: 'Create a seamless 360 view' }),
     node('sound', { audio: 'asset://e.mp3', audioDuration: 12.3456, duration: 20 }),
     node('take', { audio: 'asset://1.mp3', prompt: '海边的灯塔'.repeat(5) }),
     node('second take', { audio: 'asset://2.mp3', prompt: '海边的灯塔'.repeat(5) }),
@@ -33,6 +34,7 @@ test('the canvas offers its finished media, by their originals', () => {
       name: '海边的灯塔'.repeat(4),
       caption: `${'海边的灯塔'.repeat(4)}…`,
     },
+    { nodeId: 'round', name: '720 全景', caption: '720 全景' },
     { nodeId: 'sound', durationMs: 12346 },
     { nodeId: 'take', name: '海边的灯塔'.repeat(4) },
     {
