@@ -93,6 +93,15 @@ test.each<Case>([
     add('new', 15),
   ],
   [
+    'a copy of its first one is dragged to the front, and that one deleted, then a copy of the next',
+    [5, 14],
+    'bcacde',
+    '15-29',
+    copyToFront('b'),
+    remove('b'),
+    copyToFront('c'),
+  ],
+  [
     'another is dragged to the front, and the first one exchanged by one that was put before it',
     [4.5, 14.5],
     'canewde',

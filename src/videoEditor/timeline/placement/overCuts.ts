@@ -94,7 +94,9 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
    * Of shots that are parted, it goes with the one on which it begins. Only what tells of more than two stays, where it would last
    * longer than the film.
    */
-  function followFirst(element: TimelineElement, [first]: TimelineElement[], own: TimelineElement[]) {
+  function followFirst(element: TimelineElement, under: TimelineElement[], own: TimelineElement[]) {
+    // The place of one that was deleted while they were parted may be forgotten.
+    const first = under.find(shot => own.includes(shot) || !before.gaps?.includes(shot));
     const firstNow = first && own.includes(first) && shots.find(({ id }) => id === first.id);
     const startTime = firstNow ? element.startTime + firstNow.startTime - first.startTime : element.startTime;
     const hasRoom = own.length < 3 || startTime + element.duration < filmEnd + CARELESSNESS;
