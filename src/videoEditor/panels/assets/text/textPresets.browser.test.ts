@@ -1,4 +1,4 @@
-import { imageClip, seconds, spans } from '@tests/builders/cut';
+import { imageClip, inRow, seconds, spans, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { buildTextElement } from '../../../model/buildElements';
@@ -49,18 +49,37 @@ test.each([
   expect(by > 0).toBe(most > 0);
 });
 
-test('titles that are added a few frames beside each cut stand one after the other, on one row and at one height', () => {
-  const main = [0, 5, 10].map(at => imageClip(`picture ${at}`, { at, length: 5 }));
-  const editor = openCut({ main });
+/** Puts the playhead at each time and adds a title there. */
+function addTitles(editor: ReturnType<typeof openCut>, ...times: number[]) {
   const preset = TEXT_PRESETS.find(({ id }) => id === 'title') as TextPreset;
   const raw = resolveTextPreset({ preset, canvasSize: editor.project.getActive().settings.canvasSize });
-  for (const at of [0, 5.1, 9.9]) {
+  for (const at of times) {
     editor.playback.seek({ time: seconds(at) });
     const built = buildTextElement({ raw, startTime: editor.playback.getCurrentTime() });
     editor.timeline.insertElement({ element: fitAtPlayhead(editor, built), placement: { mode: 'auto' } });
   }
-  const { overlay } = tracksOf(editor);
-  expect(overlay.map(spans)).toEqual([['标题 0-5', '标题 5.1-10.1', '标题 10.1-15']]);
+  return tracksOf(editor).overlay;
+}
+
+test('titles that are added a few frames beside each cut stand one after the other, on one row and at one height', () => {
+  const editor = openCut({ main: inRow(imageClip, 5, 'a', 'b', 'c') });
+  const overlay = addTitles(editor, 0, 5.1, 9.9);
+  expect(overlay.map(spans)).toEqual([['标题 0-5', '标题 5.1-10', '标题 10-15']]);
   expect(new Set(overlay[0]?.elements.map(({ params }) => params['transform.positionY'])).size).toBe(1);
-  expect(editor.playback.getCurrentTime()).toBe(seconds(10.1));
+  expect(editor.playback.getCurrentTime()).toBe(seconds(10));
+});
+
+const take = [
+  videoClip('a', { length: 2 }),
+  videoClip('b', { at: 2, length: 6, trimStart: seconds(3), take: 'a' }),
+];
+test.each([
+  ['ends with its picture', inRow(imageClip, 4, 'a', 'b'), 0, '标题 0-4'],
+  ['just before a cut ends with the next picture', inRow(imageClip, 4, 'a', 'b'), 3.7, '标题 3.7-8'],
+  ['keeps its length on a longer picture', inRow(imageClip, 8, 'a', 'b'), 1, '标题 1-6'],
+  ['can be read over quick pictures', inRow(imageClip, 1, 'a', 'b', 'c', 'd'), 0, '标题 0-2'],
+  ['over a gap ends with it', [imageClip('a', { at: 3, length: 6 })], 0, '标题 0-3'],
+  ['stays over the pieces of one take', take, 0, '标题 0-5'],
+])('a new title %s', (_, main, at, span) => {
+  expect(addTitles(openCut({ main }), at).map(spans)).toEqual([[span]]);
 });
