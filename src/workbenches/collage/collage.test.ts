@@ -12,7 +12,11 @@ import { type BoardItem, type CollagePicture, frameModes } from './records';
 import { type CollageSession, startCollage } from './session';
 
 vi.mock('./board/previews', () => ({
-  createPreviews: () => ({ load: () => wait(20).then(() => ({ width: 200, height: 100 })), release() {} }),
+  createPreviews: () => ({
+    load: ({ id }: CollagePicture) =>
+      wait(20).then(() => (id === 'photo' ? { width: 1820, height: 1024 } : { width: 200, height: 100 })),
+    release() {},
+  }),
 }));
 
 vi.mock('../pictureRuns/pictures', () => ({ storePicture: async (file: File) => `asset://${file.name}` }));
@@ -74,6 +78,33 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   const wide = planBoard({ ...collage, cells: [], items: [item({ width: 16_384, height: 400 })] });
   expect(wide.size).toEqual({ width: 8192, height: 200 });
   expect(wide.ops[0]?.rect).toEqual({ x: 0, y: 0, width: 8192, height: 200 });
+});
+
+test('pictures that were laid in a frame are without it as sharp as if they had been laid there, and the next one lies beside them', async () => {
+  stubSettingsStore();
+  const session = startCollage([]);
+  const collage = () => session.state.getState().collage;
+  const free = () => withFrame(collage(), { frame: 'none' });
+  session.state.setState({ layout: 'free' });
+  session.change({ frame: '9:16' });
+  await session.add(picture('small'));
+  expect(planBoard(free()).size).toEqual({ width: 200, height: 100 });
+  session.clear();
+  for (let count = 0; count < 6; count++) await session.add(picture('photo'));
+  expect(planBoard(free()).size).toEqual({ width: 2511, height: 2159 });
+  expect(withFrame(free(), { frame: '9:16' })).toEqual(collage());
+  session.change(free());
+  await session.add(picture('photo'));
+  const [first, last] = [0, 6].map(at => collage().items[at]) as [BoardItem, BoardItem];
+  expect(last.width).toBeCloseTo(first.width, 0);
+  expect(last.y).toBeCloseTo(first.y, 0);
+  // Moved by hand in a frame, they get their sharpness back as well.
+  const upright = withFrame(collage(), { frame: '9:16' });
+  const moved = { ...upright, items: upright.items.map(item => ({ ...item, y: item.y + 10 })) };
+  expect(planBoard(withFrame(moved, { frame: 'none' })).size).toEqual(planBoard(collage()).size);
+  const filling = { ...upright, items: [item({ width: 1080, height: 1920, fullWidth: 3240 })] };
+  expect(planBoard(withFrame(filling, { frame: 'none' })).size).toEqual({ width: 1647, height: 2928 });
+  session.settle();
 });
 
 const shapes = {

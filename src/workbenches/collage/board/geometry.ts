@@ -1,3 +1,5 @@
+import { centreOf } from '@/canvas/model/boxes';
+import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { fitOutputSize } from '@/storage/media/output/imagePlan';
@@ -40,6 +42,40 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
+/** The distance between new pictures. */
+const gapOn = ({ width, height }: PixelSize) => 0.012 * Math.min(width, height);
+
+/** The scale at which a picture fills its share of the paper. Any paper has room for six. */
+function shareScale(paper: PixelSize, { width, height }: PixelSize): number {
+  const [across, down] = paper.width > paper.height ? [0.31, 0.48] : [0.48, 0.31];
+  return Math.min((paper.width * across) / width, (paper.height * down) / height);
+}
+
+const scaled = (items: Collage['items'], scale: number, from: Point, to: Point): Collage['items'] =>
+  items.map(({ x, y, width, height, ...item }) => ({
+    ...item,
+    x: (x - from.x) * scale + to.x,
+    y: (y - from.y) * scale + to.y,
+    width: width * scale,
+    height: height * scale,
+  }));
+
+/**
+ * Pictures that were arranged in a frame, without it. They begin where new ones do, and fill the board as they filled the
+ * frame. None needs to be smaller than a new one, or larger than its file.
+ */
+function outOfFrame(own: Collage, spread: PixelBounds): Collage['items'] {
+  const fit = ({ width, height }: PixelSize, margin: number) =>
+    Math.min((boardSize.width - 2 * margin) / width, (boardSize.height - 2 * margin) / height);
+  const filling = fit(paperOf(own), 0);
+  const growths = own.items.map(({ fullWidth = 0, ...size }) =>
+    Math.min(fullWidth / size.width, Math.max(filling, shareScale(boardSize, size))),
+  );
+  const gap = gapOn(boardSize);
+  const scale = Math.min(Math.max(1, ...growths), fit(spread, gap));
+  return scaled(own.items, scale, spread, { x: gap, y: gap });
+}
+
 /** For pictures that a frame has moved: how the user had arranged them. */
 const arranged = new WeakMap<Collage['items'], Collage>();
 
@@ -55,13 +91,10 @@ export function withFrame(collage: Collage, change: Partial<Pick<Collage, 'frame
   const scale =
     Math.min(1, paper.width / shown.width, paper.height / shown.height) *
     (framed.frame === 'none' ? 1 : framed.frameSize / own.frameSize);
-  const items = own.items.map(({ x, y, width, height, ...item }) => ({
-    ...item,
-    x: (x - shown.x - shown.width / 2) * scale + boardSize.width / 2,
-    y: (y - shown.y - shown.height / 2) * scale + boardSize.height / 2,
-    width: width * scale,
-    height: height * scale,
-  }));
+  const items =
+    framed.frame === 'none' && own.frame !== 'none'
+      ? outOfFrame(own, spread)
+      : scaled(own.items, scale, centreOf(shown), centreOf(paper));
   arranged.set(items, own);
   return { ...framed, items };
 }
@@ -88,7 +121,7 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
 
 /**
  * The place for a new picture on the paper: the next one in reading order, where it covers the others as little as possible
- * and is as large as possible. Any paper has room for six.
+ * and is as large as possible.
  */
 export function placeOnPaper(
   { width, height }: PixelSize,
@@ -96,11 +129,10 @@ export function placeOnPaper(
 ) {
   const paper = paperOf(collage);
   const others = collage.items.map(boundsOf);
-  const gap = 0.012 * Math.min(paper.width, paper.height);
+  const gap = gapOn(paper);
   const columns = [paper.x, ...others.map(other => other.x + other.width)].sort((a, b) => a - b);
   const rows = [paper.y, ...others.map(other => other.y + other.height)].sort((a, b) => a - b);
-  const [across, down] = paper.width > paper.height ? [0.31, 0.48] : [0.48, 0.31];
-  const largest = Math.min(1, (paper.width * across) / width, (paper.height * down) / height);
+  const largest = Math.min(1, shareScale(paper, { width, height }));
   let place = { x: 0, y: 0, width, height };
   let least = Number.POSITIVE_INFINITY;
   for (let scale = largest; scale > largest * 0.3 && least > 0; scale *= 0.95) {
