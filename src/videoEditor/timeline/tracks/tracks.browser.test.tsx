@@ -339,7 +339,10 @@ test('a press beside the playhead drags the handle of a selected clip that is se
 });
 
 test('a song that is added where its row would lie out of view is scrolled to', async () => {
-  const { editor } = await show();
+  const { editor, tracks } = await show();
+  const voices = ['v1', 'v2', 'v3', 'v4', 'v5', 'v6', 'v7', 'v8'];
+  const audio = voices.map(id => track(id, [audioClip(id, { at: 2, length: 3 })]));
+  editor.timeline.updateTracks({ ...tracks(), audio });
   const viewport = find('[data-timeline-viewport]');
   viewport.closest<HTMLElement>('[style*="height: 600px"]')?.style.setProperty('height', '250px');
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);

@@ -262,6 +262,7 @@ export class TimelineView {
     this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
     this.store.setState({ reach: { bottom: scrollTop + this.box.height } });
+    this.layOut();
   }
 
   /** A song that a panel adds opens a row under the others, where nobody would see it. */
