@@ -182,6 +182,38 @@ test('a shot keeps its place when a dropped one closes a row over it, until the 
   await expect.poll(() => box().top).toBeLessThan(before.top);
 });
 
+function exchange(editor: EditorCore) {
+  const { left, top } = find('[data-element-id="b"]').getBoundingClientRect();
+  dropAsset(editor, 'film', { clientX: left + 2, clientY: top + 20 });
+}
+
+test.each([
+  ['exchanged', exchange],
+  ['brought back by a button', (editor: EditorCore) => editor.command.undo()],
+])('scrolled rows stay where they are seen when a shot is deleted and %s', async (_, replace) => {
+  const { editor, tracks } = await show();
+  const viewport = find('[data-timeline-viewport]');
+  viewport.closest<HTMLElement>('[style*="height: 600px"]')?.style.setProperty('height', '200px');
+  const titles = [textClip('one', { at: 0.5, length: 2 }), textClip('two', { at: 3.5, length: 2 })];
+  editor.timeline.updateTracks({ ...tracks(), overlay: [track('titles', titles)] });
+  const rowsShown = () => document.querySelectorAll('section[data-track-id]').length;
+  await expect.poll(rowsShown).toBe(3);
+  viewport.scrollTop = 20;
+  await page.elementLocator(find('[data-element-id="a"]')).hover();
+  const tops = () =>
+    ['one', 'two', 'b', 'voice'].map(id => find(`[data-element-id="${id}"]`).getBoundingClientRect().top);
+  const before = tops();
+  editor.timeline.deleteElements({ elements: [{ trackId: 'main', elementId: 'a' }] });
+  await expect.poll(rowsShown).toBe(4);
+  await pointAway();
+  replace(editor);
+  await expect.poll(rowsShown).toBe(3);
+  await pointAway();
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(tops()).toEqual(before);
+  expect(viewport.scrollTop).toBe(20);
+});
+
 test('the heads of the rows go on scrolling with them after an edit that opens a row on its way', async () => {
   const { editor } = await show();
   const panel = find('[data-element-id="b"]').closest<HTMLElement>('[style*="height: 600px"]');

@@ -87,8 +87,8 @@ export class TimelineView {
   private duration: MediaTime = 0;
   /** Where the pointer came to on the tracks. Kept while it drags. */
   private pointer?: Point;
-  /** The row under it before the edit that is under way, which may open and close others on its way. */
-  private before?: { pointed?: Row };
+  /** The row under it, and the shots' own, before the edit that is under way, which may open and close others on its way. */
+  private before?: { pointed?: Row; shots?: Row };
   /** Where each track had its row before that edit. Those that have gone come back there while the pointer stays. */
   private readonly tops = new Map<string, number>();
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
@@ -238,22 +238,28 @@ export class TimelineView {
     this.scrollListeners.call();
   }
 
-  /** An edit may open or close rows around the one at which the user points: he goes on clicking there. */
-  private keepRows(rows: Row[], isEdited: boolean): Row[] {
-    if (!this.viewport || !this.pointer) return rows;
+  /**
+   * An edit may open or close rows around the one at which the user points: he goes on clicking there. From elsewhere he comes
+   * back to the shots: they stay, too, when a row closes over them, as far as all can scroll. One that opens there is shown.
+   */
+  private keepRows(rows: Row[], isEdited: boolean, mainId?: string): Row[] {
+    const { viewport, pointer, state } = this;
+    if (!viewport) return rows;
     if (!this.before) {
       queueMicrotask(() => (this.before = undefined));
       // Not under the cover of a drag.
-      const y = this.viewport.matches(':hover') ? this.contentPoint(this.pointer).y : -1;
-      this.before = { pointed: rowAtY(this.state.rows, y)?.row };
-      for (const { track, top } of this.state.rows) this.tops.set(track.id, top);
+      const y = pointer && viewport.matches(':hover') ? this.contentPoint(pointer).y : -1;
+      const shots = state.rows.find(({ track }) => track.id === mainId);
+      this.before = { pointed: rowAtY(state.rows, y)?.row, shots };
+      if (pointer) for (const { track, top } of state.rows) this.tops.set(track.id, top);
     }
-    const { pointed } = this.before;
+    const { pointed, shots } = this.before;
     const kept = isEdited ? keepPlaces(rows, this.tops, pointed?.track.id) : rows;
-    const now = kept.find(({ track }) => track.id === pointed?.track.id);
-    const by = pointed && now ? now.top - pointed.top : 0;
-    if (tracksContentHeight(kept) !== tracksContentHeight(this.state.rows))
-      this.scrollRowsTo(Math.max(0, this.viewport.scrollTop + by));
+    const anchor = pointer ? pointed : shots;
+    const now = kept.find(({ track }) => track.id === anchor?.track.id);
+    const by = anchor && now ? now.top - anchor.top : 0;
+    if (tracksContentHeight(kept) !== tracksContentHeight(state.rows))
+      this.scrollRowsTo(Math.max(0, viewport.scrollTop + (pointer ? by : Math.min(0, by))));
     return kept;
   }
 
@@ -261,7 +267,7 @@ export class TimelineView {
   private scrollRowsTo(scrollTop: number): void {
     this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
-    this.store.setState({ reach: { bottom: scrollTop + this.box.height } });
+    this.store.setState({ reach: { bottom: this.pointer ? scrollTop + this.box.height : 0 } });
     this.layOut();
   }
 
@@ -329,7 +335,7 @@ export class TimelineView {
       // Content that shrank under a trim would scroll away under the pointer.
       this.duration = Math.max(timeline.getTotalDuration(), tracks ? computeTracksDuration(tracks) : 0);
       const rows = tracks ? layoutRows(tracks, expandedElementIds) : [];
-      this.store.setState({ rows: this.keepRows(rows, isEdited) });
+      this.store.setState({ rows: this.keepRows(rows, isEdited, tracks?.main.id) });
     }
     this.layOut();
   };
