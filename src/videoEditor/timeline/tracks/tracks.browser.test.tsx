@@ -276,6 +276,22 @@ test('the end of a shot near the border is trimmed in place, and scrolls only at
   expect(scrolls).toEqual([start, start, expect.toSatisfy(left => left > start)]);
 });
 
+test('a click on the edge of a clip selects it alone, and with Ctrl takes it into the selection or out of it', async () => {
+  const { editor } = await show();
+  const click = (id: string, ctrlKey = false) => {
+    const handle = find(`[data-element-id="${id}"] [data-side=right]`);
+    const { x: clientX, y: clientY } = handle.getBoundingClientRect();
+    const press = { clientX, clientY, ctrlKey, bubbles: true };
+    handle.dispatchEvent(new MouseEvent('mousedown', press));
+    window.dispatchEvent(new MouseEvent('mouseup', press));
+    return editor.selection.getSelectedElements().map(({ elementId }) => elementId);
+  };
+  expect(click('a')).toEqual(['a']);
+  expect(click('b', true)).toEqual(['a', 'b']);
+  expect(click('a', true)).toEqual(['b']);
+  expect(click('a')).toEqual(['a']);
+});
+
 test('a sound that is dropped beside the start of an empty cut begins with it', async () => {
   const { editor, tracks } = await show();
   editor.timeline.updateTracks({ overlay: [], main: { ...tracks().main, elements: [] }, audio: [] });

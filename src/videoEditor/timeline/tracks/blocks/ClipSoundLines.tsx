@@ -10,7 +10,7 @@ import { followPointer, hasTravelled, type Pointer } from '../../view/followPoin
 import { getTrackHeight } from '../../view/rows';
 import { timeToPixels } from '../../view/scale';
 import { useTimelineView } from '../../view/viewContext';
-import { pressElement } from '../gestures/elementDrag';
+import { isAdditive, pressElement } from '../gestures/elementDrag';
 import styles from './blocks.module.css';
 import { limitFade, volumeDbFromLinePercent, volumeDbToLinePercent } from './soundLines';
 
@@ -54,7 +54,7 @@ export function ClipSoundLines({ element: stored, trackId, zoomLevel, isLocked }
     const { timeline, selection } = view.editor;
     const ref = { trackId, elementId: element.id };
     // With a key, the clip is chosen along with others.
-    if (event.ctrlKey || event.metaKey || event.shiftKey) return void pressElement(view, event, ref);
+    if (isAdditive(event)) return void pressElement(view, event, ref);
     const selected = selection.getSelectedElements();
     let hasChanged = false;
     const showLabel = (text: string, { clientX, clientY }: Pointer) =>

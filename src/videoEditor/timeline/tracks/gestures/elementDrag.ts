@@ -100,24 +100,31 @@ function beginDrag(
   return { update, commit };
 }
 
+/** Whether a click takes a clip into the selection or out of it, and a band adds to it. */
+export const isAdditive = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => ctrlKey || metaKey || shiftKey;
+
+export function selectByClick(
+  { editor: { selection } }: TimelineView,
+  event: MouseEvent,
+  ref: ElementRef,
+): void {
+  const kept = isAdditive(event) ? selection.getSelectedElements() : [];
+  const others = kept.filter(({ elementId }) => elementId !== ref.elementId);
+  selection.setSelectedElements({ elements: others.length < kept.length ? others : [...others, ref] });
+}
+
 /** A press on a block: a click selects it, a drag moves it with the rest of the selection. Answers as `followPointer`. */
 export function pressElement(view: TimelineView, event: MouseEvent, ref: ElementRef) {
   if (event.button !== 0) return undefined;
   event.stopPropagation();
   const { selection, timeline } = view.editor;
-  const isSelected = () => view.state.selectedIds.has(ref.elementId);
-  const selectAlone = () => selection.setSelectedElements({ elements: [ref] });
-  const isMultiKey = event.ctrlKey || event.metaKey || event.shiftKey;
-  if (isMultiKey) {
-    const others = selection.getSelectedElements().filter(({ elementId }) => elementId !== ref.elementId);
-    selection.setSelectedElements({ elements: isSelected() ? others : [...others, ref] });
-  }
+  if (isAdditive(event)) selectByClick(view, event, ref);
   const pressTime = view.timeFromRulerX(event.clientX);
   const { scrollLeft, scrollTop } = view;
   let drag: ReturnType<typeof beginDrag> | undefined;
 
   function start() {
-    if (!isSelected()) selectAlone();
+    if (!view.state.selectedIds.has(ref.elementId)) selection.setSelectedElements({ elements: [ref] });
     const tracks = timeline.getTracks();
     const group =
       tracks && buildMoveGroup({ tracks, anchorRef: ref, selectedElements: selection.getSelectedElements() });
@@ -137,7 +144,7 @@ export function pressElement(view: TimelineView, event: MouseEvent, ref: Element
     onRelease({ pointer }) {
       const hasScrolled = view.scrollLeft !== scrollLeft || view.scrollTop !== scrollTop;
       if (drag && (hasTravelled(event, pointer) || hasScrolled)) drag.commit();
-      else if (!isMultiKey) selectAlone();
+      else if (!isAdditive(event)) selectByClick(view, event, ref);
     },
   });
 }

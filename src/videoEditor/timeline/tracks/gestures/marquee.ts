@@ -5,6 +5,7 @@ import { followPointer } from '../../view/followPointer';
 import { getTrackHeight, type Row } from '../../view/rows';
 import { timeToPixels } from '../../view/scale';
 import type { TimelineView } from '../../view/TimelineView';
+import { isAdditive } from './elementDrag';
 import { clearGestureState, useGestureState } from './gestureState';
 import { frameAtPointer } from './scrub';
 
@@ -38,8 +39,7 @@ export function pressEmptySpace(view: TimelineView, event: MouseEvent): void {
   const { selection, playback, timeline } = view.editor;
   const tracks = timeline.getTracks();
   const before = selection.getSnapshot();
-  const isAdditive = event.ctrlKey || event.metaKey || event.shiftKey;
-  const kept = isAdditive ? before.selectedElements : [];
+  const kept = isAdditive(event) ? before.selectedElements : [];
   const start = view.contentPoint(event);
 
   followPointer({
@@ -62,7 +62,7 @@ export function pressEmptySpace(view: TimelineView, event: MouseEvent): void {
     onEnd: clearGestureState,
     onCancel: () => timeline.getTracks() === tracks && selection.restoreSnapshot({ snapshot: before }),
     onRelease({ pointer, didDrag }) {
-      if (didDrag || isAdditive) return;
+      if (didDrag || isAdditive(event)) return;
       selection.clearSelection();
       playback.seek({ time: frameAtPointer(view, pointer) });
       view.saveViewState();

@@ -4,6 +4,7 @@ import { type ElementRef, elementEnd } from '../../../model/elements';
 import { frameDuration } from '../../../model/frames';
 import { followPointer, hasTravelled } from '../../view/followPointer';
 import type { TimelineView } from '../../view/TimelineView';
+import { selectByClick } from './elementDrag';
 import { clearGestureState, useGestureState } from './gestureState';
 import { createEdgeSnapper } from './snapTargets';
 import { collectTrimMembers, computeTrimResult, type TrimSide } from './trim';
@@ -64,7 +65,7 @@ export function pressTrimHandle(
     onRelease({ pointer }) {
       if (result?.deltaTime) return timeline.updateElements(result);
       timeline.discardPreview();
-      if (!hasTravelled(event, pointer)) selection.setSelectedElements({ elements: [ref] });
+      if (!hasTravelled(event, pointer)) selectByClick(view, event, ref);
     },
   });
 }
