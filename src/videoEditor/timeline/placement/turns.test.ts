@@ -11,9 +11,10 @@ import {
 } from '@tests/builders/cut';
 import type { Edit } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
+import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import { listElements, type TimelineTrack } from '../../model/tracks';
+import { listElements } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
 
 const remove =
@@ -25,14 +26,6 @@ const remove =
     );
     editor.timeline.deleteElements({ elements });
   };
-const add =
-  (name: string, at: number, duration = 5): Edit =>
-  editor =>
-    void addMedia(editor, mediaAsset(name, { duration, hasAudio: false }), seconds(at));
-const setLength =
-  (elementId: string, length: number, trackId = 'main'): Edit =>
-  ({ timeline }) =>
-    timeline.updateElements({ updates: [{ trackId, elementId, patch: { duration: seconds(length) } }] });
 const drag =
   (elementId: string, from: string, to: string, at: number): Edit =>
   ({ timeline }) =>
@@ -55,24 +48,6 @@ const select =
     editor.selection.setSelectedElements({ elements });
   };
 const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice' });
-
-/** Four pictures with three speeches, of which the first is longer than its own picture. */
-const openSpoken = (...more: TimelineTrack[]) =>
-  openCut({
-    assets: [
-      mediaAsset('picture', { type: 'image' }),
-      ...['sound', 'song'].map(id => mediaAsset(id, { type: 'audio' })),
-    ],
-    main: inRow(imageClip, 5, '1', '2', '3', '4'),
-    audio: [
-      track('voice', [
-        audioClip('A', { length: 8.7 }),
-        audioClip('B', { at: 10, length: 4 }),
-        audioClip('C', { at: 15, length: 3 }),
-      ]),
-      ...more,
-    ],
-  });
 
 test.each<[string, string[], ...Edit[]]>([
   ['the shot between them is deleted', ['A 0-8.7', 'B 8.7-12.7', 'C 12.7-15.7'], remove('2')],
@@ -253,83 +228,6 @@ test.each<[string, string[], ...Edit[]]>([
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
 });
-
-const removeCopied =
-  (name: string): Edit =>
-  editor => {
-    const copies = listElements(tracksOf(editor)).filter(({ element }) => element.startTime >= seconds(20));
-    editor.timeline.deleteElements({ elements: copies.filter(({ element }) => element.name === name) });
-  };
-test.each<[string, string, ...Edit[]]>([
-  ['as it was', 'A 0-8.7'],
-  ['with a picture exchanged', 'A 0-8.7', removeCopied('1'), add('new', 20)],
-  [
-    'with a speech laid anew',
-    'new 0-6',
-    removeCopied('A'),
-    editor => void addMedia(editor, mediaAsset('new', { type: 'audio', duration: 6 }), seconds(20)),
-  ],
-])(
-  'a copied film, %s, keeps its own speeches when the shots of the first one are deleted, whose speeches come behind it',
-  (_name, first, ...edits) => {
-    const editor = openSpoken();
-    const originals = listElements(tracksOf(editor));
-    editor.selection.setSelectedElements({ elements: originals });
-    editor.clipboard.copy();
-    editor.clipboard.paste({ time: seconds(20) });
-    for (const edit of edits) edit(editor);
-    const removeFirst = (type: string) =>
-      editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
-    removeFirst('image');
-    const speeches = () =>
-      spans(
-        track(
-          'all',
-          tracksOf(editor).audio.flatMap(({ elements }) => elements),
-        ),
-      );
-    const all = [first, 'B 10-14', 'C 15-18', 'A 20-28.7', 'B 28.7-32.7', 'C 32.7-35.7'];
-    expect(speeches()).toEqual(all);
-    removeFirst('audio');
-    add('new', 10)(editor);
-    expect(speeches()).toEqual([first, 'B 15-19', 'C 20-23']);
-  },
-);
-
-test.each<[string, number, string, string, ...Edit[]]>([
-  [
-    'second',
-    20,
-    'A 0-8.7, B 10-14, C 15-18, A 20-28.7, B 30-34, C 35-38, A 40-48.7, B 48.7-52.7, C 52.7-55.7',
-    'song 0-20, song 20-38, song 40-59',
-  ],
-  [
-    'first, behind a logo,',
-    5,
-    'A 5-13.7, B 15-19, C 20-23, A 25-33.7, B 35-39, C 40-43, A 45-53.7, B 53.7-57.7, C 57.7-60.7',
-    'song 5-24, song 25-43, song 45-65',
-    add('logo', 0),
-  ],
-])(
-  'of three films that were made from one, the others keep their own speeches and songs when the shots of the %s are deleted',
-  (_name, from, speeches, songs, ...edits) => {
-    waveformSummaryCache.speech.set('media:song', -0.1);
-    const editor = openSpoken(track('songs', [audioClip('song', { mediaId: 'song', length: 20 })]));
-    editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
-    editor.clipboard.copy();
-    for (const [index, at] of [20, 40].entries()) {
-      editor.clipboard.paste({ time: seconds(at) });
-      const copy = tracksOf(editor).audio[1]?.elements.find(({ startTime }) => startTime === seconds(at));
-      setLength(copy?.id ?? '', 19 - index, 'songs')(editor);
-    }
-    for (const edit of edits) edit(editor);
-    const shots = listElements({ ...tracksOf(editor), overlay: [], audio: [] }).filter(
-      ({ element: { startTime } }) => startTime >= seconds(from) && startTime < seconds(from + 20),
-    );
-    editor.timeline.deleteElements({ elements: shots });
-    expect(tracksOf(editor).audio.map(each => spans(each).join(', '))).toEqual([speeches, songs]);
-  },
-);
 
 test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
   const editor = openCut({
