@@ -215,6 +215,16 @@ test.each<[string, string[], [from: number, to: number][], string[]]>([
     ['one 0', 'two 16', 'three 31'],
   ],
   [
+    'are whole ones that play on under the next chapter, and one is laid beside its cut',
+    ['one', 'two', 'three'],
+    [
+      [0, 17],
+      [15.3, 32],
+      [30, 45],
+    ],
+    ['one 0', 'two 18.3', 'three 33'],
+  ],
+  [
     'are whole ones in a list, and one happens to begin beside a cut',
     ['one', 'two'],
     [

@@ -64,6 +64,10 @@ export function findChapterSongs(
 ): ReadonlySet<TimelineElement> {
   const songs = listSongs(sounds, holds, elements);
   const [, ...others] = songs;
+  const areEnough = (some: readonly TimelineElement[]) => some.length * 2 >= others.length;
+  const areExact = areEnough(
+    others.filter(song => beginsWithShot(song, holds.get(song.id), elements, SLIVER)),
+  );
   const beginsNear = (most?: MediaTime) => (song: TimelineElement, at: number) => {
     // Of all songs, the one before it.
     const last = songs[at];
@@ -75,11 +79,13 @@ export function findChapterSongs(
     // less than a second of the next has come a little over the end of its own chapter.
     const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
     if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
-    // It begins beside a cut, or the one before ends at one: of a playlist, only a single one does by chance.
+    // It begins beside a cut, or the one before ends at one: of a playlist, only a single one does by chance. Where enough others begin
+    // just with a shot, it may be further beside.
     const end = { ...song, startTime: elementEnd(last) };
     const isLaidOver = together > SLIVER && (!playsOn || others.length > 1);
     const isAtChapter =
-      beginsWithShot(song, hold, elements) || beginsWithShot(end, undefined, elements, SLIVER);
+      beginsWithShot(song, hold, elements, areExact ? most : undefined) ||
+      beginsWithShot(end, undefined, elements, SLIVER);
     if (isLaidOver && isAtChapter) return true;
     // Once an edit has parted the two, its own hold still tells it.
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
@@ -88,7 +94,7 @@ export function findChapterSongs(
   const areOfChapters =
     others.length > 0 &&
     others.every(beginsNear(CARELESSNESS)) &&
-    others.filter(beginsNear()).length * 2 >= others.length &&
+    areEnough(others.filter(beginsNear())) &&
     songs.some(song => !isNoise(song, holds.get(song.id)));
   return new Set(areOfChapters ? songs : []);
 }
