@@ -29,7 +29,7 @@ import {
 import { findsLaid, MOST } from './overCuts';
 import { findSpeaker, isVoice, type Speaker, speakersOnce } from './speakers';
 import { endWithShot, groupLasting, isTitle } from './titles';
-import { CARELESSNESS, findWholeSounds, holdOfPiece, isSong } from './wholeSounds';
+import { beginsWithShot, CARELESSNESS, findWholeSounds, holdOfPiece, isSong } from './wholeSounds';
 
 /** Whether nobody says a caption any more. One that was dragged away from its words has these still. */
 export const isUnspoken = ({ hold, ...caption }: TimelineElement, voices: Takes) =>
@@ -155,10 +155,12 @@ export function findHolds(
 
   /**
    * A new speech is often longer than its picture, which is drawn out afterwards. One that begins nearer to the next picture is that
-   * one's, and only heard before it.
+   * one's, and only heard before it, unless it was cut there together with the first.
    */
-  const isLaidTo = (shot: Run, { type, startTime }: TimelineElement) =>
-    type === 'audio' && startTime - shot.startTime < Math.min(LATEST_SPEECH, shot.duration / 2);
+  const isLaidTo = (shot: Run, element: TimelineElement) =>
+    element.type === 'audio' &&
+    (element.startTime - shot.startTime < Math.min(LATEST_SPEECH, shot.duration / 2) ||
+      beginsWithShot(element, undefined, shot.clips, CARELESSNESS));
 
   /** On several shots it belongs where it begins, and what begins with the film to all of it. */
   function findShot(element: TimelineElement): Run | undefined {

@@ -8,7 +8,7 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { drag, type Edit, onMain, trimTail } from '@tests/builders/mainEdits';
+import { add, drag, type Edit, onMain, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
@@ -130,3 +130,18 @@ test.each([
     expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-5', 'voice 5-10', 'voice 10-14.5']);
   },
 );
+
+test.each([
+  ['makes room for a new one between its halves', 13, 'voice 16-32'],
+  ['stays with it when a new one comes behind it', 20, 'voice 13-29'],
+])('the rest of a narration that was cut together with a picture %s', (_name, at, expected) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({
+    main: inRow(imageClip, 10, 'a', 'b', 'c'),
+    audio: [track('voice', [audioClip('voice', { length: 29 })])],
+  });
+  const { main, audio } = tracksOf(editor);
+  editor.timeline.splitElements({ elements: piecesAt(13, main, ...audio), splitTime: seconds(13) });
+  add('new', at)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-13', expected]);
+});

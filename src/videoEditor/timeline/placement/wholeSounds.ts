@@ -132,10 +132,10 @@ export function findWholeSounds(
     const isSameTake = piece.hold?.take === last.hold?.take;
     // What was laid to a single shot stays one when it is cut there.
     if (areHeld && isSameTake && piece.hold?.take && !piece.hold.laid) return true;
-    // Who cuts a longer one where the shots change wants to have its pieces with these, unless he has cut a mistake out there. Behind
-    // one that was cut out before, the rest has closed up.
+    // Who cuts a longer one where the shots change, or together with one, wants to have its pieces with these, unless he has cut a mistake
+    // out there. Behind one that was cut out before, the rest has closed up.
     const isAtChange = [piece.startTime, findOrigin(piece)].some(time =>
-      shots.some(shot => Math.abs(time - shot.startTime) < CARELESSNESS),
+      main.elements.some(shot => Math.abs(time - shot.startTime) < CARELESSNESS),
     );
     const isOnlyCut = pause < SLIVER && isInStep(piece, last);
     const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isOnlyCut);
