@@ -1,7 +1,7 @@
 import * as fabric from 'fabric';
 import { isDrawingExactly } from './exactDrawing';
 
-const { BaseFabricObject, config, IText } = fabric;
+const { BaseFabricObject, config, FabricText, IText } = fabric;
 
 // Positions mean the top left corner, not the centre.
 Object.assign(BaseFabricObject.ownDefaults, { originX: 'left', originY: 'top' });
@@ -22,6 +22,14 @@ Object.defineProperties(config, {
   perfLimitSizeTotal: { get: () => (isDrawingExactly() ? Infinity : perfLimitSizeTotal) },
   maxCacheSideLimit: { get: () => (isDrawingExactly() ? 16_384 : maxCacheSideLimit) },
 });
+
+// Which font stands in for a missing one depends on the language, and a canvas outside the page knows none. Texts are
+// measured on such a canvas, and drawn on one for the finished picture.
+const { _setTextStyles } = FabricText.prototype;
+FabricText.prototype._setTextStyles = function (this: fabric.FabricText, context, ...style) {
+  context.canvas.lang ||= document.documentElement.lang;
+  _setTextStyles.call(this, context, ...style);
+};
 
 // The hidden text field of a text object is placed beside the canvas. In the page's body a dialog would take the focus
 // from it.

@@ -6,6 +6,9 @@ import { loadFabric } from './loadFabric';
 
 const fabric = await loadFabric();
 
+// As on the studio's page.
+document.documentElement.lang = 'zh-CN';
+
 function openCanvas<Kind extends StaticCanvas>(kind: new (element: HTMLCanvasElement) => Kind): Kind {
   const box = document.body.appendChild(document.createElement('div'));
   box.style.cssText = 'position: fixed; left: 120px; top: 60px';
@@ -51,6 +54,13 @@ test('typing reaches a text whose canvas stands in a dialog that keeps the focus
   expect(left).toBeLessThan(300);
   expect(top).toBeGreaterThan(80);
   expect(top).toBeLessThan(160);
+});
+
+test('where its font is missing, a text is measured and saved in the letters that the page shows', () => {
+  const shown = openCanvas(fabric.StaticCanvas).getContext();
+  shown.font = 'bold 400px "No Such Font", sans-serif';
+  const style = { fontFamily: '"No Such Font", sans-serif', fontWeight: 'bold', fontSize: 400 };
+  expect(new fabric.FabricText('¥199', style).width).toBeCloseTo(shown.measureText('¥199').width, 0);
 });
 
 test('a large mark is exported with sharp edges, wherever the canvas was scrolled and zoomed to', async () => {
