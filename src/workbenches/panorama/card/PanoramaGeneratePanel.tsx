@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { useApiConfigStore } from '@/account/apiConfig';
+import { panoramaRequest } from '@/canvas/model/hub/panoramaRequest';
 import { openDocument } from '@/canvas/model/openDocument';
 import { checkPicture } from '@/canvas/view/import/inspectFile';
 import { keysOf } from '@/common/keysOf';
@@ -160,7 +161,10 @@ export function PanoramaGeneratePanel({
   const [sceneType, setSceneType] = useState(sceneTypeOf(stored.panoramaSceneType));
   const [reference, setReference] = useState<Reference | undefined>(() => {
     const url = trimmedText(stored.panoramaReferenceImage);
-    return url ? { url, name: trimmedText(stored.panoramaReferenceName) } : undefined;
+    if (url) return { url, name: trimmedText(stored.panoramaReferenceName) };
+    // A new node refers to the picture that it was drawn from. Later, what was chosen here counts.
+    const connected = !stored.sourceType && panoramaRequest({ nodeId }, openDocument)?.source;
+    return connected ? { url: connected, name: '上游图片' } : undefined;
   });
   const [referenceMode, setReferenceMode] = useState(referenceModeOf(stored.panoramaReferenceMode));
   // While the reference is being stored, nothing can be ordered: the panorama would be made without it.

@@ -1,4 +1,4 @@
-import { node } from '@tests/builders/canvas';
+import { connect, node } from '@tests/builders/canvas';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -26,6 +26,23 @@ test('a panorama that outlives the next run says that this has failed, and what 
     wrapper: FeatureConfigProvider,
   });
   await expect.element(page.getByLabelText('提示词')).toHaveValue('雪山');
+});
+
+test('a new panorama refers to the picture that it was drawn from; later, what was chosen for it counts', async () => {
+  const image = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
+  const nodes = [
+    node('picture', { image }),
+    node('new', { nodeKind: 'panorama' }),
+    node('made', { nodeKind: 'panorama', sourceType: 'generated' }),
+  ];
+  installCanvas({ nodes, connections: [connect('picture', 'new'), connect('picture', 'made')] });
+  const panelOf = (nodeId: string) => (
+    <PanoramaGeneratePanel key={nodeId} request={{ nodeId, mode: 've720' }} onClose={() => {}} />
+  );
+  const { rerender } = await render(panelOf('new'), { wrapper: FeatureConfigProvider });
+  await expect.element(page.getByRole('img', { name: '上游图片' })).toBeVisible();
+  await rerender(panelOf('made'));
+  await expect.element(page.getByRole('img', { name: '上游图片' })).not.toBeInTheDocument();
 });
 
 test('the card draws the thumbnail: the panorama itself would stop the page for seconds', async () => {
