@@ -410,7 +410,7 @@ test('the last fifteen states are kept, and only real changes count', async () =
   expect(historyOf(session)).toEqual([2, 2]);
 });
 
-test('an arrow is recoloured as a whole, and gives the next shape no fill of its own', async () => {
+test('an arrow is recoloured and thickened as a whole, and gives the next shape no fill of its own', async () => {
   const { session, drag, onDraftChange } = await openEditor();
   session.setActiveTool('arrow');
   drag([0.1, 0.5], [0.9, 0.5]);
@@ -418,10 +418,13 @@ test('an arrow is recoloured as a whole, and gives the next shape no fill of its
   const { selected, fillColor } = session.state.getState();
   expect([selected?.kind, fillColor]).toEqual(['line', 'transparent']);
   session.setStyle({ strokeColor: '#3b82f6' });
+  session.setStyle({ strokeWidth: 20 });
   expect([session.letGo(), session.letGo()]).toEqual([true, false]);
   session.captureDraft();
   const [arrow] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
-  expect(arrow.objects).toMatchObject([{ stroke: '#3b82f6' }, { fill: '#3b82f6' }]);
+  const [line, head] = arrow.objects;
+  expect([line.stroke, line.strokeWidth, head.fill, head.width]).toEqual(['#3b82f6', 20, '#3b82f6', 68]);
+  expect(arrow.height).toBe(head.width);
 });
 
 test('a mosaic has the average of each block, cut at the edges', () => {

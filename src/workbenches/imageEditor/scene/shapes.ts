@@ -5,6 +5,9 @@ import { DEFAULT_MANNEQUIN_COLOR } from '../constants';
 import type { EditorStyle } from '../records';
 import { type Fabric, marksOf } from './sceneCanvas';
 
+/** The side of the head that fits a line's width. */
+export const headSide = (strokeWidth: number) => 3 * strokeWidth + 8;
+
 /** Creates an arrow: a line with a head at its end. */
 export function createArrow(
   fabric: Fabric,
@@ -13,7 +16,7 @@ export function createArrow(
   { strokeColor, strokeWidth }: EditorStyle,
 ): Group {
   const isClick = from.x === to.x && from.y === to.y;
-  const side = 3 * strokeWidth + (isClick ? 10 : 8);
+  const side = headSide(strokeWidth) + (isClick ? 2 : 0);
   const angle = isClick ? 0 : headAngle(from, to);
   const line = new fabric.Line([from.x, from.y, to.x, to.y], {
     stroke: strokeColor,

@@ -1,7 +1,7 @@
-import type { FabricObject } from 'fabric';
+import type { FabricObject, Group } from 'fabric';
 import type { EditorStyle, ObjectKind } from '../records';
 import { marksOf } from './sceneCanvas';
-import { arrowParts } from './shapes';
+import { arrowParts, headSide } from './shapes';
 
 export const isText = (object: FabricObject) => object.type.toLowerCase().includes('text');
 
@@ -37,7 +37,11 @@ export function paint(object: FabricObject, { strokeColor, fillColor, strokeWidt
     line.set({ stroke: strokeColor });
     head?.set({ fill: strokeColor });
   }
-  if (strokeWidth) line.set({ strokeWidth });
+  if (strokeWidth) {
+    line.set({ strokeWidth });
+    head?.set({ width: headSide(strokeWidth), height: headSide(strokeWidth) });
+    if (head) (object as Group).triggerLayout();
+  }
   if (fillColor && kind === 'shape') object.set({ fill: fillColor });
   object.set({ dirty: true });
   object.setCoords();
