@@ -104,6 +104,13 @@ test('pictures that were laid in a frame are without it as sharp as if they had 
   expect(planBoard(withFrame(moved, { frame: 'none' })).size).toEqual(planBoard(collage()).size);
   const filling = { ...upright, items: [item({ width: 1080, height: 1920, fullWidth: 3240 })] };
   expect(planBoard(withFrame(filling, { frame: 'none' })).size).toEqual({ width: 1647, height: 2928 });
+  // A small logo on a picture leaves as much room beside it.
+  const [photo] = upright.items as [BoardItem];
+  const logo = { ...photo, width: photo.width / 10, height: photo.height / 10 };
+  const sizes = [[photo], [photo, logo]].map(
+    items => planBoard(withFrame({ ...upright, items }, { frame: 'none' })).size,
+  );
+  expect(sizes[1]).toEqual(sizes[0]);
   session.settle();
 });
 

@@ -62,18 +62,16 @@ const scaled = (items: Collage['items'], scale: number, from: Point, to: Point):
 
 /**
  * Pictures that were arranged in a frame, without it. They begin where new ones do, and fill the board as they filled the
- * frame. None needs to be smaller than a new one, or larger than its file.
+ * frame, or more, until one is as large as a new one. None gains by growing beyond its file.
  */
 function outOfFrame(own: Collage, spread: PixelBounds): Collage['items'] {
   const fit = ({ width, height }: PixelSize, margin: number) =>
     Math.min((boardSize.width - 2 * margin) / width, (boardSize.height - 2 * margin) / height);
-  const filling = fit(paperOf(own), 0);
-  const growths = own.items.map(({ fullWidth = 0, ...size }) =>
-    Math.min(fullWidth / size.width, Math.max(filling, shareScale(boardSize, size))),
-  );
+  const asNew = Math.min(...own.items.map(size => shareScale(boardSize, size)));
+  const sharpest = Math.max(...own.items.map(({ fullWidth = 0, width }) => fullWidth / width));
+  const growth = Math.max(1, Math.min(sharpest, Math.max(fit(paperOf(own), 0), asNew)));
   const gap = gapOn(boardSize);
-  const scale = Math.min(Math.max(1, ...growths), fit(spread, gap));
-  return scaled(own.items, scale, spread, { x: gap, y: gap });
+  return scaled(own.items, Math.min(growth, fit(spread, gap)), spread, { x: gap, y: gap });
 }
 
 /** For pictures that a frame has moved: how the user had arranged them. */
