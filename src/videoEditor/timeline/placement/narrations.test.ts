@@ -145,3 +145,34 @@ test.each([
   add('new', at)(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-13', expected]);
 });
+
+test.each([
+  ['a picture', inRow(imageClip, 10, 'a', 'b', 'c')],
+  ['the film of who speaks', [videoClip('take', { length: 30 })]],
+])('the rest of a narration closes up behind each slip that is cut out together with %s', (_name, main) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({ main, audio: [track('voice', [audioClip('voice', { length: 29 })])] });
+  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
+  for (const [from, to] of [
+    [6, 6.5],
+    [11, 12.5],
+    [14, 15.2],
+  ] as const) {
+    for (const at of [from, to])
+      editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
+    editor.timeline.deleteElements({ elements: pieces(from) });
+  }
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
+    'voice 0-6',
+    'voice 6-11',
+    'voice 11-14',
+    'voice 14-25.8',
+  ]);
+  add('new', 6)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
+    'voice 0-6',
+    'voice 9-14',
+    'voice 14-17',
+    'voice 17-28.8',
+  ]);
+});

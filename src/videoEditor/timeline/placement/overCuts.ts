@@ -1,7 +1,17 @@
 import type { Hold, TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
-import { endOf, findFirstUnder, holdOn, listRuns, overlap, SLIVER, takeOf } from './holds';
+import {
+  carrierOf,
+  endOf,
+  findFirstUnder,
+  groupTakes,
+  holdOn,
+  listRuns,
+  overlap,
+  SLIVER,
+  takeOf,
+} from './holds';
 import { CARELESSNESS } from './wholeSounds';
 
 /** On a single shot, only a longer one is surely none. */
@@ -61,6 +71,7 @@ export function findsLaid(shots: readonly TimelineElement[]) {
  */
 export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
   const [shotsBefore, shots] = [listPlaces(before), listPlaces(after)];
+  const takesBefore = groupTakes(shotsBefore);
   const known = new Set(shotsBefore.map(({ id }) => id));
   const isNew = ({ id }: TimelineElement) => !known.has(id);
   const [wasUnder, isUnder] = [findsUnder(before.elements), findsUnder(after.elements)];
@@ -105,8 +116,9 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
 
   /** Where an element is now, and what it lies on there. */
   return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
+    const carrier = carrierOf(hold, takesBefore);
     const allUnder = shotsBefore.filter(shot =>
-      before.gaps?.includes(shot) ? takeOf(shot) === hold.take : wasUnder(shot, element),
+      before.gaps?.includes(shot) ? shot === carrier : wasUnder(shot, element),
     );
     const under = withoutFilmBefore(allUnder, element);
     const leadUnder = element.startTime - (under[0]?.startTime ?? 0);

@@ -11,6 +11,7 @@ import type { SceneTracks } from '../../model/tracks';
 import {
   findCarrier,
   groupTakes,
+  isRightBehind,
   isSamePlace,
   listRuns,
   type Place,
@@ -130,16 +131,22 @@ export function findWholeSounds(
     if (newWords.length > 0 && isInStep(piece, last)) return true;
     const areHeld = isHeld(piece) && isHeld(last);
     const isSameTake = piece.hold?.take === last.hold?.take;
-    // What was laid to a single shot stays one when it is cut there.
-    if (areHeld && isSameTake && piece.hold?.take && !piece.hold.laid) return true;
+    const isSpoken = piece.type === 'audio' && isSpeech(piece);
+    if (areHeld && isSameTake && piece.hold?.take) {
+      // What lies on one shot was cut together with that.
+      if (isSpoken && beginsWithShot(piece, undefined, main.elements, SLIVER)) return false;
+      // What was laid to a single one stays one when it is cut there.
+      if (!piece.hold.laid) return true;
+    }
     // Who cuts a longer one where the shots change, or together with one, wants to have its pieces with these, unless he has cut a mistake
     // out there. Behind one that was cut out before, the rest has closed up.
     const isAtChange = [piece.startTime, findOrigin(piece)].some(time =>
       main.elements.some(shot => Math.abs(time - shot.startTime) < CARELESSNESS),
     );
-    const isOnlyCut = pause < SLIVER && isInStep(piece, last);
+    const isShotCutOut = main.elements.some(shot => isRightBehind(shot, last) && isRightBehind(piece, shot));
+    const isOnlyCut = (pause < SLIVER || isShotCutOut) && isInStep(piece, last);
     const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isOnlyCut);
-    if (isCutForShots && piece.type === 'audio' && isSpeech(piece)) return false;
+    if (isCutForShots && isSpoken) return false;
     if (areHeld) return isSameTake;
     if (isInStep(piece, last)) return true;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of its shot.
