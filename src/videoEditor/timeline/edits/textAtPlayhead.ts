@@ -17,31 +17,41 @@ const listPictures = ({ main }: SceneTracks) =>
     return !last || takeOf(last) !== takeOf(shot);
   });
 
-/**
- * Fits a new text at the playhead between the others of its kind: beside them it would stand at another height. It
- * begins with the end of one that is over in a moment, and ends with the beginning of the next, or with the film. A
- * title ends with its picture, too, so that the next one can have its own.
- */
-export function fitAtPlayhead<Text extends ElementDraft<TextElement>>(editor: EditorCore, text: Text): Text {
-  const { tracks } = editor.scenes.getActiveScene();
+/** The texts of its kind beside which a new one would stand at another height. */
+function listOthers(editor: EditorCore, text: ElementDraft<TextElement>) {
   const { canvasSize } = editor.project.getActive().settings;
   const own = { ...text, id: '' };
-  const others = listShownTexts(tracks).filter(other =>
+  return listShownTexts(editor.scenes.getActiveScene().tracks).filter(other =>
     isCaption(own) ? isCaption(other) : !isCaption(other) && areAtOnePlace(own, other, canvasSize),
   );
+}
+
+/**
+ * A new text ends with the beginning of the next of its kind, or with the film. A title ends with its picture, too, so that
+ * the next one can have its own.
+ */
+export function fitLength<Text extends ElementDraft<TextElement>>(editor: EditorCore, text: Text): Text {
+  const { tracks } = editor.scenes.getActiveScene();
+  const media = listElements(tracks).flatMap(({ element }) => (element.type === 'text' ? [] : element));
+  const nextPictures = listPictures(tracks).filter(
+    picture => !isCaption({ ...text, id: '' }) && picture.startTime - text.startTime >= SHORTEST_TITLE,
+  );
+  const beginnings = [...listOthers(editor, text), ...nextPictures].map(next => next.startTime);
+  // It reaches beyond these only if too little of it would be left to read.
+  const lengths = [...beginnings, endOf(media)]
+    .map(end => end - text.startTime)
+    .filter(length => length >= TICKS_PER_SECOND / 2);
+  return { ...text, duration: Math.min(text.duration, ...lengths) };
+}
+
+/** Fits a new text at the playhead between the others. It begins with the end of one that is over in a moment. */
+export function fitAtPlayhead<Text extends ElementDraft<TextElement>>(editor: EditorCore, text: Text): Text {
   const playhead = text.startTime;
-  const endings = others.filter(other => isAt(other, playhead)).map(elementEnd);
+  const endings = listOthers(editor, text)
+    .filter(other => isAt(other, playhead))
+    .map(elementEnd);
   const startTime = Math.max(playhead, ...endings.filter(end => end - playhead < NEAR));
   // What is being written must be in sight.
   if (startTime > playhead) editor.playback.seek({ time: startTime });
-
-  const media = listElements(tracks).flatMap(({ element }) => (element.type === 'text' ? [] : element));
-  const nextPictures = listPictures(tracks).filter(
-    picture => !isCaption(own) && picture.startTime - startTime >= SHORTEST_TITLE,
-  );
-  // It reaches beyond these only if too little of it would be left to read.
-  const lengths = [...[...others, ...nextPictures].map(next => next.startTime), endOf(media)]
-    .map(end => end - startTime)
-    .filter(length => length >= TICKS_PER_SECOND / 2);
-  return { ...text, startTime, duration: Math.min(text.duration, ...lengths) };
+  return fitLength(editor, { ...text, startTime });
 }

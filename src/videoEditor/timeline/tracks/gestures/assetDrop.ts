@@ -18,6 +18,7 @@ import type { MediaTime } from '../../../model/time';
 import { listTracks, type TimelineTrack, TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
 import { toast } from '../../../ui/toast';
 import { InsertElementCommand } from '../../edits/insertElement';
+import { fitLength } from '../../edits/textAtPlayhead';
 import { AddTrackCommand } from '../../edits/trackCommands';
 import { trackHasRoom } from '../../placement/room';
 import type { Pointer } from '../../view/followPointer';
@@ -100,7 +101,8 @@ export function planCardDrop(view: TimelineView, card: AssetDragData, pointer: P
   const snap = createEdgeSnapper(view, { tracks, edges: [element.startTime, elementEnd(element)] });
   const planAt = (track?: TimelineTrack): CardDrop => {
     const { delta, snapPoint } = snap(0, pointer, track);
-    const placed = { ...element, startTime: Math.max(0, element.startTime + delta) };
+    const moved = { ...element, startTime: Math.max(0, element.startTime + delta) };
+    const placed = moved.type === 'text' ? fitLength(editor, moved) : moved;
     const target = targetFor(view, placed, point);
     if (target?.targetElement) return { target };
     const onEffectTrack = placed.type === 'effect' && effectTrackTarget(view, placed);

@@ -1,9 +1,22 @@
-import { audioClip, sceneTracks, seconds, spans, textClip, track, videoClip } from '@tests/builders/cut';
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  sceneTracks,
+  seconds,
+  spans,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { DEFAULT_FPS as fps } from '../../../model/defaults';
 import { listElements, listTracks } from '../../../model/tracks';
 import { keepPlaces, layoutRows } from '../../view/rows';
+import { timeToPixels } from '../../view/scale';
+import type { TimelineView } from '../../view/TimelineView';
+import { executeAssetDrop } from './assetDrop';
 import { computeDropTarget } from './dropTarget';
 import { buildMoveGroup, resolveGroupMove } from './groupMove';
 import { collectTrimMembers, computeTrimResult } from './trim';
@@ -206,4 +219,16 @@ test('a picture that is let go where a row has just gone, over the main track, g
   const targetAt = (y: number) =>
     computeDropTarget({ ...drop, rows, mainTrackMagnet: true, point: { x: 0, y } });
   expect([20, 80].map(targetAt)).toMatchObject([{ trackIndex: 0, isNewTrack: true }, { isNewTrack: false }]);
+});
+
+test('a title that is dropped over a picture ends with it, and the next one has room beside it', () => {
+  const editor = openCut({ overlay: [track('titles', [])], main: inRow(imageClip, 3, 'a', 'b', 'c') });
+  const card = { type: 'text', id: 'title', name: '标题', content: '标题' } as const;
+  for (const at of [0, 3]) {
+    const state = { rows: layoutRows(tracksOf(editor)), zoomLevel: 1 };
+    const point = { x: timeToPixels(seconds(at), 1), y: 10 };
+    const view = { editor, fps, state, contentPoint: () => point } as unknown as TimelineView;
+    executeAssetDrop(view, card, { clientX: point.x, clientY: point.y, shiftKey: false });
+  }
+  expect(tracksOf(editor).overlay.map(spans)).toEqual([['标题 0-3', '标题 3-6']]);
 });
