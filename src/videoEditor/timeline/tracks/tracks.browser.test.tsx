@@ -18,6 +18,7 @@ import type { EditorCore } from '../../core/EditorCore';
 import { EditorSessionGuards } from '../../page/EditorSessionGuards';
 import { useAssetPanelStore } from '../../panels/assetPanelStore';
 import { AddTrackCommand } from '../edits/trackCommands';
+import { HEADER_HEIGHT } from '../view/rows';
 import { TimelinePanel } from './TimelinePanel';
 
 const row = (name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}`) });
@@ -187,10 +188,14 @@ function exchange(editor: EditorCore) {
   dropAsset(editor, 'film', { clientX: left + 2, clientY: top + 20 });
 }
 
+const pointAtShot = () => page.elementLocator(find('[data-element-id="a"]')).hover();
+const undo = (editor: EditorCore) => editor.command.undo();
+
 test.each([
-  ['exchanged', exchange],
-  ['brought back by a button', (editor: EditorCore) => editor.command.undo()],
-])('scrolled rows stay where they are seen when a shot is deleted and %s', async (_, replace) => {
+  ['by a key and exchanged', pointAtShot, exchange],
+  ['by a key and brought back by a button', pointAtShot, undo],
+  ['by a button and exchanged', pointAway, exchange],
+])('scrolled rows stay where they are seen when a shot is deleted %s', async (_, point, replace) => {
   const { editor, tracks } = await show();
   const viewport = find('[data-timeline-viewport]');
   viewport.closest<HTMLElement>('[style*="height: 600px"]')?.style.setProperty('height', '200px');
@@ -199,7 +204,7 @@ test.each([
   const rowsShown = () => document.querySelectorAll('section[data-track-id]').length;
   await expect.poll(rowsShown).toBe(3);
   viewport.scrollTop = 20;
-  await page.elementLocator(find('[data-element-id="a"]')).hover();
+  await point();
   const tops = () =>
     ['one', 'two', 'b', 'voice'].map(id => find(`[data-element-id="${id}"]`).getBoundingClientRect().top);
   const before = tops();
@@ -386,7 +391,7 @@ test('a press beside the playhead drags the handle of a selected clip that is se
   expect([tracks().main].map(spans)).toEqual([['a 0-3', 'b 3-5']]);
 });
 
-test('a song that is added where its row would lie out of view is scrolled to', async () => {
+test('a song or a title that is added where its row would lie out of view is scrolled to', async () => {
   const { editor, tracks } = await show();
   const voices = ['v1', 'v2', 'v3', 'v4', 'v5', 'v6', 'v7', 'v8'];
   const audio = voices.map(id => track(id, [audioClip(id, { at: 2, length: 3 })]));
@@ -398,4 +403,10 @@ test('a song that is added where its row would lie out of view is scrolled to', 
   editor.timeline.insertElement({ element: song, placement: { mode: 'auto' } });
   const bottomOf = (shown: Element) => shown.getBoundingClientRect().bottom;
   await expect.poll(() => bottomOf(find('[aria-label="song"]')) - bottomOf(viewport)).toBeLessThanOrEqual(0);
+  const title = textClip('title', { at: 8, length: 2 });
+  editor.timeline.insertElement({ element: title, placement: { mode: 'auto' } });
+  const topOf = (shown: Element) => shown.getBoundingClientRect().top;
+  await expect
+    .poll(() => topOf(find('[aria-label="title"]')) - topOf(viewport))
+    .toBeGreaterThanOrEqual(HEADER_HEIGHT);
 });

@@ -87,8 +87,8 @@ export class TimelineView {
   private duration: MediaTime = 0;
   /** Where the pointer came to on the tracks. Kept while it drags. */
   private pointer?: Point;
-  /** The row under it, and the shots' own, before the edit that is under way, which may open and close others on its way. */
-  private before?: { pointed?: Row; shots?: Row };
+  /** The row that keeps its place in the edit that is under way, as it was before. Others may open and close on its way. */
+  private before?: { anchor?: Row };
   /** Where each track had its row before that edit. Those that have gone come back there while the pointer stays. */
   private readonly tops = new Map<string, number>();
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
@@ -235,32 +235,34 @@ export class TimelineView {
     this.viewport.scrollTop = this.box.scrollTop;
     // The content may end sooner.
     this.box.scrollTop = this.viewport.scrollTop;
+    this.layOut();
     this.scrollListeners.call();
   }
 
-  /**
-   * An edit may open or close rows around the one at which the user points: he goes on clicking there. From elsewhere he comes
-   * back to the shots: they stay, too, when a row closes over them, as far as all can scroll. One that opens there is shown.
-   */
+  /** An edit may open or close rows around one. That stays where it is seen, as far as all can scroll. */
   private keepRows(rows: Row[], isEdited: boolean, mainId?: string): Row[] {
     const { viewport, pointer, state } = this;
     if (!viewport) return rows;
     if (!this.before) {
       queueMicrotask(() => (this.before = undefined));
-      // Not under the cover of a drag.
-      const y = pointer && viewport.matches(':hover') ? this.contentPoint(pointer).y : -1;
-      const shots = state.rows.find(({ track }) => track.id === mainId);
-      this.before = { pointed: rowAtY(state.rows, y)?.row, shots };
+      this.before = { anchor: this.findAnchor(viewport, mainId) };
       if (pointer) for (const { track, top } of state.rows) this.tops.set(track.id, top);
     }
-    const { pointed, shots } = this.before;
-    const kept = isEdited ? keepPlaces(rows, this.tops, pointed?.track.id) : rows;
-    const anchor = pointer ? pointed : shots;
+    const { anchor } = this.before;
+    const kept = isEdited ? keepPlaces(rows, this.tops, anchor?.track.id) : rows;
     const now = kept.find(({ track }) => track.id === anchor?.track.id);
     const by = anchor && now ? now.top - anchor.top : 0;
     if (tracksContentHeight(kept) !== tracksContentHeight(state.rows))
-      this.scrollRowsTo(Math.max(0, viewport.scrollTop + (pointer ? by : Math.min(0, by))));
+      this.scrollRowsTo(Math.max(0, viewport.scrollTop + by));
     return kept;
+  }
+
+  /** The row at which the user points: he goes on clicking there. From elsewhere he comes back to the shots. */
+  private findAnchor(viewport: HTMLElement, mainId?: string): Row | undefined {
+    const { pointer, state } = this;
+    if (!pointer) return state.rows.find(({ track }) => track.id === mainId);
+    // Not under the cover of a drag.
+    return viewport.matches(':hover') ? rowAtY(state.rows, this.contentPoint(pointer).y)?.row : undefined;
   }
 
   /** Once the content is as high as its rows need. */
@@ -268,10 +270,9 @@ export class TimelineView {
     this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
     this.store.setState({ reach: { bottom: this.pointer ? scrollTop + this.box.height : 0 } });
-    this.layOut();
   }
 
-  /** A song that a panel adds opens a row under the others, where nobody would see it. */
+  /** What a panel adds may open a row over or under the others, where nobody would see it. */
   private showRowOf({ trackId }: ElementRef): void {
     const row = this.state.rows.find(({ track }) => track.id === trackId);
     if (!row || this.pointer) return;
