@@ -42,13 +42,14 @@ function findHeld(
       holds.set(id, { ...hold, length: duration, shared: undefined });
   }
   const wholes = findWholeSounds(before, isLeaving);
-  // Songs that follow on others go with those, and not with a shot, as long as these are there.
+  // Songs that follow on others go with those, and not with a shot, as long as these are there. The first begins with the film.
   const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
   const isRearranged = linkageEnabled && pastesSong(elementsBefore, after);
   const chapterSongs = findChapterSongs(before.main, staying, holds);
   const firstSongs: ElementsById =
     isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds);
   for (const id of firstSongs.keys()) holds.delete(id);
+  for (const { id, startTime } of firstSongs.values()) if (startTime === 0) holds.delete(id);
   for (const [id, hold] of holdFirstChapter(before.main, after.main, chapterSongs, holds))
     holds.set(id, hold);
   return { holdsBefore: holds, wholes, staying, isRearranged, chapterSongs, firstSongs };

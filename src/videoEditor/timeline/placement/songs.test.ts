@@ -404,3 +404,27 @@ test.each<[string, Edit]>([
     ).toEqual(['second 0', 'first 20', 'third 40']);
   },
 );
+
+test.each<[string, Edit]>([
+  ['is put in', add('new', 25)],
+  ['is deleted', remove('a')],
+  ['gets shorter', trimTail('a', 22)],
+  ['is dragged to the front', drag('b', 0)],
+])(
+  'songs that follow each other play on where one is heard on a single long shot, and another one %s',
+  (_name, edit) => {
+    const fades = { fadeIn: seconds(2), fadeOut: seconds(2) };
+    for (const id of ['one', 'two', 'three']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+    const song = (mediaId: string, at: number, length: number) =>
+      audioClip(mediaId, { mediaId, at, length, trimEnd: seconds(30), ...fades });
+    const editor = openCut({
+      main: inRow(videoClip, 25, 'a', 'b', 'c', 'd'),
+      audio: [
+        track('odd', [song('one', 0, 18), song('three', 78, 20)]),
+        track('even', [song('two', 18, 62)]),
+      ],
+    });
+    edit(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['one 0-18', 'three 78-98', 'two 18-80']);
+  },
+);

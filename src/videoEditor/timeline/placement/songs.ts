@@ -32,6 +32,8 @@ import {
 /** Whether two sounds are faded over into one another. Nobody does that with words: they would be lost. */
 const fadesOver = (last: AudioElement, next: AudioElement) =>
   Math.min(last.fadeOut ?? 0, next.fadeIn ?? 0, overlap(last, next)) > CARELESSNESS && goesOver(last, next);
+const isFadedOver = (sound: AudioElement, sounds: readonly AudioElement[]) =>
+  sounds.some(other => fadesOver(sound, other) || fadesOver(other, sound));
 
 /**
  * All songs in their order, also those that sound like speech, but are faded over into others. A speech that begins with its own shot,
@@ -47,9 +49,7 @@ function listSongs(
     sound.startTime > 0 && beginsWithShot(sound, holds.get(sound.id), shots);
   return all.filter(
     sound =>
-      sound.duration >= SHORTEST_SONG &&
-      (isMusic(sound) ||
-        (!isOfShot(sound) && all.some(other => fadesOver(sound, other) || fadesOver(other, sound)))),
+      sound.duration >= SHORTEST_SONG && (isMusic(sound) || (!isOfShot(sound) && isFadedOver(sound, all))),
   );
 }
 
@@ -148,13 +148,14 @@ export function findFirstSongs(
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
   const all = listSongs(sounds, holds, main.elements);
-  /** What begins where another song ends was laid behind that. */
-  const goesOn = (song: TimelineElement) => all.some(other => isRightBehind(song, other));
+  /** What begins where another song ends, or is faded over into one, was laid together with that. */
+  const isJoined = (song: AudioElement) =>
+    isFadedOver(song, all) || all.some(other => isRightBehind(song, other) || isRightBehind(other, song));
   // On a single shot, what is as long as that is its sound.
   const songs = all.filter(
     song =>
       isOverCuts(holds.get(song.id)) ||
-      ((song.duration >= LONGEST_EFFECT || goesOn(song)) && !shots.some(shot => isSamePlace(song, shot))),
+      ((song.duration >= LONGEST_EFFECT || isJoined(song)) && !shots.some(shot => isSamePlace(song, shot))),
   );
   const firsts = new Map<string, TimelineElement>();
   for (const song of songs) {
