@@ -162,8 +162,8 @@ export function PanoramaGeneratePanel({
   const [reference, setReference] = useState<Reference | undefined>(() => {
     const url = trimmedText(stored.panoramaReferenceImage);
     if (url) return { url, name: trimmedText(stored.panoramaReferenceName) };
-    // A new node refers to the picture that it was drawn from. Later, what was chosen here counts.
-    const connected = !stored.sourceType && panoramaRequest({ nodeId }, openDocument)?.source;
+    // A new node refers to the picture that it was made from. Later, what was chosen here counts.
+    const connected = stored.sourceType !== 'generated' && panoramaRequest({ nodeId }, openDocument)?.source;
     return connected ? { url: connected, name: '上游图片' } : undefined;
   });
   const [referenceMode, setReferenceMode] = useState(referenceModeOf(stored.panoramaReferenceMode));

@@ -28,18 +28,21 @@ test('a panorama that outlives the next run says that this has failed, and what 
   await expect.element(page.getByLabelText('提示词')).toHaveValue('雪山');
 });
 
-test('a new panorama refers to the picture that it was drawn from; later, what was chosen for it counts', async () => {
+test('a new panorama refers to the picture that it was made from; later, what was chosen for it counts', async () => {
   const image = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=';
   const nodes = [
     node('picture', { image }),
     node('new', { nodeKind: 'panorama' }),
+    node('shown', { nodeKind: 'panorama', sourceType: 'image-node', sourceNodeId: 'picture' }),
     node('made', { nodeKind: 'panorama', sourceType: 'generated' }),
   ];
-  installCanvas({ nodes, connections: [connect('picture', 'new'), connect('picture', 'made')] });
+  installCanvas({ nodes, connections: ['new', 'shown', 'made'].map(id => connect('picture', id)) });
   const panelOf = (nodeId: string) => (
     <PanoramaGeneratePanel key={nodeId} request={{ nodeId, mode: 've720' }} onClose={() => {}} />
   );
   const { rerender } = await render(panelOf('new'), { wrapper: FeatureConfigProvider });
+  await expect.element(page.getByRole('img', { name: '上游图片' })).toBeVisible();
+  await rerender(panelOf('shown'));
   await expect.element(page.getByRole('img', { name: '上游图片' })).toBeVisible();
   await rerender(panelOf('made'));
   await expect.element(page.getByRole('img', { name: '上游图片' })).not.toBeInTheDocument();
