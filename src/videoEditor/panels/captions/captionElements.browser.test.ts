@@ -1,6 +1,7 @@
 import {
   audioClip,
   imageClip,
+  inRow,
   mediaAsset,
   seconds,
   spans,
@@ -157,6 +158,31 @@ test('captions that are recognised once more go to the place of the former ones 
   expect(heights()).toEqual([usual.slice(0, 1), usual.slice(1)]);
   editor.command.undo();
   expect(heights()).toEqual([both[0]?.slice(0, 1), usual]);
+});
+
+test('captions that are dragged to a free time go to their edge, and those that are dragged over others make room', () => {
+  const editor = openCut({ main: inRow(imageClip, 5, 'a', 'b', 'c') });
+  insertCaptions({ editor, captions: spoken });
+  insertCaptions({ editor, captions: spoken });
+  const heights = () =>
+    tracksOf(editor).overlay.map(({ elements }) => elements[0]?.params['transform.positionY']);
+  const [aside, usual] = heights();
+  const drag = (by: number) => {
+    const [latest] = tracksOf(editor).overlay;
+    const moves = latest?.elements.map(({ id, startTime }) => ({
+      elementId: id,
+      sourceTrackId: latest.id,
+      targetTrackId: latest.id,
+      newStartTime: startTime + seconds(by),
+    }));
+    editor.timeline.moveElements({ moves: moves ?? [] });
+    return heights();
+  };
+  expect(aside).not.toBe(usual);
+  expect([drag(8), drag(-8)]).toEqual([
+    [usual, usual],
+    [aside, usual],
+  ]);
 });
 
 test('captions written by hand each go to the place of the one that is deleted under them', () => {
