@@ -29,7 +29,9 @@ export function followFittedShot(
   const followers: TimelineElement[] = [];
   function isBehind(speech: TimelineElement, lastEnd: MediaTime): boolean {
     const pause = speech.startTime - lastEnd;
-    const home = withoutWait(speech, holds.get(speech.id));
+    const hold = holds.get(speech.id);
+    if (isWithin && (pause > SLIVER || hold?.late !== undefined)) return false;
+    const home = withoutWait(speech, hold);
     const isWaiting = home !== speech;
     // Behind a pause, the first one may have been laid to its shot a little late. Others only come to be near one.
     const isLate = isWaiting || (followers.length === 0 && pause > SLIVER);
@@ -40,6 +42,9 @@ export function followFittedShot(
     return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot;
   }
   let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));
+  // Where that was laid within its shot, which is only shorter now, others have come near it with their own shots. What a hand has laid
+  // right behind it since has never waited.
+  const isWithin = last && (holds.get(last.id)?.tail ?? 0) < SLIVER;
   while (last) {
     const lastEnd = elementEnd(last);
     last = speeches.find(speech => isBehind(speech, lastEnd));

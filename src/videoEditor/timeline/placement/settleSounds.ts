@@ -1,9 +1,9 @@
-import type { TimelineElement } from '../../model/elements';
+import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
 import { listTracks, type TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
 import { followFittedShot } from './fittedShots';
 import type { FollowShot } from './followShots';
-import { shotsOf } from './holds';
+import { carrierOf, SLIVER, shotsOf } from './holds';
 import { startAt } from './mainTrack';
 import { displace } from './overlaps';
 import { followFilms } from './separatedSound';
@@ -19,12 +19,17 @@ export function settleSounds(
   const { before, after, packed, linkageEnabled, wholes, holds } = edit;
   const isStaying = (sound: TimelineElement) => followShot(sound)[0]?.startTime === sound.startTime;
   const mostMoved = followFittedShot(before.main, packed.main, edit.staying, edit.holdsBefore, isStaying);
+  /** Once its shot is drawn out to its end, a sound doesn't reach beyond that any more, also when it gets a shorter one. */
+  function withinShot(hold: Hold | undefined, sound: TimelineElement): Hold | undefined {
+    const shot = hold?.tail && carrierOf(hold, edit.takes[1]);
+    return shot && elementEnd(sound) < elementEnd(shot) + SLIVER ? { ...hold, tail: 0 } : hold;
+  }
   /** A sound that was cut goes as one. A piece that the edit itself moves goes alone. */
   function settleSound(sound: TimelineElement): readonly TimelineElement[] {
     const whole = wholes.get(sound.id);
     if (!whole || edit.isMoved(sound)) return followShot(sound);
     const [now = whole] = followShot(whole);
-    const hold = holdOfPiece(holds.get(whole.id), sound, whole);
+    const hold = holdOfPiece(withinShot(holds.get(whole.id), now), sound, whole);
     const most = mostMoved.get(whole.id);
     // One that stays behind another speech is at its place, and waits no more.
     holds.set(sound.id, hold && most !== undefined ? { ...hold, late: 0 } : hold);

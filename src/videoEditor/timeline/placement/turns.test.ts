@@ -331,6 +331,32 @@ test('a sentence that was laid a second behind the cut is there again once the s
   ]);
 });
 
+test.each<[string, string, ...Edit[]]>([
+  ['that got shorter', 'B 9.7-12.7', setLength('1', 5)],
+  ['that was exchanged for a shorter one', 'B 9.7-12.7', remove('1'), add('new', 0, 5)],
+  [
+    'that was exchanged, and the sentence then laid right behind the one before',
+    'B 8-11',
+    remove('1'),
+    add('new', 0, 5),
+    drag('B', 'voice', 'voice', 5.9),
+  ],
+])(
+  'where a sentence begins once the shot before it is drawn out again: one %s',
+  (_name, expected, ...edits) => {
+    const editor = openCut({
+      main: inRow(imageClip, 5, '1', '2'),
+      audio: [track('voice', [audioClip('A', { length: 5.9 }), audioClip('B', { at: 6.7, length: 3 })])],
+    });
+    // The first shot was fitted to its sentence, and the second one laid to its own shot then.
+    setLength('1', 8)(editor);
+    drag('B', 'voice', 'voice', 9.7)(editor);
+    for (const edit of edits) edit(editor);
+    setLength(tracksOf(editor).main.elements[0]?.id ?? '', 8)(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-5.9', expected]);
+  },
+);
+
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
     main: inRow(imageClip, 5, '1', '2', '3', '4', '5'),
