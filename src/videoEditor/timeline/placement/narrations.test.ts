@@ -176,3 +176,26 @@ test.each([
     'voice 17-28.8',
   ]);
 });
+
+test.each([
+  ['lies over a change of pictures', [9.8, 10.3], ['a 0-9.8', 'b 9.8-19.5'], 'voice 9.8-19'],
+  ['is cut out of the picture first', [4, 4.5], ['a 0-4', 'a 4-9.5', 'b 9.5-19.5'], 'voice 4-19'],
+])('the rest of a narration also closes up behind a short slip that %s', (_name, slip, pictures, rest) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({
+    main: inRow(imageClip, 10, 'a', 'b'),
+    audio: [track('voice', [audioClip('voice', { length: 19.5 })])],
+  });
+  const [from = 0, to = 0] = slip;
+  const listTracks = () => [tracksOf(editor).main, ...tracksOf(editor).audio];
+  for (const at of slip)
+    editor.timeline.splitElements({ elements: piecesAt(at, ...listTracks()), splitTime: seconds(at) });
+  const cutOut = listTracks().map(({ id, elements }) =>
+    elements
+      .filter(piece => piece.startTime >= seconds(from) && piece.startTime < seconds(to))
+      .map(piece => ({ trackId: id, elementId: piece.id })),
+  );
+  for (const elements of from === 4 ? cutOut : [cutOut.flat()]) editor.timeline.deleteElements({ elements });
+  expect(spans(tracksOf(editor).main)).toEqual(pictures);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual([`voice 0-${from}`, rest]);
+});

@@ -133,8 +133,9 @@ export function findWholeSounds(
     const isSameTake = piece.hold?.take === last.hold?.take;
     const isSpoken = piece.type === 'audio' && isSpeech(piece);
     if (areHeld && isSameTake && piece.hold?.take) {
-      // What lies on one shot was cut together with that.
-      if (isSpoken && beginsWithShot(piece, undefined, main.elements, SLIVER)) return false;
+      // A speech that was cut together with its only shot goes with the pieces of that.
+      const ownShots = places.get(piece.hold.take) ?? [];
+      if (isSpoken && beginsWithShot(piece, piece.hold, ownShots, SLIVER)) return false;
       // What was laid to a single one stays one when it is cut there.
       if (!piece.hold.laid) return true;
     }
@@ -143,8 +144,10 @@ export function findWholeSounds(
     const isAtChange = [piece.startTime, findOrigin(piece)].some(time =>
       main.elements.some(shot => Math.abs(time - shot.startTime) < CARELESSNESS),
     );
-    const isShotCutOut = main.elements.some(shot => isRightBehind(shot, last) && isRightBehind(piece, shot));
-    const isOnlyCut = (pause < SLIVER || isShotCutOut) && isInStep(piece, last);
+    const areShotsCutOut =
+      main.elements.some(shot => isRightBehind(shot, last)) &&
+      main.elements.some(shot => isRightBehind(piece, shot));
+    const isOnlyCut = (pause < SLIVER || areShotsCutOut) && isInStep(piece, last);
     const isCutForShots = (isOnShot(piece) && isOnShot(last)) || (isAtChange && isOnlyCut);
     if (isCutForShots && isSpoken) return false;
     if (areHeld) return isSameTake;
