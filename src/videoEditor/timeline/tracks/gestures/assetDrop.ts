@@ -98,11 +98,14 @@ export function planCardDrop(view: TimelineView, card: AssetDragData, pointer: P
   const element = elementOfCard(editor, card, snapTimeToFrame({ time, fps }));
   const tracks = editor.timeline.getTracks();
   if (!element || !tracks) return { target: null };
-  const snap = createEdgeSnapper(view, { tracks, edges: [element.startTime, elementEnd(element)] });
+  const fit = (draft: ElementDraft) => (draft.type === 'text' ? fitLength(editor, draft) : draft);
+  // The end of a text that is made to fit is where it must be, wherever the text begins.
+  const isFitted = fit(element).duration < element.duration;
+  const edges = isFitted ? [element.startTime] : [element.startTime, elementEnd(element)];
+  const snap = createEdgeSnapper(view, { tracks, edges });
   const planAt = (track?: TimelineTrack): CardDrop => {
     const { delta, snapPoint } = snap(0, pointer, track);
-    const moved = { ...element, startTime: Math.max(0, element.startTime + delta) };
-    const placed = moved.type === 'text' ? fitLength(editor, moved) : moved;
+    const placed = fit({ ...element, startTime: Math.max(0, element.startTime + delta) });
     const target = targetFor(view, placed, point);
     if (target?.targetElement) return { target };
     const onEffectTrack = placed.type === 'effect' && effectTrackTarget(view, placed);

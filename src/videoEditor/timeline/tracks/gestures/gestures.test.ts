@@ -16,7 +16,7 @@ import { listElements, listTracks } from '../../../model/tracks';
 import { keepPlaces, layoutRows } from '../../view/rows';
 import { timeToPixels } from '../../view/scale';
 import type { TimelineView } from '../../view/TimelineView';
-import { executeAssetDrop } from './assetDrop';
+import { executeAssetDrop, planCardDrop } from './assetDrop';
 import { computeDropTarget } from './dropTarget';
 import { buildMoveGroup, resolveGroupMove } from './groupMove';
 import { collectTrimMembers, computeTrimResult } from './trim';
@@ -224,11 +224,14 @@ test('a picture that is let go where a row has just gone, over the main track, g
 test('a title that is dropped over a picture ends with it, and the next one has room beside it', () => {
   const editor = openCut({ overlay: [track('titles', [])], main: inRow(imageClip, 3, 'a', 'b', 'c') });
   const card = { type: 'text', id: 'title', name: '标题', content: '标题' } as const;
-  for (const at of [0, 3]) {
+  const pointer = { clientX: 0, clientY: 0, shiftKey: false };
+  const viewAt = (at: number) => {
     const state = { rows: layoutRows(tracksOf(editor)), zoomLevel: 1 };
-    const point = { x: timeToPixels(seconds(at), 1), y: 10 };
-    const view = { editor, fps, state, contentPoint: () => point } as unknown as TimelineView;
-    executeAssetDrop(view, card, { clientX: point.x, clientY: point.y, shiftKey: false });
-  }
+    const contentPoint = () => ({ x: timeToPixels(seconds(at), 1), y: 10 });
+    return { editor, fps, state, contentPoint } as unknown as TimelineView;
+  };
+  // With its full length it would end at a cut.
+  expect(planCardDrop(viewAt(1), card, pointer).snapPoint).toBeFalsy();
+  for (const at of [0, 3]) executeAssetDrop(viewAt(at), card, pointer);
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['标题 0-3', '标题 3-6']]);
 });
