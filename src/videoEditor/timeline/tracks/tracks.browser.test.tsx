@@ -391,7 +391,7 @@ test('a press beside the playhead drags the handle of a selected clip that is se
   expect([tracks().main].map(spans)).toEqual([['a 0-3', 'b 3-5']]);
 });
 
-test('a song or a title that is added where its row would lie out of view is scrolled to', async () => {
+test('a song, a title or a shot that is added out of view is scrolled to', async () => {
   const { editor, tracks } = await show();
   const voices = ['v1', 'v2', 'v3', 'v4', 'v5', 'v6', 'v7', 'v8'];
   const audio = voices.map(id => track(id, [audioClip(id, { at: 2, length: 3 })]));
@@ -409,4 +409,8 @@ test('a song or a title that is added where its row would lie out of view is scr
   await expect
     .poll(() => topOf(find('[aria-label="title"]')) - topOf(viewport))
     .toBeGreaterThanOrEqual(HEADER_HEIGHT);
+  const shot = videoClip('shot', { at: 60, length: 3 });
+  editor.timeline.insertElement({ element: shot, placement: { mode: 'explicit', trackId: 'main' } });
+  const rightOf = (shown: Element) => shown.getBoundingClientRect().right;
+  await expect.poll(() => rightOf(find('[aria-label="shot"]')) - rightOf(viewport)).toBeLessThanOrEqual(1);
 });

@@ -36,6 +36,8 @@ const ZOOM_REST = { ms: 150, frames: 3 };
 export const WINDOW_STEP_PX = 256;
 /** Room after the last clip. */
 const TAIL_SHARE_OF_VIEW = 0.75;
+/** As much of a chosen clip is in view at least. */
+const SEEN_PART_PX = 40;
 
 type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
 type Wheel = Pick<WheelEvent, 'deltaX' | 'deltaY' | 'shiftKey'>;
@@ -272,14 +274,25 @@ export class TimelineView {
     this.store.setState({ reach: { bottom: this.pointer ? scrollTop + this.box.height : 0 } });
   }
 
-  /** What a panel adds may open a row over or under the others, where nobody would see it. */
-  private showRowOf({ trackId }: ElementRef): void {
-    const row = this.state.rows.find(({ track }) => track.id === trackId);
-    if (!row || this.pointer) return;
+  /** What a panel adds may open a row over or under the others, or follow the last shot, where nobody would see it. */
+  private showElement({ trackId, elementId }: ElementRef): void {
+    const { box, state } = this;
+    const row = state.rows.find(({ track }) => track.id === trackId);
+    const element = row?.track.elements.find(({ id }) => id === elementId);
+    if (!row || !element || this.pointer) return;
     const top = TRACKS_TOP_OFFSET + row.top;
-    const lowest = top + row.height + HEADER_HEIGHT - this.box.height;
-    const scrollTop = clamp(this.box.scrollTop, Math.min(lowest, top), top);
-    if (scrollTop !== this.box.scrollTop) this.scrollRowsTo(scrollTop);
+    const lowest = top + row.height + HEADER_HEIGHT - box.height;
+    const scrollTop = clamp(box.scrollTop, Math.min(lowest, top), top);
+    const left = timeToPixels(element.startTime, state.zoomLevel);
+    const right = left + timeToPixels(element.duration, state.zoomLevel);
+    const seen = Math.min(right, box.scrollLeft + box.width) - Math.max(left, box.scrollLeft);
+    const isSeen = seen >= Math.min(right - left, SEEN_PART_PX);
+    const scrollLeft = isSeen
+      ? box.scrollLeft
+      : clamp(box.scrollLeft, Math.min(right - box.width, left), left);
+    if (scrollTop === box.scrollTop && scrollLeft === box.scrollLeft) return;
+    box.scrollLeft = scrollLeft;
+    this.scrollRowsTo(scrollTop);
   }
 
   readonly notePointer = ({ clientX, clientY }: Point): void => {
@@ -343,8 +356,9 @@ export class TimelineView {
 
   private readonly followSelection = (): void => {
     const selected = this.editor.selection.getSelectedElements();
-    const chosen = selected.find(({ elementId }) => !this.state.selectedIds.has(elementId));
-    if (chosen) this.showRowOf(chosen);
+    const [chosen, ...others] = selected;
+    if (chosen && others.length === 0 && !this.state.selectedIds.has(chosen.elementId))
+      this.showElement(chosen);
     this.store.setState({
       selectedIds: new Set(selected.map(({ elementId }) => elementId)),
       selectedTrackIds: new Set(selected.map(({ trackId }) => trackId)),
