@@ -350,24 +350,27 @@ test('a shot that is dragged by its title goes before a neighbour whose title li
   ]);
 });
 
-test('the rows wait for a card that comes over their upper edge, where the browser scrolls', async () => {
+test('the rows stay under a card, and scroll when it leaves them for the ruler or the scroll bar', async () => {
   await show();
   const view = find('[data-timeline-viewport]');
   find('[data-element-id="b"]')
     .closest<HTMLElement>('[style*="height: 600px"]')
     ?.style.setProperty('height', '200px');
   view.scrollTop = 60;
-  async function dragTo(type: string, y: number) {
+  async function dragTo(y: number, relatedTarget: Element | null = view) {
     const clientY = view.getBoundingClientRect().top + y;
-    view.dispatchEvent(new DragEvent(type, { clientY, bubbles: true, dataTransfer: new DataTransfer() }));
+    const over = { clientY, relatedTarget, bubbles: true, dataTransfer: new DataTransfer() };
+    for (const type of ['dragenter', 'dragover']) view.dispatchEvent(new DragEvent(type, over));
+    // As the browser does near an edge.
     view.scrollTop -= 10;
     await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     return view.scrollTop;
   }
-  expect(await dragTo('dragenter', 10)).toBe(60);
-  expect(await dragTo('dragover', 20)).toBe(60);
-  expect(await dragTo('dragenter', 80)).toBe(50);
-  expect(await dragTo('dragover', 20)).toBe(40);
+  expect(await dragTo(10, null)).toBe(60);
+  expect(await dragTo(view.clientHeight - 5)).toBe(60);
+  expect(await dragTo(view.clientHeight + 5)).toBe(50);
+  expect(await dragTo(80)).toBe(50);
+  expect(await dragTo(10)).toBe(40);
 });
 
 test('a press beside the playhead drags the handle of a selected clip that is seen there', async () => {

@@ -123,6 +123,10 @@ export class TimelineView {
     return this.box.width;
   }
 
+  get height(): number {
+    return this.box.height;
+  }
+
   /** Restores the project's stored view in the element that scrolls, and follows the cut until stopped. */
   attach(viewport: HTMLElement): () => void {
     const { project, timeline, scenes, selection, playback, save } = this.editor;
@@ -184,7 +188,7 @@ export class TimelineView {
 
   /** Whether the rows stay at their height, though the browser scrolls them under a drag. */
   holdRows(isHeld: boolean): void {
-    this.heldTop = isHeld ? this.viewport?.scrollTop : undefined;
+    this.heldTop = isHeld ? (this.heldTop ?? this.viewport?.scrollTop) : undefined;
   }
 
   /** Scrolls by a wheel that turns beside the viewport, or over a cover. */

@@ -1,7 +1,7 @@
 import type { DragEvent } from 'react';
 import { editorLog } from '../../../log';
 import { TRACK_TYPE_BY_ELEMENT_TYPE } from '../../../model/tracks';
-import { TRACKS_TOP_OFFSET } from '../../view/rows';
+import { HEADER_HEIGHT, TRACKS_TOP_OFFSET } from '../../view/rows';
 import { seamSnapPoint } from '../../view/snapping';
 import type { TimelineView } from '../../view/TimelineView';
 import { effectThatNeedsClip, executeAssetDrop, executeFileDrop, planCardDrop } from './assetDrop';
@@ -19,14 +19,18 @@ export function createDropHandlers(view: TimelineView) {
     view.showSnapPoint(null);
   }
 
-  const isOnRows = (event: DragEvent) => view.contentPoint(event).y > view.scrollTop - TRACKS_TOP_OFFSET;
+  /** Between the ruler and the scroll bar. */
+  function isOnRows(event: DragEvent) {
+    const y = view.contentPoint(event).y + TRACKS_TOP_OFFSET - view.scrollTop;
+    return y > 0 && y < view.height - HEADER_HEIGHT;
+  }
 
   return {
     onDragEnter(event: DragEvent) {
       event.preventDefault();
-      // On its way down from the panels, it passes the edge at which the browser scrolls up.
-      if (isOnRows(event)) view.holdRows(false);
-      else if (!isFromInside(event)) view.holdRows(true);
+      // Near an edge the browser scrolls the row away that is aimed at. It may once the pointer has left the rows again for
+      // the ruler or the scroll bar, but not on its way down from the panels.
+      view.holdRows(isOnRows(event) || !isFromInside(event));
     },
     onDragLeave(event: DragEvent) {
       if (isFromInside(event)) return;
@@ -35,7 +39,6 @@ export function createDropHandlers(view: TimelineView) {
     },
     onDragOver(event: DragEvent) {
       event.preventDefault();
-      if (isOnRows(event)) view.holdRows(false);
       const card = dragSource.getActive();
       if (!card) return useGestureState.setState({ isFileOver: event.dataTransfer.types.includes('Files') });
       const { target, element, snapPoint } = planCardDrop(view, card, event);
