@@ -428,3 +428,19 @@ test.each<[string, Edit]>([
     expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['one 0-18', 'three 78-98', 'two 18-80']);
   },
 );
+
+test('the noises of single shots go with these, also when they are faded over into one another', () => {
+  const fades = { fadeIn: seconds(2), fadeOut: seconds(2) };
+  for (const id of ['rain', 'wind', 'sea']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const noise = (mediaId: string, at: number, length: number) =>
+    audioClip(mediaId, { mediaId, at, length, ...fades });
+  const editor = openCut({
+    main: inRow(videoClip, 20, 'a', 'b', 'c'),
+    audio: [
+      track('odd', [noise('rain', 0, 21), noise('sea', 39, 21)]),
+      track('even', [noise('wind', 19, 22)]),
+    ],
+  });
+  add('new', 20)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['rain 0-21', 'sea 42-63', 'wind 22-44']);
+});

@@ -148,6 +148,8 @@ export function findFirstSongs(
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
   const all = listSongs(sounds, holds, main.elements);
+  // Where each shot has its own noise, these are faded over, too, and are no songs.
+  if (all.every(song => isNoise(song, holds.get(song.id)))) return new Map();
   /** What begins where another song ends, or is faded over into one, was laid together with that. */
   const isJoined = (song: AudioElement) =>
     isFadedOver(song, all) || all.some(other => isRightBehind(song, other) || isRightBehind(other, song));
