@@ -4,8 +4,10 @@ import type { Edit } from './edit';
 import { isForFilm } from './handwritten';
 import {
   findCarrier,
+  findFirstUnder,
   type HeldPlace,
   handOver,
+  holdOn,
   isSamePlace,
   placeOf,
   placeOfWords,
@@ -13,7 +15,7 @@ import {
   withoutWait,
 } from './holds';
 import { startAt, startsOf } from './mainTrack';
-import { followOverCuts, isOverCuts } from './overCuts';
+import { findsLaid, followOverCuts, isOverCuts } from './overCuts';
 import { followExchanged } from './songs';
 import { endWithShot, isTitle } from './titles';
 import { isSong } from './wholeSounds';
@@ -84,6 +86,17 @@ export function followShots(edit: Edit): FollowShot {
     );
   }
 
+  /** What lay on a deleted shot goes with the one on which it begins now, when a hand moves that. */
+  function followNext(element: TimelineElement, shot: TimelineElement | undefined): HeldPlace | undefined {
+    const isDeleted = shot && before.main.gaps?.includes(shot);
+    const next = isDeleted && findFirstUnder(before.main.elements, element);
+    const moved = next && edit.arrived.find(({ id }) => id === next.id);
+    if (!moved) return undefined;
+    const placed = startAt(element, Math.max(0, element.startTime + moved.startTime - next.startTime));
+    const hold = holdOn(placed, { ...moved, clips: [moved] });
+    return hold && { ...placed, hold: { ...hold, laid: findsLaid(packed.main.elements)(placed) } };
+  }
+
   return function followShot(element: TimelineElement): readonly TimelineElement[] {
     const isAway = edit.wasAway.has(element);
     if (!isAway && edit.isMoved(element)) return [followAlong(element)];
@@ -107,6 +120,8 @@ export function followShots(edit: Edit): FollowShot {
     const whole = isFitted ? { ...element, duration: hold.length } : element;
     const onHeir = placeOnHeir(whole, hold, carriers);
     if (onHeir) return lay(onHeir);
+    const withNext = carriers.heir ? undefined : followNext(element, carriers.shot);
+    if (withNext) return put(edit, element, withNext);
     if (isOverCuts(hold)) {
       const placed = putOverCuts({ ...homeOf(element, hold), duration: hold.length }, hold);
       const startTime = placed.startTime + (hold.late ?? 0);

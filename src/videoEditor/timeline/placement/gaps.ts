@@ -2,6 +2,7 @@ import { elementEnd, type Hold, sortElements, type TimelineElement } from '../..
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { groupTakes, isBack, momentAt, shotsOf, takeOf, timeOf } from './holds';
+import { startsOf } from './mainTrack';
 import { CARELESSNESS } from './wholeSounds';
 
 /**
@@ -48,8 +49,14 @@ function listArrived({ before, after, packed }: Record<'before' | 'after' | 'pac
   const orderBefore = sortElements(was).filter(({ id }) => idsNow.has(id));
   const order = sortElements(now).filter(({ id }) => idsBefore.has(id));
   const passed = idsOf(order.filter(({ id }, at) => id !== orderBefore[at]?.id));
+  const startsBefore = startsOf(was);
+  const movedBy = ({ id, startTime }: TimelineElement) => startTime - (startsBefore.get(id) ?? startTime);
+  // For several that go to the front, the others make way.
+  const isToFront = after.main.elements.some(shot => movedBy(shot) < 0);
   const untouched = new Set(was);
-  const touched = idsOf(after.main.elements.filter(clip => !untouched.has(clip)));
+  const touched = idsOf(
+    after.main.elements.filter(shot => !untouched.has(shot) && !(isToFront && movedBy(shot) > 0)),
+  );
   // A piece of a shot is no new one, nor is one that was cut out and comes back.
   const takes = new Set([...was, ...(before.main.gaps ?? []), ...(after.main.gaps ?? [])].map(takeOf));
   return now.filter(shot =>
@@ -171,5 +178,5 @@ export function followGaps(
   const isSuccessor = (shot: TimelineElement) =>
     !taken.has(shot) && (!startsBefore.has(shot.id) || isLatest(shot));
   const latest = [...arrived.filter(isSuccessor), ...cameLast.filter(shot => taken.has(shot))];
-  return { heirs, lengths, gaps, newGaps, latest: latest.map(idOf) };
+  return { arrived, heirs, lengths, gaps, newGaps, latest: latest.map(idOf) };
 }

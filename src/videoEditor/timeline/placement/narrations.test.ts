@@ -12,6 +12,7 @@ import { add, drag, type Edit, onMain, trimTail } from '@tests/builders/mainEdit
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { sortElements } from '../../model/elements';
 import type { TimelineTrack } from '../../model/tracks';
 import { isAt } from './holds';
 
@@ -199,3 +200,44 @@ test.each([
   expect(spans(tracksOf(editor).main)).toEqual(pictures);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual([`voice 0-${from}`, rest]);
 });
+
+test.each([
+  ['to the end', 'ijkac', 'voice 35-41.6', 'voice 41.6-45.8', [99, ['a', 'c']]],
+  ['to the front', 'acijk', 'voice 0-6.6', 'voice 6.6-10.8', [0, ['a', 'c']]],
+  ['to the end one by one', 'ijkac', 'voice 35-41.6', 'voice 41.6-45.8', [99, ['a']], [99, ['c']]],
+] as [string, string, string, string, ...[at: number, names: string[]][]][])(
+  'a narration from which a slip was cut together with a picture goes whole with the others, when that is deleted and they are dragged %s',
+  (_name, film, first, second, ...drags) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: [
+        ...inRow(videoClip, 10, 'i', 'j'),
+        ...['a', 'b', 'c'].map((id, at) => imageClip(id, { at: 20 + at * 5, length: 5 })),
+        videoClip('k', { at: 35, length: 15 }),
+      ],
+      audio: [track('voice', [audioClip('voice', { at: 20, length: 11.8 })])],
+    });
+    const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
+    for (const at of [26.6, 27.6])
+      editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
+    editor.timeline.deleteElements({ elements: pieces(27) });
+    const deleted = tracksOf(editor).main.elements.filter(({ name }) => name === 'b');
+    editor.timeline.deleteElements({ elements: deleted.map(({ id }) => onMain(id)) });
+    trimTail('c', 6)(editor);
+    for (const [at, names] of drags) {
+      const shots = sortElements(tracksOf(editor).main.elements).filter(({ name }) => names.includes(name));
+      const by = seconds(at) - (shots[0]?.startTime ?? 0);
+      const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
+      const moves = shots.map(({ id, startTime }) => ({
+        elementId: id,
+        newStartTime: startTime + by,
+        ...onMainTrack,
+      }));
+      editor.timeline.moveElements({ moves });
+    }
+    const { main, audio } = tracksOf(editor);
+    expect(sortElements(main.elements).map(({ name }) => name)).toEqual([...film]);
+    expect(audio.flatMap(spans)).toEqual([first, second]);
+  },
+);
