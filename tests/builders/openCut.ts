@@ -3,6 +3,16 @@ import { useTimelineSettingsStore } from '@/videoEditor/core/stores/timelineSett
 import type { MediaAsset } from '@/videoEditor/model/media';
 import { cutProject, type GivenCut } from './cut';
 
+// Node has no canvas. There, all texts are measured alike.
+if (typeof OffscreenCanvas === 'undefined') {
+  const context = { measureText: () => ({ width: 100, fontBoundingBoxAscent: 18 }), save() {}, restore() {} };
+  Object.assign(globalThis, {
+    OffscreenCanvas: class {
+      getContext = () => context;
+    },
+  });
+}
+
 export interface GivenOpenCut extends GivenCut {
   assets?: MediaAsset[];
   /** Both are on by default, as in the page. */

@@ -147,9 +147,7 @@ export class CommandManager extends Notifier {
 
   /** After every step, it packs the main track and moves what is linked to it. */
   normalizeForMagnet({ beforeTracks, afterTracks }: MagnetInput): SceneTracks {
-    const { media, project } = this.editor;
-    const { canvasSize } = project.getActive().settings;
-    const options = { ...this.magnetOptions, mediaAssets: media.getAssets(), canvasSize };
+    const options = { ...this.magnetOptions, mediaAssets: this.editor.media.getAssets() };
     return normalizeMainTrackMagnet({
       beforeTracks,
       afterTracks: keepTyped(beforeTracks, afterTracks),

@@ -15,9 +15,8 @@ const listShown = (tracks: SceneTracks) =>
       .map(({ id }) => id),
   );
 
-/** The captions that a hand has dragged or trimmed. Those that go along with pictures and sounds keep their heights. */
+/** The captions that have another time than before: a hand has dragged or trimmed them, or they went along with their words. */
 function listMoved(before: SceneTracks, tracks: SceneTracks): Set<string> {
-  if (before.main !== tracks.main || before.audio !== tracks.audio) return new Set();
   const captions = byId(tracks.overlay.flatMap(({ elements }) => elements.filter(isCaption)));
   const isMoved = (caption: TimelineElement) => !isSamePlace(caption, captions.get(caption.id) ?? caption);
   return new Set(before.overlay.flatMap(({ elements }) => elements.filter(isMoved).map(({ id }) => id)));
@@ -39,8 +38,8 @@ function hasCovered(
 }
 
 /**
- * Captions that stood clear of others go back to their edge when an edit deletes or hides these, or drags them apart, and make
- * room when they are shown again, pasted or dragged there.
+ * Captions that stood clear of others go back to their edge when an edit deletes or hides these, or moves them apart, and make
+ * room when they are shown again, pasted or moved there: those of a talk may come over those of a song that stays.
  */
 export function settleCaptions(
   before: SceneTracks,

@@ -1,7 +1,6 @@
 import { isSpokenCaption } from '../../model/captions';
 import type { Hold, TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
-import type { CanvasSize } from '../../model/project';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { findHolds } from './findHolds';
 import { followGaps } from './gaps';
@@ -19,7 +18,6 @@ export interface MagnetRules {
   mainTrackMagnetEnabled?: boolean;
   /** The assets tell which films can be heard. */
   mediaAssets?: readonly MediaAsset[];
-  canvasSize: CanvasSize;
 }
 
 type ElementsById = ReadonlyMap<string, TimelineElement>;

@@ -4,12 +4,11 @@ import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { type Away, addAway, followLostWords } from './away';
 import type { Edit } from './edit';
 import { type FollowShot, followBlock, placeOnHeir, put } from './followShots';
-import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf } from './holds';
+import { groupTakes, isSamePlace, placeOf, type Takes, voicesOf, wordsOf } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { displace, sharePauses } from './overlaps';
 import { speakersOnce } from './speakers';
 import { findsSpeech, listOutdated } from './speeches';
-import { isWrittenOver, listShownTexts } from './standClear';
 
 /** Whether the words of which a caption was left are heard again: they were cut out and pasted, or drawn out. */
 function hasWordsBack({ hold, ...caption }: TimelineElement, before: Takes, now: Takes): boolean {
@@ -84,22 +83,12 @@ export function settleCaptions(
     return found.length > 0 || !hold ? found : loseWords(caption, track, hold, edit.takes);
   }
 
-  const isFaint = ({ id }: TimelineElement) =>
-    speakersNow().some(speaker => speaker.isFaint && takeOf(speaker.clip) === holds.get(id)?.take);
-  const shown = new Set(listShownTexts({ overlay: texts }).map(({ id }) => id));
-  /** What is sung in the background is only read where no clear voice speaks. */
-  const givesWay = (caption: TimelineElement, other: TimelineElement) =>
-    shown.has(other.id) &&
-    isFaint(caption) &&
-    !isFaint(other) &&
-    isWrittenOver(caption, other, edit.canvasSize);
-
   /** Captions that have to make room for others are shortened, or away. */
   function makeRoom(captions: readonly TimelineElement[]) {
     const speechOf = ({ id }: TimelineElement) => wordsOf(holds.get(id))?.take;
     const outdated = listOutdated(captions.filter(isLeft), edit.packed.main.elements, speechOf, isSpokenOver);
     const current = captions.filter(caption => !outdated.has(caption));
-    const shared = sharePauses(current, isLeft, givesWay, holds, edit.elementsBefore);
+    const shared = sharePauses(current, isLeft, holds, edit.elementsBefore);
     for (const caption of outdated) shared.set(caption, undefined);
     for (const [caption, room] of shared) {
       const hold = wordsOf(holds.get(caption.id));
