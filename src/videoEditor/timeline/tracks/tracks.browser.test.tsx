@@ -412,6 +412,10 @@ test('a song, a title or a shot that is added out of view is scrolled to', async
   await expect
     .poll(() => topOf(find('[aria-label="title"]')) - topOf(viewport))
     .toBeGreaterThanOrEqual(HEADER_HEIGHT);
+  // The song is selected again, and stays where it is.
+  editor.command.undo();
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(topOf(find('[aria-label="a"]')) - topOf(viewport)).toBeGreaterThanOrEqual(HEADER_HEIGHT);
   const shot = videoClip('shot', { at: 60, length: 3 });
   editor.timeline.insertElement({ element: shot, placement: { mode: 'explicit', trackId: 'main' } });
   const rightOf = (shown: Element) => shown.getBoundingClientRect().right;

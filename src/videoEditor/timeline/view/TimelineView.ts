@@ -89,8 +89,8 @@ export class TimelineView {
   private duration: MediaTime = 0;
   /** Where the pointer came to on the tracks. Kept while it drags. */
   private pointer?: Point;
-  /** The row that keeps its place in the edit that is under way, as it was before. Others may open and close on its way. */
-  private before?: { anchor?: Row };
+  /** The rows before the edit that is under way, and the one that keeps its place. Others may open and close on its way. */
+  private before?: { rows: Row[]; anchor?: Row };
   /** Where each track had its row before that edit. Those that have gone come back there while the pointer stays. */
   private readonly tops = new Map<string, number>();
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
@@ -251,7 +251,7 @@ export class TimelineView {
     if (!viewport) return rows;
     if (!this.before) {
       queueMicrotask(() => (this.before = undefined));
-      this.before = { anchor: this.findAnchor(viewport, mainId) };
+      this.before = { rows: state.rows, anchor: this.findAnchor(viewport, mainId) };
       if (pointer) for (const { track, top } of state.rows) this.tops.set(track.id, top);
     }
     const { anchor } = this.before;
@@ -283,7 +283,9 @@ export class TimelineView {
     const { box, state } = this;
     const row = state.rows.find(({ track }) => track.id === trackId);
     const element = row?.track.elements.find(({ id }) => id === elementId);
-    if (!row || !element || this.pointer) return;
+    // An undo selects again what was selected before, which may lie far from where the user works.
+    const wasThere = this.before?.rows.some(({ track }) => track.elements.some(({ id }) => id === elementId));
+    if (!row || !element || this.pointer || wasThere) return;
     const top = TRACKS_TOP_OFFSET + row.top;
     const lowest = top + row.height + HEADER_HEIGHT - box.height;
     const scrollTop = clamp(box.scrollTop, Math.min(lowest, top), top);
