@@ -71,6 +71,14 @@ test.each<[string, string[], string[], ...Edit[]]>([
     remove('b'),
   ],
   [
+    'the next one was dragged to the front before',
+    ['c 0-6', 'a 6-12', 'six 12-18'],
+    ['of a 7-11', 'of b 13-17', 'of c 1-5'],
+    remove('b'),
+    drag('c', 0),
+    add('six', 12),
+  ],
+  [
     'the new one is much shorter, and dragged',
     ['a 0-6', 'c 6-12', 'new 12-15'],
     ['of a 1-5', 'of b 13-15', 'of c 7-11'],

@@ -15,7 +15,7 @@ import {
   withoutWait,
 } from './holds';
 import { startAt, startsOf } from './mainTrack';
-import { findsLaid, followOverCuts, isOverCuts } from './overCuts';
+import { findsLaid, followOverCuts, isOverCuts, SHARE } from './overCuts';
 import { followExchanged } from './songs';
 import { endWithShot, isTitle } from './titles';
 import { isSong } from './wholeSounds';
@@ -86,15 +86,22 @@ export function followShots(edit: Edit): FollowShot {
     );
   }
 
-  /** What lay on a deleted shot goes with the one on which it begins now, when a hand moves that. */
-  function followNext(element: TimelineElement, shot: TimelineElement | undefined): HeldPlace | undefined {
-    const isDeleted = shot && before.main.gaps?.includes(shot);
-    const next = isDeleted && findFirstUnder(before.main.elements, element);
+  /**
+   * What lay on a deleted shot, and well over the next one too, goes with that when a hand moves it. What was the deleted shot's alone waits
+   * for the one that comes there.
+   */
+  function followNext(
+    element: TimelineElement,
+    hold: Hold,
+    shot: TimelineElement | undefined,
+  ): HeldPlace | undefined {
+    const isOnNext = hold.tail > SHARE * hold.length && shot && before.main.gaps?.includes(shot);
+    const next = isOnNext && findFirstUnder(before.main.elements, element);
     const moved = next && edit.arrived.find(({ id }) => id === next.id);
     if (!moved) return undefined;
     const placed = startAt(element, Math.max(0, element.startTime + moved.startTime - next.startTime));
-    const hold = holdOn(placed, { ...moved, clips: [moved] });
-    return hold && { ...placed, hold: { ...hold, laid: findsLaid(packed.main.elements)(placed) } };
+    const newHold = holdOn(placed, { ...moved, clips: [moved] });
+    return newHold && { ...placed, hold: { ...newHold, laid: findsLaid(packed.main.elements)(placed) } };
   }
 
   return function followShot(element: TimelineElement): readonly TimelineElement[] {
@@ -120,7 +127,7 @@ export function followShots(edit: Edit): FollowShot {
     const whole = isFitted ? { ...element, duration: hold.length } : element;
     const onHeir = placeOnHeir(whole, hold, carriers);
     if (onHeir) return lay(onHeir);
-    const withNext = carriers.heir ? undefined : followNext(element, carriers.shot);
+    const withNext = carriers.heir ? undefined : followNext(element, hold, carriers.shot);
     if (withNext) return put(edit, element, withNext);
     if (isOverCuts(hold)) {
       const placed = putOverCuts({ ...homeOf(element, hold), duration: hold.length }, hold);

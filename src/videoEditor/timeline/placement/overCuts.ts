@@ -26,7 +26,7 @@ export const isNoise = ({ duration }: TimelineElement, hold: Hold | undefined) =
   hold !== undefined && !isOverCuts(hold) && duration < LONGEST_EFFECT;
 
 /** Less of a shot, or of what lies on it, was only touched. */
-const SHARE = 0.4;
+export const SHARE = 0.4;
 export const WHOLE = 0.9;
 /** The part of a film over which lies what belongs to all of it. */
 export const MOST = 2 / 3;
