@@ -202,6 +202,41 @@ test.each([
 });
 
 test.each([
+  ['pictures', inRow(imageClip, 10, 'a', 'b', 'c'), [0, 32]],
+  ['the film of who speaks', [videoClip('take', { length: 30 })], [0, 18, 32]],
+])(
+  'the rest of a narration over %s closes up behind slips also where songs were cut along, and these play on',
+  (_name, main, [start = 0, ...ends]) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1).set('media:song', -0.1);
+    const songs = ends.map((end, index) => {
+      const at = ends[index - 1] ?? start;
+      return audioClip(`${at}`, { name: 'song', at, length: end - at, mediaId: 'song', fadeIn: seconds(1) });
+    });
+    const editor = openCut({
+      main,
+      audio: [track('voice', [audioClip('voice', { length: 29 })]), track('songs', songs)],
+    });
+    const listTracks = () => [tracksOf(editor).main, ...tracksOf(editor).audio];
+    const slips = [
+      [4, 4.4],
+      [12, 13.5],
+      [22, 26],
+    ] as const;
+    for (const slip of slips) {
+      for (const at of slip)
+        editor.timeline.splitElements({ elements: piecesAt(at, ...listTracks()), splitTime: seconds(at) });
+      const cutOut = piecesAt(slip[0], ...listTracks()).filter(({ trackId }) => trackId !== 'songs');
+      editor.timeline.deleteElements({ elements: cutOut });
+    }
+    const cuts = [...slips.flat(), start, ...ends].sort((a, b) => a - b);
+    expect(tracksOf(editor).audio.map(spans)).toEqual([
+      ['voice 0-4', 'voice 4-12', 'voice 12-22', 'voice 22-23.1'],
+      cuts.slice(1).map((to, index) => `song ${cuts[index]}-${to}`),
+    ]);
+  },
+);
+
+test.each([
   ['to the end', 'ijkac', 'voice 35-41.6', 'voice 41.6-45.8', [99, ['a', 'c']]],
   ['to the front', 'acijk', 'voice 0-6.6', 'voice 6.6-10.8', [0, ['a', 'c']]],
   ['to the end one by one', 'ijkac', 'voice 35-41.6', 'voice 41.6-45.8', [99, ['a']], [99, ['c']]],

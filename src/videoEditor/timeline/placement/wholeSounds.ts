@@ -14,6 +14,7 @@ import {
   isRightBehind,
   isSamePlace,
   listRuns,
+  overlap,
   type Place,
   placeOf,
   type Run,
@@ -120,7 +121,12 @@ export function findWholeSounds(
     const isSentence = (sound: TimelineElement) =>
       !around.includes(undefined) &&
       (sound.duration >= SHORTEST_SPEECH || ![undefined, ...around].includes(findShot(sound)));
-    return sounds.filter(sound => findCarrier([gap], sound) && !isLeaving(sound) && !isSentence(sound));
+    /** A song that was cut along with the speech is heard with the rest of it, too. */
+    const isHeardAround = (sound: TimelineElement) =>
+      takes.get(takeOf(sound))?.some(other => Math.max(overlap(other, last), overlap(other, piece)) > SLIVER);
+    return sounds.filter(
+      sound => findCarrier([gap], sound) && !isLeaving(sound) && !isSentence(sound) && !isHeardAround(sound),
+    );
   }
 
   function goesOn(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
