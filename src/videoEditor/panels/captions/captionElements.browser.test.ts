@@ -309,10 +309,21 @@ function openTalkAndSong(languages = 1): EditorCore {
   return editor;
 }
 
+function removeTalkOverSong(editor: EditorCore) {
+  const move = { elementId: 'song', sourceTrackId: 'song', targetTrackId: 'song', newStartTime: seconds(5) };
+  editor.timeline.moveElements({ moves: [move] });
+  remove('next')(editor);
+}
+
 test.each<[string, string[], Edit]>([
   ['a picture is added before', ['1 at 3', '2 at 5 aside', '3 at 5', '4 at 7', '5 at 13'], add('logo', 0)],
   ['the first talk is deleted', ['3 at 5', '5 at 5 aside', '4 at 7'], remove('talk')],
   ['the first talk is shortened', ['1 at 0', '3 at 5', '4 at 7', '5 at 7 aside'], trimTail('talk', 2)],
+  [
+    'a talk over which the song was moved is deleted',
+    ['1 at 0', '2 at 2', '3 at 10', '4 at 12'],
+    removeTalkOverSong,
+  ],
 ])(
   'captions of a song between two talks are shown above or below those that come over them when %s',
   (_name, expected, edit) => {

@@ -61,17 +61,16 @@ export function wrapToWidth(params: ElementParams, canvasSize: CanvasSize, width
   return content;
 }
 
-/** The wrapped text, and the position at which it keeps its margins. */
-export function layOut(
+/** The wrapped text, and the positions at which it keeps its margins. */
+export function wrapInMargins(
   params: ElementParams,
   canvasSize: CanvasSize,
   {
-    verticalAlign,
     marginLeftRatio = usualMargin,
     marginRightRatio = usualMargin,
     marginVerticalRatio = usualMargin,
-  }: CaptionPlacement = { verticalAlign: 'bottom' },
-): ElementParams {
+  }: Partial<CaptionPlacement> = {},
+) {
   const { width, height } = canvasSize;
   const [left, right] = [(marginLeftRatio - 0.5) * width, (0.5 - marginRightRatio) * width];
   const content = wrapToWidth(params, canvasSize, right - left);
@@ -79,12 +78,18 @@ export function layOut(
   const edge = (0.5 - marginVerticalRatio) * height;
   const { textAlign } = readTextParams({ element: { params } });
   const boxLeft = { left, center: (left + right - box.width) / 2, right: right - box.width }[textAlign];
-  const boxTop = { top: -edge, middle: -box.height / 2, bottom: edge - box.height }[verticalAlign];
-  return {
-    content,
-    'transform.positionX': Math.round(boxLeft - box.left),
-    'transform.positionY': Math.round(boxTop - box.top),
-  };
+  const x = Math.round(boxLeft - box.left);
+  const yOf = (boxTop: number) => Math.round(boxTop - box.top);
+  return { content, x, y: { top: yOf(-edge), middle: yOf(-box.height / 2), bottom: yOf(edge - box.height) } };
+}
+
+export function layOut(
+  params: ElementParams,
+  canvasSize: CanvasSize,
+  placement: CaptionPlacement = { verticalAlign: 'bottom' },
+): ElementParams {
+  const { content, x, y } = wrapInMargins(params, canvasSize, placement);
+  return { content, 'transform.positionX': x, 'transform.positionY': y[placement.verticalAlign] };
 }
 
 export function buildCaptionElement({

@@ -4,7 +4,7 @@ import { type ElementParams, readNumberParam, readTextParam } from '../../model/
 import type { CanvasSize } from '../../model/project';
 import { readTextParams } from '../../text/readText';
 import { lineStep } from '../../timeline/placement/standClear';
-import { boxAround, layOut, usualFontSize, usualMargin, wrapToWidth } from './captionElements';
+import { boxAround, layOut, usualFontSize, usualMargin, wrapInMargins, wrapToWidth } from './captionElements';
 import type { CaptionPlacement } from './records';
 
 const places = ['bottom', 'middle', 'top'] as const;
@@ -81,17 +81,14 @@ function readFlow({ params, ...element }: TextElement, canvasSize: CanvasSize): 
   const readings = known === undefined ? [unwrap(shown), shown] : [known];
   const step = lineStep(params, canvasSize);
   const placed = isCaption({ ...element, params })
-    ? readings.flatMap(words =>
-        places.flatMap(verticalAlign => {
-          const { 'transform.positionY': y, ...rest } = layOut({ ...params, content: words }, canvasSize, {
-            verticalAlign,
-          });
-          const isOwn =
-            rest.content === shown && rest['transform.positionX'] === params['transform.positionX'];
-          const lines = (readNumberParam(params, 'transform.positionY', 0) - Number(y)) / step;
-          return isOwn && Number.isInteger(lines) ? { words, place: { verticalAlign, lines } } : [];
-        }),
-      )
+    ? readings.flatMap(words => {
+        const { content, x, y } = wrapInMargins({ ...params, content: words }, canvasSize);
+        if (content !== shown || x !== params['transform.positionX']) return [];
+        return places.flatMap(verticalAlign => {
+          const lines = (readNumberParam(params, 'transform.positionY', 0) - y[verticalAlign]) / step;
+          return Number.isInteger(lines) ? { words, place: { verticalAlign, lines } } : [];
+        });
+      })
     : [];
   const [nearest] = placed.sort((a, b) => Math.abs(a.place.lines) - Math.abs(b.place.lines));
   const isShown = (words: string) => fitLines({ ...params, content: words }, canvasSize) === shown;

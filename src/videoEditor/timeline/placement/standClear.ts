@@ -44,10 +44,6 @@ export function areAtOnePlace(
   return Boolean(own && others && areOver(own, others));
 }
 
-/** Whether two texts are written over each other. */
-export const isWrittenOver = (text: TimelineElement, other: TimelineElement, canvasSize: CanvasSize) =>
-  overlap(text, other) > SLIVER && areAtOnePlace(text, other, canvasSize);
-
 const isLow = (text: TimelineElement, canvasSize: CanvasSize) =>
   (boxOf(text, canvasSize)?.cy ?? 0) > canvasSize.height / 2;
 
