@@ -202,15 +202,22 @@ test.each([
 });
 
 test.each([
-  ['pictures', inRow(imageClip, 10, 'a', 'b', 'c'), [0, 32]],
-  ['the film of who speaks', [videoClip('take', { length: 30 })], [0, 18, 32]],
+  ['pictures', 'a song', inRow(imageClip, 10, 'a', 'b', 'c'), -0.1, [0, 32]],
+  ['pictures', 'a soft one that sounds like speech', inRow(imageClip, 10, 'a', 'b', 'c'), 0.1, [0, 32]],
+  ['the film of who speaks', 'one of two songs', [videoClip('take', { length: 30 })], -0.1, [0, 18, 32]],
 ])(
-  'the rest of a narration over %s closes up behind slips also where songs were cut along, and these play on',
-  (_name, main, [start = 0, ...ends]) => {
-    waveformSummaryCache.speech.set('media:sound', 0.1).set('media:song', -0.1);
+  'the rest of a narration over %s closes up behind slips also where %s was cut along, and that plays on',
+  (_film, _music, main, speech, [start = 0, ...ends]) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1).set('media:song', speech);
     const songs = ends.map((end, index) => {
       const at = ends[index - 1] ?? start;
-      return audioClip(`${at}`, { name: 'song', at, length: end - at, mediaId: 'song', fadeIn: seconds(1) });
+      return audioClip(`${at}`, {
+        name: 'song',
+        at,
+        length: end - at,
+        mediaId: 'song',
+        params: { volume: -15 },
+      });
     });
     const editor = openCut({
       main,

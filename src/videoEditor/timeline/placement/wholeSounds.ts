@@ -24,7 +24,7 @@ import {
   timeOf,
   withoutWait,
 } from './holds';
-import { isSpeech } from './speakers';
+import { beginsUnderVoice, isSpeech } from './speakers';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
@@ -137,7 +137,7 @@ export function findWholeSounds(
     if (newWords.length > 0 && isInStep(piece, last)) return true;
     const areHeld = isHeld(piece) && isHeld(last);
     const isSameTake = piece.hold?.take === last.hold?.take;
-    const isSpoken = piece.type === 'audio' && isSpeech(piece);
+    const isSpoken = piece.type === 'audio' && isSpeech(piece) && !beginsUnderVoice(piece, sounds);
     if (areHeld && isSameTake && piece.hold?.take) {
       // A speech that was cut together with its only shot goes with the pieces of that.
       const ownShots = places.get(piece.hold.take) ?? [];
