@@ -254,14 +254,17 @@ test('a long cut that is zoomed all the way out keeps its scale under the pointe
   await expect.poll(width).toBeGreaterThan(before);
 });
 
-test('the end of a shot near the border is trimmed in place, and scrolls only at the border', async () => {
+test.each([
+  ['the end of a shot near the border is trimmed', '[data-side=right]', [60, 80, 40, 2]],
+  ['a shot that is grabbed near the border is moved', '[data-element-id="a"]', [110, 130, 65, 2]],
+] as const)('%s in place, and scrolls only at the border', async (_name, grip, [press, ...moves]) => {
   const { editor, tracks } = await show();
   const main = { ...tracks().main, elements: [videoClip('a', { length: 100 })] };
   editor.timeline.updateTracks({ overlay: [], main, audio: [] });
   const viewport = find('[data-timeline-viewport]');
   const { right: border } = viewport.getBoundingClientRect();
   await expect.poll(() => document.querySelectorAll('[data-side=right]').length).toBe(1);
-  const handle = find('[data-side=right]');
+  const handle = find(grip);
   viewport.scrollLeft = 1_000_000;
   viewport.scrollLeft -= border - 60 - handle.getBoundingClientRect().right;
   const start = viewport.scrollLeft;
@@ -271,9 +274,9 @@ test('the end of a shot near the border is trimmed in place, and scrolls only at
   };
   const at = (toBorder: number) => ({ clientX: border - toBorder, clientY: 0, bubbles: true });
   await frames();
-  handle.dispatchEvent(new MouseEvent('mousedown', at(60)));
+  handle.dispatchEvent(new MouseEvent('mousedown', at(press)));
   const scrolls = [];
-  for (const toBorder of [80, 40, 2]) {
+  for (const toBorder of moves) {
     window.dispatchEvent(new MouseEvent('mousemove', at(toBorder)));
     scrolls.push(await frames());
   }

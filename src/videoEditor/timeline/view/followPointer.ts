@@ -17,11 +17,11 @@ export const hasTravelled = (from: Pointer, to: Pointer) =>
 
 /**
  * Pixels per frame for a pointer at `x` of a viewport: the nearer to an edge, the faster. Where it was pressed close to
- * one, it has to come closer.
+ * one, it has to go most of the way there: a small move ends within the view.
  */
 function edgeScrollSpeed(x: number, { pressX, width, zone }: Record<'pressX' | 'width' | 'zone', number>) {
   function pull(distance: number, pressed: number) {
-    const reach = Math.max(DRAG_THRESHOLD, Math.min(zone, pressed));
+    const reach = Math.max(DRAG_THRESHOLD, Math.min(zone, pressed / 3));
     return Math.max(0, 1 - Math.max(0, distance) / reach);
   }
   return Math.round(MAX_SCROLL_SPEED_PX * (pull(width - x, width - pressX) - pull(x, pressX)));
