@@ -401,7 +401,8 @@ test('a song, a title or a shot that is added out of view is scrolled to', async
   const { editor, tracks } = await show();
   const voices = ['v1', 'v2', 'v3', 'v4', 'v5', 'v6', 'v7', 'v8'];
   const audio = voices.map(id => track(id, [audioClip(id, { at: 2, length: 3 })]));
-  editor.timeline.updateTracks({ ...tracks(), audio });
+  const main = { ...tracks().main, elements: [videoClip('a', { length: 20 })] };
+  editor.timeline.updateTracks({ ...tracks(), main, audio });
   const viewport = find('[data-timeline-viewport]');
   viewport.closest<HTMLElement>('[style*="height: 600px"]')?.style.setProperty('height', '250px');
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
@@ -419,8 +420,14 @@ test('a song, a title or a shot that is added out of view is scrolled to', async
   editor.command.undo();
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
   expect(topOf(find('[aria-label="a"]')) - topOf(viewport)).toBeGreaterThanOrEqual(HEADER_HEIGHT);
-  const shot = videoClip('shot', { at: 60, length: 3 });
+  const shot = videoClip('shot', { at: 20, length: 3 });
   editor.timeline.insertElement({ element: shot, placement: { mode: 'explicit', trackId: 'main' } });
   const rightOf = (shown: Element) => shown.getBoundingClientRect().right;
   await expect.poll(() => rightOf(find('[aria-label="shot"]')) - rightOf(viewport)).toBeLessThanOrEqual(1);
+  // Captions that come together leave the view where the user looks.
+  const { scrollLeft } = viewport;
+  const elements = [textClip('first', { at: 1, length: 2 }), textClip('last', { at: 60, length: 2 })];
+  editor.command.execute({ command: new AddTrackCommand({ type: 'text', elements }) });
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  expect(viewport.scrollLeft).toBe(scrollLeft);
 });

@@ -66,6 +66,8 @@ export interface ViewState {
   snapPoint: SnapPoint | null;
 }
 
+const elementIds = ({ track }: Row) => track.elements.map(({ id }) => id);
+
 /** Zoom, scroll and rows of a timeline panel. All parts of the panel draw from its store and ask it for positions. */
 export class TimelineView {
   readonly store = createStore<ViewState>(() => ({
@@ -283,9 +285,11 @@ export class TimelineView {
     const { box, state } = this;
     const row = state.rows.find(({ track }) => track.id === trackId);
     const element = row?.track.elements.find(({ id }) => id === elementId);
-    // An undo selects again what was selected before, which may lie far from where the user works.
-    const wasThere = this.before?.rows.some(({ track }) => track.elements.some(({ id }) => id === elementId));
-    if (!row || !element || this.pointer || wasThere) return;
+    if (!row || !element || this.pointer) return;
+    // An undo selects what was selected before, and captions come many at a time: the user may be working elsewhere.
+    const earlier = new Set(this.before?.rows.flatMap(elementIds));
+    const added = elementIds(row).filter(id => !earlier.has(id));
+    if (this.before && !shallow(added, [elementId])) return;
     const top = TRACKS_TOP_OFFSET + row.top;
     const lowest = top + row.height + HEADER_HEIGHT - box.height;
     const scrollTop = clamp(box.scrollTop, Math.min(lowest, top), top);
