@@ -27,7 +27,8 @@ export function findLeftOver(
   for (const gap of gaps) {
     const next = shots.find(({ startTime }) => startTime === gap.startTime);
     if (next?.filmCopy && speaking.has(next.filmCopy) && !speaking.has(gap.filmCopy)) lost.add(takeOf(gap));
-    if (next && songTakes.has(takeOf(next))) lostWithSong.add(takeOf(gap));
+    // Behind a slip, the rest of its own shot comes.
+    if (next && takeOf(next) !== takeOf(gap) && songTakes.has(takeOf(next))) lostWithSong.add(takeOf(gap));
   }
   return [
     ...speeches.filter(({ filmCopy, hold }) => lost.has(hold?.take) && !speaking.has(filmCopy)),

@@ -15,6 +15,7 @@ import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache'
 import { sortElements } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
 import type { ElementInsertion } from '../edits/insertElement';
+import { isAt } from './holds';
 
 test('music that was split plays on when a shot is deleted', () => {
   const editor = openCut({
@@ -443,4 +444,24 @@ test('the noises of single shots go with these, also when they are faded over in
   });
   add('new', 20)(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['rain 0-21', 'sea 42-63', 'wind 22-44']);
+});
+
+test('a song that begins with a slip stays where it is when that is cut out of film and narration', () => {
+  waveformSummaryCache.speech.set('media:0', -0.1).set('media:20', -0.1).set('media:sound', 0.1);
+  const songs = [0, 20].map(at => audioClip(`${at}`, { at, length: 20, mediaId: `${at}` }));
+  const editor = openCut({
+    main: inRow(videoClip, 30, 'a', 'b'),
+    audio: [track('voice', [audioClip('voice', { length: 40 })]), track('songs', songs)],
+  });
+  const piecesAt = (at: number) =>
+    [tracksOf(editor).main, ...tracksOf(editor).audio.slice(0, 1)].flatMap(({ id: trackId, elements }) =>
+      elements.filter(piece => isAt(piece, seconds(at))).map(({ id }) => ({ trackId, elementId: id })),
+    );
+  for (const at of [20, 21.5])
+    editor.timeline.splitElements({ elements: piecesAt(at), splitTime: seconds(at) });
+  editor.timeline.deleteElements({ elements: piecesAt(21) });
+  expect(tracksOf(editor).audio.map(spans)).toEqual([
+    ['voice 0-20', 'voice 20-38.5'],
+    ['0 0-20', '20 20-40'],
+  ]);
 });
