@@ -5,6 +5,7 @@ import {
   mediaAsset,
   seconds,
   spans,
+  textClip,
   track,
   videoClip,
 } from '@tests/builders/cut';
@@ -37,6 +38,22 @@ test('a narration of which a sentence was cut out with its pictures closes up, a
   const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
   editor.timeline.moveElements({ moves: moves.map(move => ({ ...move, ...onMainTrack })) });
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 10.6-13', 'voice 13-15.6']);
+});
+
+test("a file's caption goes with the sentence that is cut out together with its picture", () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const caption = (index: number, at: number) =>
+    textClip(`${index}`, { name: `Caption ${index}`, at, length: 1.8, isFromFile: true });
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: [imageClip('photo', { length: 20 })],
+    overlay: [track('captions', [caption(1, 1), caption(2, 5.1), caption(3, 7.2)])],
+    audio: [track('voice', [audioClip('voice', { length: 18 })])],
+  });
+  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
+  for (const at of [5, 7]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
+  editor.timeline.deleteElements({ elements: pieces(6) });
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-2.8', 'Caption 3 5.2-7']);
 });
 
 const atCuts = [0, 5, 10].map((at): [number, number, number] => [at, at, at + 5]);

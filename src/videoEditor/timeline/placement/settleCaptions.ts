@@ -4,7 +4,7 @@ import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { type Away, addAway, followLostWords } from './away';
 import type { Edit } from './edit';
 import { type FollowShot, followBlock, placeOnHeir, put } from './followShots';
-import { groupTakes, isSamePlace, placeOf, type Takes, voicesOf, wordsOf } from './holds';
+import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { displace, sharePauses } from './overlaps';
 import { speakersOnce } from './speakers';
@@ -26,7 +26,11 @@ export function settleCaptions(
 ): { overlay: TimelineTrack[]; away: Away } {
   const { before, after, awayBefore, wasAway, holds, isMoved, mediaAssets } = edit;
   const speakersNow = speakersOnce({ tracks: settled, mediaAssets });
-  const isSpokenOver = (caption: TimelineElement) => findsSpeech(speakersNow(), mediaAssets)(caption);
+  /** Whether a speech is heard where a caption was, `besides` a take. */
+  function isSpokenOver(caption: TimelineElement, besides?: string): boolean {
+    const speakers = speakersNow().filter(({ clip }) => takeOf(clip) !== besides);
+    return findsSpeech(speakers, mediaAssets)(caption);
+  }
   const isLocked = (trackId: string) => after.overlay.some(({ id, locked }) => locked && id === trackId);
   const away = awayBefore.filter(({ track }) => isLocked(track.id));
   const texts = addAway(
@@ -86,7 +90,9 @@ export function settleCaptions(
   /** Captions that have to make room for others are shortened, or away. */
   function makeRoom(captions: readonly TimelineElement[]) {
     const speechOf = ({ id }: TimelineElement) => wordsOf(holds.get(id))?.take;
-    const outdated = listOutdated(captions.filter(isLeft), edit.packed.main.elements, speechOf, isSpokenOver);
+    const outdated = listOutdated(captions.filter(isLeft), edit.packed.main.elements, speechOf, caption =>
+      isSpokenOver(caption),
+    );
     const current = captions.filter(caption => !outdated.has(caption));
     const shared = sharePauses(current, isLeft, holds, edit.elementsBefore);
     for (const caption of outdated) shared.set(caption, undefined);
