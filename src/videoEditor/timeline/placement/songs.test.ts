@@ -1,5 +1,6 @@
 import {
   audioClip,
+  imageClip,
   inRow,
   mediaAsset,
   seconds,
@@ -8,7 +9,7 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { add, drag, type Edit, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, drag, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
@@ -345,6 +346,24 @@ test('songs under a long talk stay joined when a pause is cut out of it', () => 
     ['talk 0-10', 'talk 10-75'],
     ['first 0-40', 'second 40-80'],
   ]);
+});
+
+test('songs play on where the next one begins just where a picture was only cut', () => {
+  const names = ['first', 'second'];
+  for (const id of names) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const editor = openCut({
+    assets: names.map(id => mediaAsset(id, { type: 'audio' })),
+    main: [imageClip('beach', { length: 5 }), imageClip('kitchen', { at: 5, length: 61 })],
+    audio: [
+      track(
+        'songs',
+        inRow((id, place) => audioClip(id, { ...place, mediaId: id }), 45, ...names),
+      ),
+    ],
+  });
+  editor.timeline.splitElements({ elements: [onMain('kitchen')], splitTime: seconds(45) });
+  add('room', 5)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['first 0-45', 'second 45-90']);
 });
 
 test('the long sounds of long shots go with these when one comes between them', () => {

@@ -62,12 +62,15 @@ export function findChapterSongs(
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
 ): ReadonlySet<TimelineElement> {
-  const songs = listSongs(sounds, holds, elements);
+  // A chapter begins with another shot, and not where one was cut.
+  const shots = sortElements(elements).filter((shot, at, all) => {
+    const last = all[at - 1];
+    return !last || takeOf(last) !== takeOf(shot);
+  });
+  const songs = listSongs(sounds, holds, shots);
   const [, ...others] = songs;
   const areEnough = (some: readonly TimelineElement[]) => some.length * 2 >= others.length;
-  const areExact = areEnough(
-    others.filter(song => beginsWithShot(song, holds.get(song.id), elements, SLIVER)),
-  );
+  const areExact = areEnough(others.filter(song => beginsWithShot(song, holds.get(song.id), shots, SLIVER)));
   const beginsNear = (most?: MediaTime) => (song: TimelineElement, at: number) => {
     // Of all songs, the one before it.
     const last = songs[at];
@@ -78,14 +81,14 @@ export function findChapterSongs(
     // Behind a whole recording, or well over its end, the next one of a playlist is only near to a cut by chance. One that is heard for
     // less than a second of the next has come a little over the end of its own chapter.
     const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
-    if (beginsWithShot(song, hold, elements, playsOn ? SLIVER : most)) return true;
+    if (beginsWithShot(song, hold, shots, playsOn ? SLIVER : most)) return true;
     // It begins beside a cut, or the one before ends at one: of a playlist, only a single one does by chance. Where enough others begin
     // just with a shot, it may be further beside.
     const end = { ...song, startTime: elementEnd(last) };
     const isLaidOver = together > SLIVER && (!playsOn || others.length > 1);
     const isAtChapter =
-      beginsWithShot(song, hold, elements, areExact ? most : undefined) ||
-      beginsWithShot(end, undefined, elements, SLIVER);
+      beginsWithShot(song, hold, shots, areExact ? most : undefined) ||
+      beginsWithShot(end, undefined, shots, SLIVER);
     if (isLaidOver && isAtChapter) return true;
     // Once an edit has parted the two, its own hold still tells it.
     const lead = hold === song.hold ? hold?.laid?.lead : undefined;
