@@ -105,8 +105,9 @@ export function isAnyModalOpen(): boolean {
   return presenceCount > 0 || topModal() !== undefined;
 }
 
-/** For the keys of a workbench: a question or another dialog lies over it. */
-export const isUnderDialog = (): boolean => document.querySelector('.cx-modal.show') !== null;
+/** For the keys of a workbench: a question, another dialog or the cover of a loading window lies over it. */
+export const isUnderDialog = (): boolean =>
+  document.querySelector('.cx-modal.show, .cx-loading-overlay') !== null;
 
 /** A dialog, menu, select or popover is open: the keys are its own. */
 export function isAnyOverlayOpen(): boolean {

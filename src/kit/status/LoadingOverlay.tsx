@@ -1,3 +1,6 @@
+import { useState } from 'react';
+import { isUnderDialog, useModalPresence } from '../overlays/overlayStack';
+import { useDialog } from '../overlays/useDialog';
 import { zLayers } from '../zLayers';
 import { Spinner } from './Loading';
 import './loading.css';
@@ -7,16 +10,33 @@ export interface LoadingOverlayProps {
   message?: string;
 }
 
-/**
- * Covers the window while something must finish first. What is done at once never shows it, and what must be asked
- * meanwhile stands above it.
- */
-export function LoadingOverlay({ loading, message }: LoadingOverlayProps) {
-  if (!loading) return null;
+const stay = () => {};
+
+function Cover({ message }: Pick<LoadingOverlayProps, 'message'>) {
+  // A dialog that was open before stands above the cover, and keeps the focus.
+  const [isUnder] = useState(isUnderDialog);
+  const { panelRef } = useDialog({ open: !isUnder, onClose: stay, exitMs: 0 });
+  useModalPresence(true);
   return (
-    <div role="status" className="cx-loading-overlay" style={{ zIndex: zLayers.DRAWER + 20 }}>
+    <div
+      ref={panelRef}
+      role="dialog"
+      aria-modal
+      aria-label={message ?? '加载中'}
+      tabIndex={-1}
+      className="cx-loading-overlay"
+      style={{ zIndex: zLayers.DRAWER + 20 }}
+    >
       <Spinner size={28} />
-      {message}
+      {message && <span role="status">{message}</span>}
     </div>
   );
+}
+
+/**
+ * Covers the window while something must finish first, and takes the keys from what lies below. What is done at once never
+ * shows it, and what must be asked meanwhile stands above it.
+ */
+export function LoadingOverlay({ loading, message }: LoadingOverlayProps) {
+  return loading && <Cover message={message} />;
 }

@@ -1,8 +1,12 @@
 import { node } from '@tests/builders/canvas';
+import { createElement } from 'react';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
 import { selectNodes, startSelectionRequests } from '@/canvas/model/commands/selectNodes';
 import { openDocument } from '@/canvas/model/openDocument';
 import { installCanvas } from '@/canvas/model/openHistory';
+import { LoadingOverlay } from '@/kit/status/LoadingOverlay';
 import { setGesture } from '../../flow/gestures/interactionFlags';
 import { attachPane } from '../../flow/viewport/canvasViewport';
 import { editCommands } from '../editCommands';
@@ -111,6 +115,26 @@ test('a key deletes nothing from under the hand that drags it', () => {
     return openDocument.nodes.length;
   });
   expect(nodesAfterKey).toEqual([1, 0]);
+});
+
+test('while a cover lies over the canvas, keys reach neither the nodes nor the button that was pressed last', async () => {
+  installCanvas({ nodes: [node('a')] });
+  selectNodes(['a']);
+  for (const stop of [registerCommands([editCommands.delete]), startShortcuts()]) onTestFinished(stop);
+  document.body.innerHTML = '<button></button>';
+  const button = document.querySelector('button') as HTMLButtonElement;
+  let presses = 0;
+  button.onclick = () => presses++;
+  button.focus();
+  const press = () => userEvent.keyboard(' {Delete}');
+
+  const cover = await render(createElement(LoadingOverlay, { loading: true }));
+  await expect.poll(() => document.activeElement).not.toBe(button);
+  await press();
+  expect([presses, openDocument.nodes.length]).toEqual([0, 1]);
+  await cover.rerender(createElement(LoadingOverlay, { loading: false }));
+  await press();
+  expect([presses, openDocument.nodes.length]).toEqual([1, 0]);
 });
 
 test('a node is copied even after the whole interface was selected, and selected words still are', () => {
