@@ -6,6 +6,7 @@ import type { SceneTracks } from '../../model/tracks';
 import { InsertElementCommand } from '../../timeline/edits/insertElement';
 import { fitAtPlayhead } from '../../timeline/edits/textAtPlayhead';
 import { AddTrackCommand } from '../../timeline/edits/trackCommands';
+import { isOverMuted } from '../../timeline/placement/handwritten';
 import { followEdits } from '../../timeline/placement/magnet';
 import { trackHasRoom } from '../../timeline/placement/room';
 import { buildCaptionElement, buildCaptionElements } from './captionElements';
@@ -53,16 +54,16 @@ export function insertManualCaption({ editor }: { editor: EditorCore }): void {
   const startTime = mediaTimeToSeconds({ time: editor.playback.getCurrentTime() });
   const caption = { text: '请输入字幕', startTime, duration: 3 };
   const built = buildCaptionElement({ index: 0, caption, canvasSize: canvasSizeOf(editor) });
-  const element = fitAtPlayhead(editor, { ...built, isHandwritten: true });
-  const usable = editor.scenes
-    .getActiveScene()
-    .tracks.overlay.filter(
-      track =>
-        track.type === 'text' &&
-        !track.locked &&
-        !track.hidden &&
-        trackHasRoom({ track, timeSpans: [element] }),
-    );
+  const fitted = fitAtPlayhead(editor, { ...built, isHandwritten: true });
+  const { tracks } = editor.scenes.getActiveScene();
+  const element = isOverMuted(fitted, tracks) ? { ...fitted, isForPicture: true } : fitted;
+  const usable = tracks.overlay.filter(
+    track =>
+      track.type === 'text' &&
+      !track.locked &&
+      !track.hidden &&
+      trackHasRoom({ track, timeSpans: [element] }),
+  );
   const free = usable.find(({ name }) => name === captionTrack.name) ?? usable[0];
   const addTrack = new AddTrackCommand(captionTrack);
   const insert = new InsertElementCommand({

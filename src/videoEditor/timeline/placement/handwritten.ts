@@ -1,13 +1,25 @@
 import { isHandwrittenCaption } from '../../model/captions';
 import { sortElements, type TimelineElement } from '../../model/elements';
+import { isElementMuted } from '../../model/sound';
 import type { SceneTracks } from '../../model/tracks';
-import { isUnder, takeOf } from './holds';
+import { isUnder, type Place, takeOf } from './holds';
 import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
 
 // What a caption written by hand says is known to nobody. Who speaks under it tells for whom it was written.
 
 const listHeard = (caption: TimelineElement, speakers: readonly Speaker[]) =>
   speakers.filter(({ clip }) => isUnder(clip, caption));
+
+const maySay = (sound: TimelineElement, caption: Place) =>
+  sound.type === 'audio' && isSpeech(sound) !== false && isUnder(sound, caption);
+
+/** Whether all speech under a caption is muted. Who writes one there makes a silent version of the film. */
+export function isOverMuted(caption: Place, { audio }: SceneTracks): boolean {
+  const speeches = audio.flatMap(({ muted, elements }) =>
+    elements.filter(sound => maySay(sound, caption)).map(sound => muted || isElementMuted(sound)),
+  );
+  return speeches.length > 0 && speeches.every(Boolean);
+}
 
 /**
  * By the ids of captions that were written by hand for a speech, that. None for a talking film, nor for a picture over a song. Only those
@@ -38,11 +50,10 @@ export function findWrittenSpeeches(
       };
       const speaker = findSpeaker(listHeard(caption, speakers()), beginning, speaking);
       const isKnown = speaker && isVoice(speaker);
+      const isForPicture = caption.type === 'text' && caption.isForPicture;
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
       const speech = sounds.find(sound =>
-        isKnown
-          ? sound.id === speaker.clip.id && !speaker.isFaint
-          : sound.type === 'audio' && isSpeech(sound) !== false && isUnder(sound, caption),
+        isKnown ? sound.id === speaker.clip.id && !speaker.isFaint : !isForPicture && maySay(sound, caption),
       );
       speaking = speech && takeOf(speech);
       return speech ? [[caption.id, speech] as const] : [];
