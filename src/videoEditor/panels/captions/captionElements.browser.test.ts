@@ -160,12 +160,18 @@ test('captions that are recognised once more go to the place of the former ones 
   expect(heights()).toEqual([both[0]?.slice(0, 1), usual]);
 });
 
-test('captions that are dragged to a free time go to their edge, and those that are dragged over others make room', () => {
+/** A film whose captions stand in two rows, and the height of each row. */
+function openTwoRows() {
   const editor = openCut({ main: inRow(imageClip, 5, 'a', 'b', 'c') });
   insertCaptions({ editor, captions: spoken });
   insertCaptions({ editor, captions: spoken });
   const heights = () =>
     tracksOf(editor).overlay.map(({ elements }) => elements[0]?.params['transform.positionY']);
+  return { editor, heights };
+}
+
+test('captions that are dragged to a free time go to their edge, and those that are dragged over others make room', () => {
+  const { editor, heights } = openTwoRows();
   const [aside, usual] = heights();
   const drag = (by: number) => {
     const [latest] = tracksOf(editor).overlay;
@@ -186,11 +192,7 @@ test('captions that are dragged to a free time go to their edge, and those that 
 });
 
 test('two rows of captions whose heights were exchanged by hand stay so when one caption is trimmed a little', () => {
-  const editor = openCut({ main: inRow(imageClip, 5, 'a', 'b', 'c') });
-  insertCaptions({ editor, captions: spoken });
-  insertCaptions({ editor, captions: spoken });
-  const heights = () =>
-    tracksOf(editor).overlay.map(({ elements }) => elements[0]?.params['transform.positionY']);
+  const { editor, heights } = openTwoRows();
   const exchanged = heights().reverse();
   const { overlay } = tracksOf(editor);
   const updates = overlay.flatMap(({ id: trackId, elements }, row) =>
