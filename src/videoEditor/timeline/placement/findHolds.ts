@@ -35,6 +35,10 @@ import { beginsWithShot, CARELESSNESS, findWholeSounds, holdOfPiece, isSong } fr
 export const isUnspoken = ({ hold, ...caption }: TimelineElement, voices: Takes) =>
   !isFromFile(caption) && (hold?.words || (hold?.isHeard && !placeOf(caption, hold, voices)));
 
+/** A speech that was to begin before its shot, and waited until just that begins, is laid to it from then on. */
+const hasArrived = ({ hold }: TimelineElement) =>
+  hold?.late !== undefined && hold.late > 0 && Math.abs(hold.late - hold.lead) < SLIVER;
+
 /** How long after the beginning of its shot a speech may begin, and a song after that of the film. */
 const LATEST_SPEECH = 2 * TICKS_PER_SECOND;
 const LATEST_SONG = 5 * TICKS_PER_SECOND;
@@ -211,7 +215,8 @@ export function findHolds(
   const wholes = findWholeSounds(tracks, isLeaving);
   return new Map(
     others.map(({ element: part }) => {
-      const element = wholes.get(part.id) ?? part;
+      const whole = wholes.get(part.id) ?? part;
+      const element = hasArrived(whole) ? { ...whole, hold: undefined } : whole;
       const { hold, duration } = element;
       const isSpoken = isSpokenCaption(element);
       const isHeld =

@@ -44,8 +44,7 @@ export function followFittedShot(
   let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));
   // Where that was laid within its shot, which is only shorter now, others have come near it with their own shots. What a hand has laid
   // right behind it since has never waited.
-  const { lead = 0, tail = 0 } = (last && holds.get(last.id)) ?? {};
-  const isWithin = lead < SLIVER && tail < SLIVER;
+  const isWithin = last && (holds.get(last.id)?.tail ?? 0) < SLIVER;
   while (last) {
     const lastEnd = elementEnd(last);
     last = speeches.find(speech => isBehind(speech, lastEnd));

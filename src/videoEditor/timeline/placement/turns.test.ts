@@ -357,22 +357,27 @@ test.each<[string, string, ...Edit[]]>([
   },
 );
 
-test('a sentence goes with the shot that was fitted to it, also where it had begun before that', () => {
-  const editor = openCut({
-    main: inRow(imageClip, 5, '1', '2', '3'),
-    audio: [
-      track('voice', [
-        audioClip('A', { length: 3 }),
-        audioClip('B', { at: 3, length: 5.6 }),
-        audioClip('C', { at: 8.6 }),
-      ]),
-    ],
-  });
-  setLength('1', 3)(editor);
-  setLength('2', 5.6)(editor);
-  add('new', 8.6, 3)(editor);
-  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-3', 'B 3-8.6', 'C 11.6-16.6']);
-});
+test.each<[string, string[], Edit]>([
+  ['the next one', ['A 0-3', 'B 3-8.6', 'C 11.6-16.6'], add('new', 8.6, 3)],
+  ['the first one', ['A 0-3', 'B 6-11.6', 'C 11.6-16.6'], add('new', 3, 3)],
+  ['the first one, drawn out', ['A 0-3', 'B 4-9.6', 'C 9.6-14.6'], setLength('1', 4)],
+])(
+  'sentences go with the shots that were fitted to them, also where these began later: behind %s',
+  (_, spoken, edit) => {
+    const editor = openCut({
+      main: inRow(imageClip, 5, '1', '2', '3'),
+      audio: [
+        track('voice', [
+          audioClip('A', { length: 3 }),
+          audioClip('B', { at: 3, length: 5.6 }),
+          audioClip('C', { at: 8.6 }),
+        ]),
+      ],
+    });
+    for (const change of [setLength('1', 3), setLength('2', 5.6), edit]) change(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(spoken);
+  },
+);
 
 test('music that sounds like speech never waits for the speeches over it, nor these for it', () => {
   const editor = openCut({
