@@ -366,6 +366,30 @@ test('songs play on where the next one begins just where a picture was only cut'
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['first 0-45', 'second 45-90']);
 });
 
+test('a song that waited for the one before stays behind it once a third one is laid amid a shot, also when it is cut, and its beginning deleted', () => {
+  for (const id of ['one', 'two', 'three']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  waveformSummaryCache.speech.set('media:voice', 0.1);
+  const song = (mediaId: string, at: number) =>
+    audioClip(mediaId, { mediaId, at, length: 20, trimEnd: seconds(60) });
+  const editor = openCut({
+    main: inRow(videoClip, 10, ...'abcdef'),
+    audio: [
+      track('songs', [song('one', 0), song('two', 20)]),
+      track('voice', [audioClip('voice', { mediaId: 'voice', at: 20, length: 4 })]),
+    ],
+  });
+  const songs = () => tracksOf(editor).audio.flatMap(spans).slice(0, -1);
+  trimTail('a', 5)(editor);
+  const placement = { mode: 'explicit', trackId: 'songs' } as const;
+  editor.timeline.insertElement({ element: song('three', 43), placement });
+  add('new', 0)(editor);
+  const two = { trackId: 'songs', elementId: 'two' };
+  editor.timeline.splitElements({ elements: [onMain('c'), two], splitTime: seconds(28) });
+  expect(songs()).toEqual(['one 0-20', 'two 20-28', 'two 28-40', 'three 43-63']);
+  editor.timeline.deleteElements({ elements: [two] });
+  expect(songs()).toEqual(['one 0-20', 'two 28-40', 'three 43-63']);
+});
+
 test('the long sounds of long shots go with these when one comes between them', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const shots = inRow(videoClip, 40, 'a', 'b');

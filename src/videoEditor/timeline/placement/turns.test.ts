@@ -229,6 +229,17 @@ test.each<[string, string[], ...Edit[]]>([
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
 });
 
+test('a speech that has waited, and was dragged elsewhere, is heard on when it is cut together with the picture there', () => {
+  const editor = openSpoken();
+  for (const edit of [remove('2'), remove('C'), drag('B', 'voice', 'voice', 11)]) edit(editor);
+  const elements = [
+    { trackId: 'main', elementId: '4' },
+    { trackId: 'voice', elementId: 'B' },
+  ];
+  editor.timeline.splitElements({ elements, splitTime: seconds(13) });
+  expect(tracksOf(editor).audio.map(spans)).toEqual([['A 0-8.7', 'B 11-13', 'B 13-15']]);
+});
+
 test('a speech that is cut out with its shot and pasted waits only where another is heard, with its captions', () => {
   const editor = openCut({
     assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],

@@ -24,7 +24,7 @@ import { startAt } from './mainTrack';
 import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
 import { isSpeech } from './speakers';
-import { isInStep, isSong, SHORTEST_SPEECH } from './wholeSounds';
+import { holdOfPiece, isInStep, isSong, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
 interface Speech extends Place {
@@ -93,12 +93,12 @@ export function takeTurns(
   const wholesNow = new Map([...found].map(([id, sound]) => [id, findWhole(sound)]));
   const wholeNow = (sound: TimelineElement) => wholesNow.get(sound.id) ?? sound;
   const takesNow = groupTakes(main);
-  /** That of one that the hand has moved counts if its shot was moved along. */
+  /** A piece that the edit has cut off is held like the rest. That of one that the hand has moved counts if its shot was moved along. */
   function holdOf({ id }: TimelineElement): Hold | undefined {
-    const sound = found.get(id);
+    const [sound, whole] = [found.get(id), wholesNow.get(id)];
+    if (sound && whole) return holds.get(id) ?? holdOfPiece(holds.get(whole.id), sound, whole);
     const hold = holds.get(id) ?? sound?.hold;
-    const isAlong = sound && hold?.take && isSamePlace(sound, placeOf(sound, hold, takesNow));
-    return wholesNow.get(id) || isAlong ? hold : undefined;
+    return sound && hold?.take && isSamePlace(sound, placeOf(sound, hold, takesNow)) ? hold : undefined;
   }
 
   const isByEdit = ({ id, startTime }: TimelineElement) => before.get(id)?.startTime !== startTime;
