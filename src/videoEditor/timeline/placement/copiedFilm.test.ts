@@ -83,3 +83,18 @@ test.each<[string, number, string, string, ...Edit[]]>([
     expect(tracksOf(editor).audio.map(each => spans(each).join(', '))).toEqual([speeches, songs]);
   },
 );
+
+test('the song of a copied film begins with all of it once the first one is deleted, also where it was cut', () => {
+  waveformSummaryCache.speech.set('media:song', -0.1);
+  const editor = openSpoken(track('songs', [audioClip('song', { mediaId: 'song', length: 20 })]));
+  const originals = listElements(tracksOf(editor));
+  editor.selection.setSelectedElements({ elements: originals });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(20) });
+  const copies = tracksOf(editor).audio[1]?.elements.slice(1) ?? [];
+  const elements = copies.map(({ id }) => ({ trackId: 'songs', elementId: id }));
+  editor.timeline.splitElements({ elements, splitTime: seconds(23) });
+  editor.timeline.deleteElements({ elements: originals });
+  add('logo', 0)(editor);
+  expect(tracksOf(editor).audio.slice(1).flatMap(spans)).toEqual(['song 0-3', 'song 3-20']);
+});

@@ -3,7 +3,7 @@ import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { groupTakes, isRightBehind, overlap, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
-import { CARELESSNESS, isSong } from './wholeSounds';
+import { CARELESSNESS, findWholeSounds, isSong } from './wholeSounds';
 
 const isSpeech = (element: TimelineElement): boolean => element.type === 'audio' && !isSong(element);
 
@@ -97,7 +97,9 @@ export function freeCopiedFilm(tracks: SceneTracks): SceneTracks {
 
   const held = new Set(elements.map(({ hold }) => hold?.take));
   const gaps = tracks.main.gaps?.filter(gap => gap.startTime > 0 || held.has(takeOf(gap)));
-  const tellsWords = (element: TimelineElement) => isSpeech(element) || isSpokenCaption(element);
+  const wholes = findWholeSounds(tracks);
+  const tellsWords = (element: TimelineElement) =>
+    isSpeech(wholes.get(element.id) ?? element) || isSpokenCaption(element);
   function free(element: TimelineElement): TimelineElement {
     if (element.filmCopy !== film) return element;
     const isAsked = !tellsWords(element) && isOverCuts(element.hold);
