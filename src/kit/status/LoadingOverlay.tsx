@@ -1,5 +1,6 @@
-import { useState } from 'react';
-import { isUnderDialog, useModalPresence } from '../overlays/overlayStack';
+import { useSyncExternalStore } from 'react';
+import { listen } from '@/common/listen';
+import { useModalPresence } from '../overlays/overlayStack';
 import { useDialog } from '../overlays/useDialog';
 import { zLayers } from '../zLayers';
 import { Spinner } from './Loading';
@@ -11,10 +12,12 @@ export interface LoadingOverlayProps {
 }
 
 const stay = () => {};
+const onFocusMoved = (listener: () => void) => listen(document, 'focusin', listener);
+const isDialogOpen = () => document.querySelector('.cx-modal.show') !== null;
 
 function Cover({ message }: Pick<LoadingOverlayProps, 'message'>) {
-  // A dialog that was open before stands above the cover, and keeps the focus.
-  const [isUnder] = useState(isUnderDialog);
+  // A dialog stands above the cover, and keeps the focus. When it closes, the focus comes here, not to what lies below.
+  const isUnder = useSyncExternalStore(onFocusMoved, isDialogOpen);
   const { panelRef } = useDialog({ open: !isUnder, onClose: stay, exitMs: 0 });
   useModalPresence(true);
   return (
