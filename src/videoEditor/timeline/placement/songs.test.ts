@@ -390,6 +390,25 @@ test('a song that waited for the one before stays behind it once a third one is 
   expect(songs()).toEqual(['one 0-20', 'two 28-40', 'three 43-63']);
 });
 
+test('the song of each chapter goes with that also where all are cut out of one recording', () => {
+  const names = ['first', 'second', 'third'];
+  for (const id of names) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const piece = (id: string, place: { at: number; length: number }) =>
+    videoClip(id, { ...place, take: 'recording', trimStart: seconds(2 * place.at) });
+  const editor = openCut({
+    assets: names.map(id => mediaAsset(id, { type: 'audio' })),
+    main: inRow(piece, 15, 'a', 'b', 'c', 'd', 'e', 'f'),
+    audio: [
+      track(
+        'songs',
+        inRow((id, place) => audioClip(id, { ...place, mediaId: id, trimEnd: seconds(40) }), 30, ...names),
+      ),
+    ],
+  });
+  add('new', 30)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['first 0-30', 'second 33-63', 'third 63-93']);
+});
+
 test('the long sounds of long shots go with these when one comes between them', () => {
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const shots = inRow(videoClip, 40, 'a', 'b');

@@ -63,10 +63,7 @@ export function findChapterSongs(
   holds: ReadonlyMap<string, Hold | undefined>,
 ): ReadonlySet<TimelineElement> {
   // A chapter begins with another shot, and not where one was cut.
-  const shots = sortElements(elements).filter((shot, at, all) => {
-    const last = all[at - 1];
-    return !last || takeOf(last) !== takeOf(shot);
-  });
+  const shots = listRuns(elements);
   const songs = listSongs(sounds, holds, shots);
   const [, ...others] = songs;
   const areEnough = (some: readonly TimelineElement[]) => some.length * 2 >= others.length;
