@@ -144,7 +144,7 @@ export interface TextElement extends BaseElement, Drawn {
   type: 'text';
   /** Set on a caption that nobody has spoken. */
   isHandwritten?: boolean;
-  /** Set on a caption that was written by hand over a muted speech: it is for the picture, as long as nobody is heard there. */
+  /** Set on a caption that was written by hand while the speech was muted: it is for the picture, as long as nobody is heard there. */
   isForPicture?: boolean;
   /** Set on a caption from a file: it was written for the film, whatever shot is shown there. */
   isFromFile?: boolean;

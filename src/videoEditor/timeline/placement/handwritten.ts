@@ -10,15 +10,17 @@ import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
 const listHeard = (caption: TimelineElement, speakers: readonly Speaker[]) =>
   speakers.filter(({ clip }) => isUnder(clip, caption));
 
-const maySay = (sound: TimelineElement, caption: Place) =>
-  sound.type === 'audio' && isSpeech(sound) !== false && isUnder(sound, caption);
+const maySpeak = (sound: TimelineElement) => sound.type === 'audio' && isSpeech(sound) !== false;
 
-/** Whether all speech under a caption is muted. Who writes one there makes a silent version of the film. */
-export function isOverMuted(caption: Place, { audio }: SceneTracks): boolean {
+/** Whether speech is muted, and none is heard under a caption. Who writes one there makes a silent version of the film. */
+export function isInSilentVersion(caption: Place, { audio }: SceneTracks): boolean {
   const speeches = audio.flatMap(({ muted, elements }) =>
-    elements.filter(sound => maySay(sound, caption)).map(sound => muted || isElementMuted(sound)),
+    elements.filter(maySpeak).map(sound => ({ sound, isMuted: muted || isElementMuted(sound) })),
   );
-  return speeches.length > 0 && speeches.every(Boolean);
+  return (
+    speeches.some(({ isMuted }) => isMuted) &&
+    speeches.every(({ sound, isMuted }) => isMuted || !isUnder(sound, caption))
+  );
 }
 
 /**
@@ -35,8 +37,7 @@ export function findWrittenSpeeches(
   );
   const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
   /** Over the shots where a speech waits, others may speak more clearly. */
-  const isWaiting = (sound: TimelineElement) =>
-    Boolean(sound.hold?.late) && sound.type === 'audio' && isSpeech(sound) !== false;
+  const isWaiting = (sound: TimelineElement) => Boolean(sound.hold?.late) && maySpeak(sound);
   /** The take of the speech for which the caption before was written: that is also for this one. */
   let speaking: string | undefined;
   return new Map(
@@ -53,7 +54,9 @@ export function findWrittenSpeeches(
       const isForPicture = caption.type === 'text' && caption.isForPicture;
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
       const speech = sounds.find(sound =>
-        isKnown ? sound.id === speaker.clip.id && !speaker.isFaint : !isForPicture && maySay(sound, caption),
+        isKnown
+          ? sound.id === speaker.clip.id && !speaker.isFaint
+          : !isForPicture && maySpeak(sound) && isUnder(sound, caption),
       );
       speaking = speech && takeOf(speech);
       return speech ? [[caption.id, speech] as const] : [];
