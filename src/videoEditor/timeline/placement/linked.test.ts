@@ -164,19 +164,24 @@ test.each<[string, at: number, length: number, string, string]>([
   ['longer than its shot', 5, 7, '5-12', '5-12'],
   ['over several shots', 0, 15, '0-15', '0-15'],
 ])(
-  'a title %s ends with that when it is trimmed, unless it reached beyond it',
+  'a title or a logo %s ends with that when it is trimmed, unless it reached beyond it; a film above plays on',
   (_name, at, length, short, long) => {
     const editor = openCut({
       main: inRow(imageClip, 5, 'a', 'b', 'c'),
-      overlay: [track('titles', [textClip('title', { at, length })])],
+      overlay: [
+        track('titles', [textClip('title', { at, length })]),
+        track('logos', [imageClip('logo', { at, length })]),
+        track('films', [videoClip('film', { at, length })]),
+      ],
     });
-    const title = () => tracksOf(editor).overlay.flatMap(spans);
+    const above = () => tracksOf(editor).overlay.flatMap(spans);
+    const film = `film ${at}-${at + length}`;
     trimTail('b', 3)(editor);
-    expect(title()).toEqual([`title ${short}`]);
+    expect(above()).toEqual([`title ${short}`, `logo ${short}`, film]);
     drag('c', 0)(editor);
     drag('c', 15)(editor);
     trimTail('b', 12)(editor);
-    expect(title()).toEqual([`title ${long}`]);
+    expect(above()).toEqual([`title ${long}`, `logo ${long}`, film]);
   },
 );
 

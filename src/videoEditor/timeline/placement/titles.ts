@@ -1,12 +1,11 @@
 import { isSpokenCaption } from '../../model/captions';
-import { elementEnd, isCroppableElement, type TimelineElement } from '../../model/elements';
+import { elementEnd, isAudibleElement, type TimelineElement } from '../../model/elements';
 import { carrierOf, groupTakes, type HeldPlace, READABLE, type Takes } from './holds';
 import { isOverCuts } from './overCuts';
 import { NEAR } from './wholeSounds';
 
-/** Whether an element is there for the pictures under it, as a title, a sticker or an effect is. */
-export const isTitle = (element: TimelineElement) =>
-  element.type !== 'audio' && !isCroppableElement(element) && !isSpokenCaption(element);
+/** Whether an element is there for the pictures under it, as a title, a logo or an effect is. A film plays for its own length. */
+export const isTitle = (element: TimelineElement) => !isAudibleElement(element) && !isSpokenCaption(element);
 
 /** The pieces of each shot, and of those of which none is left, their places. */
 export const groupLasting = (
