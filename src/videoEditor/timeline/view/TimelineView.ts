@@ -54,7 +54,7 @@ export interface ViewState {
   minZoom: number;
   maxZoom: number;
   contentWidth: number;
-  /** How far down the content reaches at least, for a row that is kept under the pointer. Anew with each that is kept. */
+  /** How far down the content reaches at least, for rows that are kept where they are seen. Anew with each edit of them. */
   reach: { bottom: number };
   /** The rows with the edits that are being previewed. */
   rows: Row[];
@@ -93,7 +93,7 @@ export class TimelineView {
   private pointer?: Point;
   /** The rows before the edit that is under way, and the one that keeps its place. Others may open and close on its way. */
   private before?: { rows: Row[]; anchor?: Row };
-  /** Where each track had its row before that edit. Those that have gone come back there while the pointer stays. */
+  /** Where each track had its row before that edit. The others stay, and those that have gone come back there. */
   private readonly tops = new Map<string, number>();
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
@@ -249,15 +249,18 @@ export class TimelineView {
 
   /** An edit may open or close rows around one. That stays where it is seen, as far as all can scroll. */
   private keepRows(rows: Row[], isEdited: boolean, mainId?: string): Row[] {
-    const { viewport, pointer, state } = this;
+    const { viewport, box, state } = this;
     if (!viewport) return rows;
     if (!this.before) {
       queueMicrotask(() => (this.before = undefined));
       this.before = { rows: state.rows, anchor: this.findAnchor(viewport, mainId) };
-      if (pointer) for (const { track, top } of state.rows) this.tops.set(track.id, top);
+      for (const { track, top } of state.rows) this.tops.set(track.id, top);
     }
     const { anchor } = this.before;
-    const kept = isEdited ? keepPlaces(rows, this.tops, anchor?.track.id) : rows;
+    // Nobody aims at shots that rows have pushed out of view: they come back when those go.
+    const lowest = box.scrollTop + box.height - HEADER_HEIGHT - TRACKS_TOP_OFFSET;
+    const isLost = !this.pointer && anchor && anchor.top > lowest;
+    const kept = isEdited && !isLost ? keepPlaces(rows, this.tops, anchor?.track.id) : rows;
     const now = kept.find(({ track }) => track.id === anchor?.track.id);
     const by = anchor && now ? now.top - anchor.top : 0;
     if (tracksContentHeight(kept) !== tracksContentHeight(state.rows))
@@ -275,9 +278,11 @@ export class TimelineView {
 
   /** Once the content is as high as its rows need. */
   private scrollRowsTo(scrollTop: number): void {
+    // A row that opens while the pointer is elsewhere is shown, where all fit.
+    const kept = this.pointer ? scrollTop : Math.min(scrollTop, this.viewport?.scrollTop ?? 0);
     this.box.scrollTop = scrollTop;
     this.isScrollPending = true;
-    this.store.setState({ reach: { bottom: this.pointer ? scrollTop + this.box.height : 0 } });
+    this.store.setState({ reach: { bottom: kept && kept + this.box.height } });
   }
 
   /** What a panel adds may open a row over or under the others, or follow the last shot, where nobody would see it. */
@@ -285,14 +290,15 @@ export class TimelineView {
     const { box, state } = this;
     const row = state.rows.find(({ track }) => track.id === trackId);
     const element = row?.track.elements.find(({ id }) => id === elementId);
-    if (!row || !element || this.pointer) return;
+    // Under the pointer only a row that opens may move the others.
+    const isOpened = this.before?.rows.every(({ track }) => track.id !== trackId);
+    if (!row || !element || (this.pointer && !isOpened)) return;
     // An undo selects what was selected before, and captions come many at a time: the user may be working elsewhere.
     const earlier = new Set(this.before?.rows.flatMap(elementIds));
     const added = elementIds(row).filter(id => !earlier.has(id));
     if (this.before && !shallow(added, [elementId])) return;
-    const top = TRACKS_TOP_OFFSET + row.top;
-    const lowest = top + row.height + HEADER_HEIGHT - box.height;
-    const scrollTop = clamp(box.scrollTop, Math.min(lowest, top), top);
+    const lowest = HEADER_HEIGHT + TRACKS_TOP_OFFSET + row.top + row.height - box.height;
+    const scrollTop = clamp(box.scrollTop, Math.min(lowest, row.top), row.top);
     const left = timeToPixels(element.startTime, state.zoomLevel);
     const right = left + timeToPixels(element.duration, state.zoomLevel);
     const seen = Math.min(right, box.scrollLeft + box.width) - Math.max(left, box.scrollLeft);
@@ -309,15 +315,22 @@ export class TimelineView {
     this.pointer = { clientX, clientY };
   };
 
-  /** Once the pointer has left, all may lie as it fits best. A drag covers the page, and has left if it ends elsewhere. */
+  /** Once the pointer has left, a shorter cut may grow. A drag covers the page, and has left if it ends elsewhere. */
   readonly settle = ({ buttons, clientX, clientY }: Pick<MouseEvent, 'buttons' | keyof Point>): void => {
     if (buttons !== 0 || this.viewport?.contains(document.elementFromPoint(clientX, clientY))) return;
     this.pointer = undefined;
-    this.tops.clear();
-    this.store.setState({ reach: { bottom: 0 } });
     this.laidOut = {};
     this.followTracks();
   };
+
+  /** Once the user scrolls them, the rows may lie as it fits best. Else his next click or drop would meet another one. */
+  private closeRooms(): void {
+    if (this.tops.size === 0) return;
+    this.store.setState({ reach: { bottom: 0 } });
+    this.laidOut = { tracks: this.laidOut.tracks };
+    this.followTracks();
+    this.tops.clear();
+  }
 
   /** Null when nothing snapped, and at the end of the gesture. */
   readonly showSnapPoint = (snapPoint: SnapPoint | null): void => {
@@ -342,7 +355,9 @@ export class TimelineView {
     if (this.heldTop !== undefined) this.viewport.scrollTop = this.heldTop;
     const { scrollLeft, scrollTop } = this.viewport;
     if (Math.abs(scrollLeft - this.box.scrollLeft) < 1 && scrollTop === this.box.scrollTop) return;
+    const isUpOrDown = scrollTop !== this.box.scrollTop;
     Object.assign(this.box, { scrollLeft, scrollTop });
+    if (isUpOrDown) this.closeRooms();
     this.layOut();
     this.scrollListeners.call();
     this.saveSoon();
