@@ -3,11 +3,11 @@ import type { Hold, TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { findHolds } from './findHolds';
-import { followGaps } from './gaps';
+import { followGaps, listArrived } from './gaps';
 import { findWrittenSpeeches } from './handwritten';
 import { carrierOf, groupTakes, isUnder, shotsOf, type Takes, takeOf, wordsOf } from './holds';
 import { byId, startsOf } from './mainTrack';
-import { findChapterSongs, findFirstSongs, holdFirstChapter, pastesSong } from './songs';
+import { findChapterSongs, findFirstSongs, holdFirstChapter, partsSong, pastesSong } from './songs';
 import { speakersOnce } from './speakers';
 import { groupLasting } from './titles';
 import { findWholeSounds } from './wholeSounds';
@@ -24,11 +24,11 @@ type ElementsById = ReadonlyMap<string, TimelineElement>;
 
 /** What each element lay on before an edit, and which sounds go as one, or with others. */
 function findHeld(
-  before: SceneTracks,
-  after: SceneTracks,
+  tracks: Record<'before' | 'after' | 'packed', SceneTracks>,
   elementsBefore: ElementsById,
   { linkageEnabled, mediaAssets }: MagnetRules,
 ) {
+  const { before, after } = tracks;
   const soundsAfter = startsOf(after.audio.flatMap(({ elements }) => elements));
   const isLeaving = ({ id, type, startTime }: TimelineElement) =>
     type === 'audio' && soundsAfter.get(id) !== startTime;
@@ -43,7 +43,8 @@ function findHeld(
   // Songs that follow on others go with those, and not with a shot, as long as these are there. The first begins with the film.
   const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
   const isRearranged = linkageEnabled && pastesSong(elementsBefore, after);
-  const chapterSongs = findChapterSongs(before.main, staying, holds);
+  const areUnderAll = partsSong(listArrived(tracks), before.main, staying, holds);
+  const chapterSongs = findChapterSongs(before.main, areUnderAll ? [] : staying, holds);
   const firstSongs: ElementsById =
     isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds);
   for (const id of firstSongs.keys()) holds.delete(id);
@@ -62,7 +63,7 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const elementsBefore = byId(listElements(before).map(({ element }) => element));
   /** New ones count as moved. */
   const isMoved = ({ id, startTime }: TimelineElement) => elementsBefore.get(id)?.startTime !== startTime;
-  const held = findHeld(before, after, elementsBefore, rules);
+  const held = findHeld(tracks, elementsBefore, rules);
   const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
   const writtenFor = findWrittenSpeeches(after, element => !isMoved(element), speakersBefore);
   /** Captions that were written for a speech go with that, and not with the shots over which they lie. */

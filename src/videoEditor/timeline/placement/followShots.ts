@@ -75,7 +75,8 @@ export function followShots(edit: Edit): FollowShot {
   const [takesBefore, takes] = edit.takes;
   const followAlong = followBlock(edit, after.main.elements, packed.main.elements);
   const putOverCuts = followOverCuts(before.main, packed.main);
-  const exchanged = followExchanged(before.main, packed.main, linkageEnabled ? new Set(wholes.values()) : []);
+  const sounds = linkageEnabled ? new Set(wholes.values()) : [];
+  const exchanged = followExchanged(before.main, packed.main, sounds, edit.holdsBefore);
 
   /** Whether a caption was written by hand for what a film says itself, and that was cut out of it. */
   function hasLostWords(caption: TimelineElement, hold: Hold): boolean {

@@ -43,7 +43,7 @@ const idOf = ({ id }: TimelineElement) => id;
 const idsOf = (clips: readonly TimelineElement[] = []) => new Set(clips.map(idOf));
 
 /** The shots that an edit has put on the main track, or dragged past another one. */
-function listArrived({ before, after, packed }: Record<'before' | 'after' | 'packed', SceneTracks>) {
+export function listArrived({ before, after, packed }: Record<'before' | 'after' | 'packed', SceneTracks>) {
   const [was, now] = [before.main.elements, packed.main.elements];
   const [idsBefore, idsNow] = [idsOf(was), idsOf(now)];
   const orderBefore = sortElements(was).filter(({ id }) => idsNow.has(id));

@@ -421,6 +421,55 @@ test('the long sounds of long shots go with these when one comes between them', 
   ]);
 });
 
+/** Takes neighbours of five seconds each to another time. */
+const dragTogether =
+  (to: number, ...ids: string[]): Edit =>
+  editor =>
+    editor.timeline.moveElements({
+      moves: ids.map((elementId, at) => ({
+        elementId,
+        sourceTrackId: 'main',
+        targetTrackId: 'main',
+        newStartTime: seconds(to + at * 5),
+      })),
+    });
+test.each<[string, second: number, string[], ...Edit[]]>([
+  ['under all stay where they meet in it', 20, ['one 0-22', 'two 20-45'], dragTogether(0, 'd', 'e', 'f')],
+  [
+    'under all stay where one is heard before it, too',
+    20,
+    ['one 0-22', 'two 20-45'],
+    dragTogether(0, 'g', 'h', 'i'),
+  ],
+  ['of chapters go with these', 15, ['one 30-47', 'two 0-30'], dragTogether(0, 'd', 'e', 'f', 'g', 'h', 'i')],
+  [
+    'of chapters go with these, also once one has become shorter than its song',
+    15,
+    ['one 30-47', 'two 0-30'],
+    remove('b'),
+    dragTogether(0, 'd', 'e', 'f', 'g', 'h', 'i'),
+  ],
+  [
+    'of chapters go with these, also where one was dropped amid another first',
+    30,
+    ['one 15-47', 'two 0-15'],
+    dragTogether(5, 'g', 'h', 'i'),
+    dragTogether(0, 'g', 'h', 'i'),
+  ],
+])('when a chapter is dragged to the front, two songs %s', (_name, second, expected, ...edits) => {
+  for (const id of ['one', 'two']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const fadeOut = seconds(2);
+  const editor = openCut({
+    main: inRow(videoClip, 5, ...'abcdefghi'),
+    audio: [
+      track('songs', [audioClip('one', { mediaId: 'one', length: second + 2, fadeOut })]),
+      track('others', [audioClip('two', { mediaId: 'two', at: second, length: 45 - second })]),
+    ],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 const chapter = ['c', 'd', 'second'].map(elementId => ({
   trackId: elementId === 'second' ? 'songs' : 'main',
   elementId,

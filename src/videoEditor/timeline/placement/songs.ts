@@ -17,6 +17,7 @@ import {
   type Place,
   SLIVER,
   takeOf,
+  withoutWait,
 } from './holds';
 import { findsLaid, isNoise, isOverCuts, LONGEST_EFFECT, MOST, WHOLE } from './overCuts';
 import {
@@ -191,6 +192,38 @@ export function pastesSong(
   );
 }
 
+/** All music in its order, with the shots that each has under it where it waits for no other. */
+function listWithShots(
+  { elements }: TimelineTrack,
+  sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
+) {
+  const shots = sortElements(elements);
+  const songs = sortElements([...sounds].filter(isMusic));
+  const startOf = (song: TimelineElement) => withoutWait(song, holds.get(song.id)).startTime;
+  return songs.map(song => {
+    const startTime = startOf(song);
+    // Where a chapter has become shorter than its song, the next ones still have their own.
+    const next = songs.find(other => startOf(other) > startTime && elementEnd(other) > elementEnd(song));
+    const duration = Math.min(song.duration, (next ? startOf(next) : Infinity) - startTime);
+    // What is only heard for the time of a fade is another one's.
+    const own = shots.filter(
+      shot => overlap(shot, { startTime, duration }) > Math.min(shot.duration * MOST, LONGEST_TRANSITION),
+    );
+    return { song, own };
+  });
+}
+
+/**
+ * Whether several shots are moved together that are only a part of those under a song. Who moves chapters takes all of them: such songs
+ * lie under the whole film. A single shot may go to another chapter.
+ */
+export const partsSong = (moved: readonly TimelineElement[], ...music: Parameters<typeof listWithShots>) => {
+  const ids = new Set(moved.map(({ id }) => id));
+  const isMoved = ({ id }: TimelineElement) => ids.has(id);
+  return ids.size > 1 && listWithShots(...music).some(({ own }) => own.some(isMoved) && !own.every(isMoved));
+};
+
 /**
  * Where music goes when the shots under one song are moved past those of another: each song with its own. Nowhere when one would be
  * parted from some of its shots, as music under the whole film is.
@@ -199,14 +232,11 @@ export function followExchanged(
   before: TimelineTrack,
   after: TimelineTrack,
   sounds: Iterable<TimelineElement>,
+  holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, MediaTime> {
-  const [shotsBefore, shots] = [sortElements(before.elements), sortElements(after.elements)];
+  const shots = sortElements(after.elements);
   const places = new Map(shots.map(({ id }, at) => [id, at]));
-  const songs = sortElements([...sounds].filter(isMusic)).flatMap(song => {
-    // What is only heard for the time of a fade is another one's.
-    const own = shotsBefore.filter(
-      shot => overlap(shot, song) > Math.min(shot.duration * MOST, LONGEST_TRANSITION),
-    );
+  const songs = listWithShots(before, sounds, holds).flatMap(({ song, own }) => {
     if (!own[0]) return [];
     // Those that are deleted have none.
     const ownPlaces = own.map(({ id }) => places.get(id) ?? NaN);
