@@ -1,5 +1,6 @@
 import {
   audioClip,
+  captionsAt,
   imageClip,
   inRow,
   mediaAsset,
@@ -54,6 +55,37 @@ test("a file's caption goes with the sentence that is cut out together with its 
   for (const at of [5, 7]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
   editor.timeline.deleteElements({ elements: pieces(6) });
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-2.8', 'Caption 3 5.2-7']);
+});
+
+test.each([
+  ['in the pause behind it', 4.9, 6.67, ['Caption 1 1-3', 'Caption 3 5.23-7.23']],
+  ['in the pauses on both sides', 5.1, 6.8, ['Caption 1 1-3', 'Caption 3 5.3-7.3']],
+  ['amid its words', 5, 6.4, ['Caption 1 1-3', 'Caption 2 5-5.6', 'Caption 3 5.6-7.6']],
+])('what a sentence that is cut out %s leaves of its recognised caption', (_where, from, to, expected) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: [imageClip('photo', { length: 20 })],
+    overlay: [track('captions', captionsAt([1, 2], [5, 2], [7, 2]))],
+    audio: [track('voice', [audioClip('voice', { length: 18 })])],
+  });
+  const captions = () => sortElements(tracksOf(editor).overlay.flatMap(({ elements }) => elements));
+  const shown = () => spans(track('captions', captions()));
+  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
+  for (const at of [from, to])
+    editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
+  editor.timeline.deleteElements({ elements: pieces(6) });
+  expect(shown()).toEqual(expected);
+  const [rest] = pieces(8).filter(({ trackId }) => trackId === 'voice');
+  editor.timeline.deleteElements({ elements: rest ? [rest] : [] });
+  editor.timeline.updateElements({
+    updates: [
+      { trackId: 'voice', elementId: 'voice', patch: { duration: seconds(7), trimEnd: seconds(11) } },
+    ],
+  });
+  expect(shown()).toContain('Caption 2 5-7');
+  for (let step = 0; step < 3; step++) editor.command.undo();
+  expect(shown()).toEqual(['Caption 1 1-3', 'Caption 2 5-7', 'Caption 3 7-9']);
 });
 
 const atCuts = [0, 5, 10].map((at): [number, number, number] => [at, at, at + 5]);

@@ -1,8 +1,12 @@
 import { isSpokenCaption } from '../../model/captions';
 import { elementEnd, isAudibleElement, type TimelineElement } from '../../model/elements';
-import { carrierOf, groupTakes, type HeldPlace, READABLE, type Takes } from './holds';
+import { TICKS_PER_SECOND } from '../../model/time';
+import { carrierOf, groupTakes, type HeldPlace, type Takes } from './holds';
 import { isOverCuts } from './overCuts';
 import { NEAR } from './wholeSounds';
+
+/** Nobody reads a title that is there for less. */
+const READABLE = TICKS_PER_SECOND / 4;
 
 /** Whether an element is there for the pictures under it, as a title, a logo or an effect is. A film plays for its own length. */
 export const isTitle = (element: TimelineElement) => !isAudibleElement(element) && !isSpokenCaption(element);
