@@ -346,7 +346,7 @@ test('undo takes back what is still written as a step of its own', async () => {
   await expect.poll(kept).toContain('"sea"');
 });
 
-test('a text in which nothing is written is no part of the picture, nor a step', async () => {
+test('a text begins at the click. While nothing is written, it is no part of the picture, nor a step', async () => {
   const { session, drag, onDraftChange } = await openEditor();
   session.addMannequin();
   const write = async () => {
@@ -365,7 +365,7 @@ test('a text in which nothing is written is no part of the picture, nor a step',
   expect(historyOf(session)).toEqual([3, 3]);
   session.captureDraft();
   const [, ...texts] = JSON.parse(onDraftChange.mock.lastCall?.[0] ?? '').objects;
-  expect(texts).toMatchObject([{ text: 'sea', fill: '#3b82f6' }]);
+  expect(texts).toMatchObject([{ text: 'sea', fill: '#3b82f6', left: 80 }]);
 });
 
 test('nothing changes while the picture is being kept', async () => {
