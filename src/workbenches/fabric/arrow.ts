@@ -27,6 +27,12 @@ export function joinArrow({ Triangle, Group }: Fabric, shaft: FabricObject, head
 
 export const isArrowHead = (part: FabricObject) => part.isType('Triangle');
 
+/** Gives the head another side. The arrow then takes the room that its parts need. */
+export function resizeArrowHead(arrow: Group, side: number): void {
+  arrow.getObjects().find(isArrowHead)?.set({ width: side, height: side });
+  arrow.triggerLayout();
+}
+
 /** Colours a part of an arrow: the head by its fill, the line by its stroke. */
 export const paintArrowPart = (part: FabricObject, color: string) =>
   part.set(isArrowHead(part) ? { fill: color } : { stroke: color });

@@ -1,4 +1,5 @@
 import type { FabricObject, Group } from 'fabric';
+import { resizeArrowHead } from '../../fabric/arrow';
 import type { EditorStyle, ObjectKind } from '../records';
 import { marksOf } from './sceneCanvas';
 import { arrowParts, headSide } from './shapes';
@@ -39,8 +40,7 @@ export function paint(object: FabricObject, { strokeColor, fillColor, strokeWidt
   }
   if (strokeWidth) {
     line.set({ strokeWidth });
-    head?.set({ width: headSide(strokeWidth), height: headSide(strokeWidth) });
-    if (head) (object as Group).triggerLayout();
+    if (head) resizeArrowHead(object as Group, headSide(strokeWidth));
   }
   if (fillColor && kind === 'shape') object.set({ fill: fillColor });
   object.set({ dirty: true });

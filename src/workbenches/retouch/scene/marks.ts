@@ -1,7 +1,14 @@
 import type { FabricObject, Group, IText, Rect as RectObject } from 'fabric';
 import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
-import { centred, headAngle, isArrowHead, joinArrow, paintArrowPart } from '../../fabric/arrow';
+import {
+  centred,
+  headAngle,
+  isArrowHead,
+  joinArrow,
+  paintArrowPart,
+  resizeArrowHead,
+} from '../../fabric/arrow';
 import type { MarkedArrow, MarkedText } from '../../pictureRuns/marks';
 import { type MarkStyle, NEW_TEXT_PLACEHOLDER } from '../records';
 import { centreOf } from './geometry';
@@ -49,6 +56,9 @@ export function curvedArrowPath(
 
 const leastArrowLength = 8;
 
+/** The side of the head that fits a line's width. */
+const headSide = (strokeWidth: number) => Math.max(12, 3.2 * strokeWidth);
+
 export function createArrow(
   fabric: Fabric,
   tail: Point,
@@ -58,21 +68,23 @@ export function createArrow(
 ): Group | undefined {
   const length = Math.hypot(tip.x - tail.x, tip.y - tail.y);
   if (length < leastArrowLength) return undefined;
-  const headSide = Math.max(12, 3.2 * style.strokeWidth);
   const hasHead = style.arrowHead === 'triangle';
-  const look = { ...lineLook(style), strokeLineCap: 'round' as const, fill: '', objectCaching: false };
+  const look = {
+    ...lineLook(style),
+    strokeLineCap: 'round' as const,
+    fill: '',
+    objectCaching: false,
+    ...centred,
+  };
   const curve = style.arrowShape === 'curved' ? curvedArrowPath(tail, tip, isBoard) : undefined;
-  // A straight shaft ends inside the head, or it would show beyond the point.
-  const end = hasHead ? Math.max(0, 1 - (0.7 * headSide) / length) : 1;
-  const shaftTip = { x: tail.x + (tip.x - tail.x) * end, y: tail.y + (tip.y - tail.y) * end };
   const shaft = curve
     ? new fabric.Path(curve.path, look)
-    : new fabric.Line([tail.x, tail.y, shaftTip.x, shaftTip.y], { ...look, ...centred });
+    : new fabric.Line([tail.x, tail.y, tip.x, tip.y], look);
   const angle = curve?.headAngle ?? headAngle(tail, tip);
   const arrow = joinArrow(
     fabric,
     shaft,
-    hasHead ? { tip, side: headSide, angle, color: style.color } : undefined,
+    hasHead ? { tip, side: headSide(style.strokeWidth), angle, color: style.color } : undefined,
   );
   const centre = arrow.getCenterPoint();
   arrow.set({
@@ -134,6 +146,17 @@ export function createNote(fabric: Fabric, arrow: Group, tail: Point, tip: Point
 
 export const isUnwritten = ({ text }: IText) => !text.trim() || text.trim() === NEW_TEXT_PLACEHOLDER;
 
+/** Gives an arrow the head that fits its line's width. Its ends count from its centre, which moves. */
+function fitArrowHead(arrow: Group, strokeWidth: number): void {
+  const [shaft] = arrow.getObjects();
+  if (!shaft) return;
+  const { left, top } = shaft;
+  resizeArrowHead(arrow, headSide(strokeWidth));
+  const { annTailX = 0, annTailY = 0, annTipX = 0, annTipY = 0 } = marksOf(arrow);
+  const [x, y] = [shaft.left - left, shaft.top - top];
+  arrow.set({ annTailX: annTailX + x, annTailY: annTailY + y, annTipX: annTipX + x, annTipY: annTipY + y });
+}
+
 /** The parts of an object that have a colour and a line. */
 const partsOf = (object: FabricObject): FabricObject[] =>
   object.isType('Group') ? (object as Group).getObjects() : [object];
@@ -151,6 +174,7 @@ export function paintMark(object: FabricObject, style: MarkStyle, changed: Parti
       if (!isArrowHead(part) && (changed.strokeWidth || changed.strokeStyle))
         part.set({ strokeWidth, strokeDashArray: dashPattern(style.strokeStyle, strokeWidth) });
     }
+    if (changed.strokeWidth && object.isType('Group')) fitArrowHead(object as Group, changed.strokeWidth);
     if (changed.cornerRadius !== undefined && object.isType('Rect'))
       object.set({ rx: changed.cornerRadius, ry: changed.cornerRadius });
   }

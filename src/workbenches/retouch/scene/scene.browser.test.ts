@@ -1,7 +1,11 @@
+import type { Group } from 'fabric';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { loadFabric } from '../../fabric/loadFabric';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
-import type { Rect } from '../records';
+import { DEFAULT_STYLE, type MarkStyle, type Rect } from '../records';
+import { createArrow, extractAnnotations, paintMark } from './marks';
+import { boxOf } from './objects';
 import { openScene, type StoredMarks } from './openScene';
 
 /** Its left half is red, its right half blue. */
@@ -94,6 +98,24 @@ test('a crop of a large photo is cut from the photo itself, not from what is sho
   expect(scene.state.getState().baseRect?.width).toBeLessThan(width);
   const cut = await createImageBitmap((await scene.exportSelected()) as Blob);
   expect([cut.width, cut.height]).toEqual([5880, 480]);
+});
+
+test('an arrow of another width looks as if it had been drawn with it', async () => {
+  const fabric = await loadFabric();
+  const draw = (style: MarkStyle) => createArrow(fabric, { x: 10, y: 20 }, { x: 210, y: 70 }, style) as Group;
+  const placeOf = (arrow: Group) => {
+    const { tail, tip } = extractAnnotations(fabric, [arrow]).arrows[0] ?? {};
+    const { left, top, width, height } = boxOf(arrow);
+    return [tail?.x, tail?.y, tip?.x, tip?.y, left, top, width, height].map(at => at?.toFixed(3));
+  };
+  for (const arrowShape of ['straight', 'curved'] as const) {
+    const arrow = draw({ ...DEFAULT_STYLE, arrowShape });
+    for (const strokeWidth of [14, 2]) {
+      const style = { ...DEFAULT_STYLE, arrowShape, strokeWidth };
+      paintMark(arrow, style, { strokeWidth });
+      expect(placeOf(arrow)).toEqual(placeOf(draw(style)));
+    }
+  }
 });
 
 test("the frame's corner follows the pointer, whatever the photo's shape", async () => {
