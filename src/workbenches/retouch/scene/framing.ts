@@ -6,6 +6,8 @@ import { boxOf } from './objects';
 
 /** The width of the frame's line. Half of it lies outside the framed part. */
 const line = 2;
+/** The least longer side of a frame on the screen. */
+const leastFrame = 20;
 const looks = { crop: 'rgba(255,255,255,0.12)', snapshot: 'rgba(255,255,255,0.10)' };
 
 /** Lets the user choose a part of the canvas by a frame. All other objects are locked meanwhile. */
@@ -54,6 +56,15 @@ export function createFraming({ fabric, canvas, state }: SceneCore, setTool: (to
         isFrameBox: true,
       });
       box.setControlVisible('mtr', false);
+      // Who drags from corner to corner, as if to draw the frame, holds its own corner. The frame stays as it was.
+      box.on('modified', ({ transform }) => {
+        const { width, height } = boxOf(box);
+        const isWide = Math.max(width, height) * canvas.getZoom() >= leastFrame;
+        if (isWide || !transform || transform.action === 'drag') return;
+        const { left, top, scaleX, scaleY, flipX, flipY } = transform.original;
+        box.set({ left, top, scaleX, scaleY, flipX, flipY });
+        box.setCoords();
+      });
       canvas.add(box);
       frame = box;
       state.setState({ framing });
