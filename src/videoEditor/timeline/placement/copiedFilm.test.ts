@@ -1,6 +1,6 @@
-import { audioClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import { audioClip, imageClip, inRow, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
 import type { Edit } from '@tests/builders/mainEdits';
-import { tracksOf } from '@tests/builders/openCut';
+import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
@@ -97,4 +97,37 @@ test('the song of a copied film begins with all of it once the first one is dele
   editor.timeline.deleteElements({ elements: originals });
   add('logo', 0)(editor);
   expect(tracksOf(editor).audio.slice(1).flatMap(spans)).toEqual(['song 0-3', 'song 3-20']);
+});
+
+test('two songs under a film are heard on when it is copied, and the pictures of the first one are deleted; those of the copy come in their place', () => {
+  for (const id of ['one', 'two']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const editor = openCut({
+    assets: [
+      mediaAsset('picture', { type: 'image' }),
+      ...['one', 'two'].map(id => mediaAsset(id, { type: 'audio' })),
+    ],
+    main: inRow(imageClip, 10, 'a', 'b', 'c', 'd'),
+    audio: [
+      track('songs', [
+        audioClip('one', { mediaId: 'one', length: 23 }),
+        audioClip('two', { mediaId: 'two', at: 23, length: 17 }),
+      ]),
+    ],
+  });
+  const originals = listElements(tracksOf(editor));
+  editor.selection.setSelectedElements({ elements: originals });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(40) });
+  const remove = (type: string) =>
+    editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
+  const songs = () => tracksOf(editor).audio.flatMap(spans);
+  remove('image');
+  expect(songs()).toEqual(['one 0-23', 'two 23-40', 'one 40-63', 'two 63-80']);
+  const [shot] = tracksOf(editor).main.elements;
+  editor.timeline.splitElements({
+    elements: [{ trackId: 'main', elementId: shot?.id ?? '' }],
+    splitTime: seconds(4),
+  });
+  remove('audio');
+  expect(songs()).toEqual(['one 0-23', 'two 23-40']);
 });

@@ -47,11 +47,17 @@ function findHeld(
   const chapterSongs = findChapterSongs(before.main, areUnderAll ? [] : staying, holds);
   const firstSongs: ElementsById =
     isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds);
-  for (const id of firstSongs.keys()) holds.delete(id);
+  /** What held the songs that go with another one now. Only those of copied films still wait. */
+  const nextSongHolds = new Map<string, Hold>();
+  for (const [id, first] of firstSongs) {
+    const hold = elementsBefore.get(id)?.hold;
+    if (hold) nextSongHolds.set(id, first.filmCopy ? hold : { ...hold, late: undefined });
+    holds.delete(id);
+  }
   for (const { id, startTime } of firstSongs.values()) if (startTime === 0) holds.delete(id);
   for (const [id, hold] of holdFirstChapter(before.main, after.main, chapterSongs, holds))
     holds.set(id, hold);
-  return { holdsBefore: holds, wholes, staying, isRearranged, chapterSongs, firstSongs };
+  return { holdsBefore: holds, nextSongHolds, wholes, staying, isRearranged, chapterSongs, firstSongs };
 }
 
 export type Edit = ReturnType<typeof readEdit>;
@@ -112,7 +118,7 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
     takes: [groupTakes(shotsOf(before), gapsBefore), groupTakes(shotsOf(packed), places.gaps)] as const,
     findCarriers,
     /** By the ids of elements, what they lie on now. Whoever puts one elsewhere notes it here. */
-    holds: new Map(held.holdsBefore),
+    holds: new Map([...held.holdsBefore, ...held.nextSongHolds]),
     /** What an element lay on, or did until it went away. */
     holdOf: (element: TimelineElement) =>
       wasAway.has(element) ? wordsOf(element.hold) : held.holdsBefore.get(element.id),
