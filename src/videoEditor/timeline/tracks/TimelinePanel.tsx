@@ -92,6 +92,7 @@ function TracksArea({ children }: { children: ReactNode }) {
       onPointerEnter={view.notePointer}
       onPointerMove={view.notePointer}
       onPointerLeave={view.settle}
+      onWheel={view.followWheel}
       {...createDropHandlers(view)}
     >
       {children}

@@ -147,7 +147,7 @@ test.each([
   ['over', 600, 'lower', 'two'],
   ['under', 200, 'voice', 'voice'],
 ])(
-  'a shot keeps its place when the last clip of a row %s it is deleted',
+  'a shot keeps its place when the last clip of a row %s it is deleted, until the wheel turns',
   async (_, height, trackId, elementId) => {
     const { editor } = await show();
     const viewport = find('[data-timeline-viewport]');
@@ -163,6 +163,8 @@ test.each([
     await pointAway();
     await nextFrames();
     expect(top()).toBe(before);
+    viewport.dispatchEvent(new WheelEvent('wheel', { deltaY: -100, bubbles: true }));
+    await expect.poll(top).not.toBe(before);
   },
 );
 

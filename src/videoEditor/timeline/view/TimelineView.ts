@@ -332,6 +332,11 @@ export class TimelineView {
     this.tops.clear();
   }
 
+  /** Rows that are all in view don't scroll, and would never close up. */
+  readonly followWheel = ({ deltaX, deltaY, shiftKey }: Wheel): void => {
+    if (!shiftKey && Math.abs(deltaY) > Math.abs(deltaX)) this.closeRooms();
+  };
+
   /** Null when nothing snapped, and at the end of the gesture. */
   readonly showSnapPoint = (snapPoint: SnapPoint | null): void => {
     if (!shallow(snapPoint, this.state.snapPoint)) this.store.setState({ snapPoint });
