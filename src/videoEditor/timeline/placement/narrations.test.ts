@@ -10,18 +10,21 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { add, drag, type Edit, onMain, trimTail } from '@tests/builders/mainEdits';
+import {
+  add,
+  cutOut,
+  drag,
+  dragTogether,
+  type Edit,
+  onMain,
+  piecesAt,
+  splitAll,
+  trimTail,
+} from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
-import type { TimelineTrack } from '../../model/tracks';
-import { isAt } from './holds';
-
-const piecesAt = (at: number, ...tracks: TimelineTrack[]) =>
-  tracks.flatMap(({ id: trackId, elements }) =>
-    elements.filter(piece => isAt(piece, seconds(at))).map(({ id }) => ({ trackId, elementId: id })),
-  );
 
 test('a narration of which a sentence was cut out with its pictures closes up, and stays with its film when others are dragged in front of that', () => {
   const editor = openCut({
@@ -31,13 +34,9 @@ test('a narration of which a sentence was cut out with its pictures closes up, a
     ],
     audio: [track('voice', [audioClip('voice', { at: 0.6, length: 7 })])],
   });
-  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
-  for (const at of [3, 5]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
-  editor.timeline.deleteElements({ elements: pieces(4) });
+  cutOut(3, 5)(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0.6-3', 'voice 3-5.6']);
-  const moves = ['a', 'b'].map((elementId, at) => ({ elementId, newStartTime: seconds(at * 5) }));
-  const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
-  editor.timeline.moveElements({ moves: moves.map(move => ({ ...move, ...onMainTrack })) });
+  dragTogether(0, 'a', 'b')(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 10.6-13', 'voice 13-15.6']);
 });
 
@@ -51,9 +50,7 @@ test("a file's caption goes with the sentence that is cut out together with its 
     overlay: [track('captions', [caption(1, 1), caption(2, 5.1), caption(3, 7.2)])],
     audio: [track('voice', [audioClip('voice', { length: 18 })])],
   });
-  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
-  for (const at of [5, 7]) editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
-  editor.timeline.deleteElements({ elements: pieces(6) });
+  cutOut(5, 7)(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 1-2.8', 'Caption 3 5.2-7']);
 });
 
@@ -71,13 +68,9 @@ test.each([
   });
   const captions = () => sortElements(tracksOf(editor).overlay.flatMap(({ elements }) => elements));
   const shown = () => spans(track('captions', captions()));
-  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
-  for (const at of [from, to])
-    editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
-  editor.timeline.deleteElements({ elements: pieces(6) });
+  cutOut(from, to)(editor);
   expect(shown()).toEqual(expected);
-  const [rest] = pieces(8).filter(({ trackId }) => trackId === 'voice');
-  editor.timeline.deleteElements({ elements: rest ? [rest] : [] });
+  editor.timeline.deleteElements({ elements: piecesAt(editor, 8, 'voice') });
   editor.timeline.updateElements({
     updates: [
       { trackId: 'voice', elementId: 'voice', patch: { duration: seconds(7), trimEnd: seconds(11) } },
@@ -171,10 +164,8 @@ test.each([
       main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
       audio: [track('voice', [audioClip('voice', { length: 19.5 })])],
     });
-    const pieceAt = (at: number) => piecesAt(at, ...tracksOf(editor).audio);
-    for (const at of [5, 10, 15])
-      editor.timeline.splitElements({ elements: pieceAt(at), splitTime: seconds(at) });
-    const elements = { picture: [onMain('b')], sentence: pieceAt(7) };
+    for (const at of [5, 10, 15]) splitAll(at, 'voice')(editor);
+    const elements = { picture: [onMain('b')], sentence: piecesAt(editor, 7, 'voice') };
     for (const name of order)
       editor.timeline.deleteElements({ elements: elements[name as keyof typeof elements] });
     expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-5', 'voice 5-10', 'voice 10-14.5']);
@@ -190,9 +181,7 @@ test.each([
     main: inRow(imageClip, 10, 'a', 'b', 'c'),
     audio: [track('voice', [audioClip('voice', { length: 29 })])],
   });
-  const { main, audio } = tracksOf(editor);
-  editor.timeline.splitElements({ elements: piecesAt(13, main, ...audio), splitTime: seconds(13) });
-  add('new', at)(editor);
+  for (const edit of [splitAll(13), add('new', at)]) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-13', expected]);
 });
 
@@ -202,16 +191,7 @@ test.each([
 ])('the rest of a narration closes up behind each slip that is cut out together with %s', (_name, main) => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   const editor = openCut({ main, audio: [track('voice', [audioClip('voice', { length: 29 })])] });
-  const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
-  for (const [from, to] of [
-    [6, 6.5],
-    [11, 12.5],
-    [14, 15.2],
-  ] as const) {
-    for (const at of [from, to])
-      editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
-    editor.timeline.deleteElements({ elements: pieces(from) });
-  }
+  for (const slip of [cutOut(6, 6.5), cutOut(11, 12.5), cutOut(14, 15.2)]) slip(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
     'voice 0-6',
     'voice 6-11',
@@ -237,15 +217,13 @@ test.each([
     audio: [track('voice', [audioClip('voice', { length: 19.5 })])],
   });
   const [from = 0, to = 0] = slip;
-  const listTracks = () => [tracksOf(editor).main, ...tracksOf(editor).audio];
-  for (const at of slip)
-    editor.timeline.splitElements({ elements: piecesAt(at, ...listTracks()), splitTime: seconds(at) });
-  const cutOut = listTracks().map(({ id, elements }) =>
+  for (const at of slip) splitAll(at)(editor);
+  const pieces = [tracksOf(editor).main, ...tracksOf(editor).audio].map(({ id, elements }) =>
     elements
       .filter(piece => piece.startTime >= seconds(from) && piece.startTime < seconds(to))
       .map(piece => ({ trackId: id, elementId: piece.id })),
   );
-  for (const elements of from === 4 ? cutOut : [cutOut.flat()]) editor.timeline.deleteElements({ elements });
+  for (const elements of from === 4 ? pieces : [pieces.flat()]) editor.timeline.deleteElements({ elements });
   expect(spans(tracksOf(editor).main)).toEqual(pictures);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual([`voice 0-${from}`, rest]);
 });
@@ -272,17 +250,14 @@ test.each([
       main,
       audio: [track('voice', [audioClip('voice', { length: 29 })]), track('songs', songs)],
     });
-    const listTracks = () => [tracksOf(editor).main, ...tracksOf(editor).audio];
     const slips = [
       [4, 4.4],
       [12, 13.5],
       [22, 26],
     ] as const;
     for (const slip of slips) {
-      for (const at of slip)
-        editor.timeline.splitElements({ elements: piecesAt(at, ...listTracks()), splitTime: seconds(at) });
-      const cutOut = piecesAt(slip[0], ...listTracks()).filter(({ trackId }) => trackId !== 'songs');
-      editor.timeline.deleteElements({ elements: cutOut });
+      for (const at of slip) splitAll(at)(editor);
+      editor.timeline.deleteElements({ elements: piecesAt(editor, slip[0], 'main', 'voice') });
     }
     const cuts = [...slips.flat(), start, ...ends].sort((a, b) => a - b);
     expect(tracksOf(editor).audio.map(spans)).toEqual([
@@ -309,24 +284,11 @@ test.each([
       ],
       audio: [track('voice', [audioClip('voice', { at: 20, length: 11.8 })])],
     });
-    const pieces = (at: number) => piecesAt(at, tracksOf(editor).main, ...tracksOf(editor).audio);
-    for (const at of [26.6, 27.6])
-      editor.timeline.splitElements({ elements: pieces(at), splitTime: seconds(at) });
-    editor.timeline.deleteElements({ elements: pieces(27) });
+    cutOut(26.6, 27.6)(editor);
     const deleted = tracksOf(editor).main.elements.filter(({ name }) => name === 'b');
     editor.timeline.deleteElements({ elements: deleted.map(({ id }) => onMain(id)) });
     trimTail('c', 6)(editor);
-    for (const [at, names] of drags) {
-      const shots = sortElements(tracksOf(editor).main.elements).filter(({ name }) => names.includes(name));
-      const by = seconds(at) - (shots[0]?.startTime ?? 0);
-      const onMainTrack = { sourceTrackId: 'main', targetTrackId: 'main' };
-      const moves = shots.map(({ id, startTime }) => ({
-        elementId: id,
-        newStartTime: startTime + by,
-        ...onMainTrack,
-      }));
-      editor.timeline.moveElements({ moves });
-    }
+    for (const [at, names] of drags) dragTogether(at, ...names)(editor);
     const { main, audio } = tracksOf(editor);
     expect(sortElements(main.elements).map(({ name }) => name)).toEqual([...film]);
     expect(audio.flatMap(spans)).toEqual([first, second]);

@@ -8,7 +8,7 @@ import {
   textClip,
   track,
 } from '@tests/builders/cut';
-import { add, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, dragTogether, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
@@ -246,13 +246,7 @@ test.each([
       track(`${at}`, [audioClip(`${at}`, { name, mediaId: name, at: at * 10, length: at === 1 ? 9.7 : 10 })]),
     ),
   });
-  const moves = ['c', 'd'].map((elementId, at) => ({
-    elementId,
-    sourceTrackId: 'main',
-    targetTrackId: 'main',
-    newStartTime: seconds(at * 5),
-  }));
-  editor.timeline.moveElements({ moves });
+  dragTogether(0, 'c', 'd')(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 

@@ -9,14 +9,22 @@ import {
   track,
   videoClip,
 } from '@tests/builders/cut';
-import { add, drag, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
+import {
+  add,
+  cutOut,
+  drag,
+  dragTogether,
+  type Edit,
+  onMain,
+  remove,
+  trimTail,
+} from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
 import type { ElementInsertion } from '../edits/insertElement';
-import { isAt } from './holds';
 
 test('music that was split plays on when a shot is deleted', () => {
   const editor = openCut({
@@ -337,11 +345,7 @@ test('songs under a long talk stay joined when a pause is cut out of it', () => 
   waveformSummaryCache.speech.set('media:sound', -0.1);
   const songs = inRow(audioClip, 40, 'first', 'second');
   const editor = openCut({ main: [videoClip('talk', { length: 80 })], audio: [track('songs', songs)] });
-  for (const at of [10, 15]) {
-    const elements = tracksOf(editor).main.elements.map(({ id }) => ({ trackId: 'main', elementId: id }));
-    editor.timeline.splitElements({ elements, splitTime: seconds(at) });
-  }
-  remove(tracksOf(editor).main.elements[1]?.id ?? '')(editor);
+  cutOut(10, 15, 'main')(editor);
   expect([tracksOf(editor).main, ...tracksOf(editor).audio].map(spans)).toEqual([
     ['talk 0-10', 'talk 10-75'],
     ['first 0-40', 'second 40-80'],
@@ -421,18 +425,6 @@ test('the long sounds of long shots go with these when one comes between them', 
   ]);
 });
 
-/** Takes neighbours of five seconds each to another time. */
-const dragTogether =
-  (to: number, ...ids: string[]): Edit =>
-  editor =>
-    editor.timeline.moveElements({
-      moves: ids.map((elementId, at) => ({
-        elementId,
-        sourceTrackId: 'main',
-        targetTrackId: 'main',
-        newStartTime: seconds(to + at * 5),
-      })),
-    });
 test.each<[string, second: number, string[], ...Edit[]]>([
   ['under all stay where they meet in it', 20, ['one 0-22', 'two 20-45'], dragTogether(0, 'd', 'e', 'f')],
   [
@@ -564,13 +556,7 @@ test('a song that begins with a slip stays where it is when that is cut out of f
     main: inRow(videoClip, 30, 'a', 'b'),
     audio: [track('voice', [audioClip('voice', { length: 40 })]), track('songs', songs)],
   });
-  const piecesAt = (at: number) =>
-    [tracksOf(editor).main, ...tracksOf(editor).audio.slice(0, 1)].flatMap(({ id: trackId, elements }) =>
-      elements.filter(piece => isAt(piece, seconds(at))).map(({ id }) => ({ trackId, elementId: id })),
-    );
-  for (const at of [20, 21.5])
-    editor.timeline.splitElements({ elements: piecesAt(at), splitTime: seconds(at) });
-  editor.timeline.deleteElements({ elements: piecesAt(21) });
+  cutOut(20, 21.5, 'main', 'voice')(editor);
   expect(tracksOf(editor).audio.map(spans)).toEqual([
     ['voice 0-20', 'voice 20-38.5'],
     ['0 0-20', '20 20-40'],
