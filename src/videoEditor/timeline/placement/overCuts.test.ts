@@ -8,7 +8,7 @@ import {
   textClip,
   track,
 } from '@tests/builders/cut';
-import { add, dragTogether, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
+import { add, copyTo, dragTogether, type Edit, onMain, remove, trimTail } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import type { EditorCore } from '../../core/EditorCore';
@@ -276,9 +276,7 @@ test.each([
     });
     const originals = listElements(tracksOf(editor));
     const copied = originals.filter(({ element }) => ['c', 'd', 'song'].includes(element.id));
-    editor.selection.setSelectedElements({ elements: copied });
-    editor.clipboard.copy();
-    editor.clipboard.paste({ time: seconds(20) });
+    copyTo(20, copied)(editor);
     for (const ids of goes)
       editor.timeline.deleteElements({
         elements: originals.filter(({ element }) => ids.includes(element.id)),
@@ -310,9 +308,7 @@ test.each<[string, string, ...Edit[]]>([
     audio: [track('music', [audioClip('song', { length: 20 })])],
   });
   const elements = [...['a', 'b', 'c'].map(onMain), { trackId: 'music', elementId: 'song' }];
-  editor.selection.setSelectedElements({ elements });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(23) });
+  copyTo(23, elements)(editor);
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).join(' ').replaceAll('song ', '')).toBe(expected);
 });
@@ -368,9 +364,7 @@ test.each<[string, string, ...Edit[]]>([
     main: inRow(imageClip, 5, 'a', 'b', 'c'),
     audio: [track('music', [audioClip('song', { length: 15 })])],
   });
-  editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(15) });
+  copyTo(15)(editor);
   for (const edit of edits) edit(editor);
   const songs = sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements));
   expect(spans(track('all', songs)).join(' ').replaceAll('song ', '')).toBe(expected);
@@ -389,9 +383,7 @@ test.each([
       track('noises', [audioClip('bell', { at: 6, length: 1 })]),
     ],
   });
-  editor.selection.setSelectedElements({ elements });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(15) });
+  copyTo(15, elements)(editor);
   addMedia(editor, mediaAsset('sound', { name: 'next', type: 'audio', duration: 12 }), seconds(18));
   trimTail('a', 7)(editor);
   const sounds = tracksOf(editor).audio.flatMap(spans);
@@ -445,9 +437,7 @@ test('the noise of a copied shot goes with that to the front, under the music of
       track('noises', [audioClip('rain', { length: 12 })]),
     ],
   });
-  editor.selection.setSelectedElements({ elements: listElements(tracksOf(editor)) });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(42) });
+  copyTo(42)(editor);
   drag(nth(editor, 3), 'rainy')(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual([
     'rain 0-12',
@@ -475,9 +465,7 @@ test.each<[string, ...Edit[]]>([
     });
     const elements = listElements(tracksOf(editor));
     if (isCopied) {
-      editor.selection.setSelectedElements({ elements });
-      editor.clipboard.copy();
-      editor.clipboard.paste({ time: seconds(18) });
+      copyTo(18, elements)(editor);
       editor.timeline.deleteElements({ elements });
     }
     for (const edit of edits) edit(editor);
