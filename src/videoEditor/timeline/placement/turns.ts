@@ -93,7 +93,7 @@ export function takeTurns(
   const wholesNow = new Map([...found].map(([id, sound]) => [id, findWhole(sound)]));
   const wholeNow = (sound: TimelineElement) => wholesNow.get(sound.id) ?? sound;
   const takesNow = groupTakes(main);
-  /** A piece that the edit has cut off is held like the rest. That of one that the hand has moved counts if its shot was moved along. */
+  /** A piece that the edit has cut off is held like the rest. What the hand has moved keeps its hold if its shot was moved along. */
   function holdOf({ id }: TimelineElement): Hold | undefined {
     const [sound, whole] = [found.get(id), wholesNow.get(id)];
     if (sound && whole) return holds.get(id) ?? holdOfPiece(holds.get(whole.id), sound, whole);
