@@ -105,9 +105,11 @@ export function isAnyModalOpen(): boolean {
   return presenceCount > 0 || topModal() !== undefined;
 }
 
+export const isDialogShown = (): boolean => document.querySelector('.cx-modal.show') !== null;
+
 /** For the keys of a workbench: a question, another dialog or the cover of a loading window lies over it. */
 export const isUnderDialog = (): boolean =>
-  document.querySelector('.cx-modal.show, .cx-loading-overlay') !== null;
+  isDialogShown() || document.querySelector('.cx-loading-overlay') !== null;
 
 /** A dialog, menu, select or popover is open: the keys are its own. */
 export function isAnyOverlayOpen(): boolean {

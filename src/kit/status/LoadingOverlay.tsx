@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { listen } from '@/common/listen';
-import { useModalPresence } from '../overlays/overlayStack';
+import { isDialogShown, useModalPresence } from '../overlays/overlayStack';
 import { useDialog } from '../overlays/useDialog';
 import { zLayers } from '../zLayers';
 import { Spinner } from './Loading';
@@ -13,11 +13,10 @@ export interface LoadingOverlayProps {
 
 const stay = () => {};
 const onFocusMoved = (listener: () => void) => listen(document, 'focusin', listener);
-const isDialogOpen = () => document.querySelector('.cx-modal.show') !== null;
 
 function Cover({ message }: Pick<LoadingOverlayProps, 'message'>) {
   // A dialog stands above the cover, and keeps the focus. When it closes, the focus comes here, not to what lies below.
-  const isUnder = useSyncExternalStore(onFocusMoved, isDialogOpen);
+  const isUnder = useSyncExternalStore(onFocusMoved, isDialogShown);
   const { panelRef } = useDialog({ open: !isUnder, onClose: stay, exitMs: 0 });
   useModalPresence(true);
   return (
