@@ -1,5 +1,5 @@
 import { isSpokenCaption } from '../../model/captions';
-import type { Hold, TimelineElement } from '../../model/elements';
+import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { findHolds } from './findHolds';
@@ -54,7 +54,10 @@ function findHeld(
     if (hold) nextSongHolds.set(id, first.filmCopy ? hold : { ...hold, late: undefined });
     holds.delete(id);
   }
-  for (const { id, startTime } of firstSongs.values()) if (startTime === 0) holds.delete(id);
+  // Where songs lie under the whole film, they may begin behind its title picture.
+  const [, second] = areUnderAll ? sortElements(before.main.elements) : [];
+  const latest = second?.startTime ?? 0;
+  for (const { id, startTime } of firstSongs.values()) if (startTime <= latest) holds.delete(id);
   for (const [id, hold] of holdFirstChapter(before.main, after.main, chapterSongs, holds))
     holds.set(id, hold);
   return { holdsBefore: holds, nextSongHolds, wholes, staying, isRearranged, chapterSongs, firstSongs };

@@ -433,6 +433,13 @@ test.each<[string, second: number, string[], ...Edit[]]>([
     ['one 0-22', 'two 20-45'],
     dragTogether(0, 'g', 'h', 'i'),
   ],
+  [
+    'under all stay behind the title picture, too',
+    20,
+    ['one 3-25', 'two 23-48'],
+    add('logo', 0),
+    dragTogether(3, 'd', 'e', 'f'),
+  ],
   ['of chapters go with these', 15, ['one 30-47', 'two 0-30'], dragTogether(0, 'd', 'e', 'f', 'g', 'h', 'i')],
   [
     'of chapters go with these, also once one has become shorter than its song',
