@@ -1,5 +1,5 @@
 import { audioClip, imageClip, inRow, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
-import type { Edit } from '@tests/builders/mainEdits';
+import { copyTo, type Edit, splitAll } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
@@ -27,9 +27,7 @@ test.each<[string, string, ...Edit[]]>([
   (_name, first, ...edits) => {
     const editor = openSpoken();
     const originals = listElements(tracksOf(editor));
-    editor.selection.setSelectedElements({ elements: originals });
-    editor.clipboard.copy();
-    editor.clipboard.paste({ time: seconds(20) });
+    copyTo(20)(editor);
     for (const edit of edits) edit(editor);
     const removeFirst = (type: string) =>
       editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
@@ -88,12 +86,8 @@ test('the song of a copied film begins with all of it once the first one is dele
   waveformSummaryCache.speech.set('media:song', -0.1);
   const editor = openSpoken(track('songs', [audioClip('song', { mediaId: 'song', length: 20 })]));
   const originals = listElements(tracksOf(editor));
-  editor.selection.setSelectedElements({ elements: originals });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(20) });
-  const copies = tracksOf(editor).audio[1]?.elements.slice(1) ?? [];
-  const elements = copies.map(({ id }) => ({ trackId: 'songs', elementId: id }));
-  editor.timeline.splitElements({ elements, splitTime: seconds(23) });
+  copyTo(20)(editor);
+  splitAll(23, 'songs')(editor);
   editor.timeline.deleteElements({ elements: originals });
   add('logo', 0)(editor);
   expect(tracksOf(editor).audio.slice(1).flatMap(spans)).toEqual(['song 0-3', 'song 3-20']);
@@ -115,19 +109,13 @@ test('two songs under a film are heard on when it is copied, and the pictures of
     ],
   });
   const originals = listElements(tracksOf(editor));
-  editor.selection.setSelectedElements({ elements: originals });
-  editor.clipboard.copy();
-  editor.clipboard.paste({ time: seconds(40) });
+  copyTo(40)(editor);
   const remove = (type: string) =>
     editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
   const songs = () => tracksOf(editor).audio.flatMap(spans);
   remove('image');
   expect(songs()).toEqual(['one 0-23', 'two 23-40', 'one 40-63', 'two 63-80']);
-  const [shot] = tracksOf(editor).main.elements;
-  editor.timeline.splitElements({
-    elements: [{ trackId: 'main', elementId: shot?.id ?? '' }],
-    splitTime: seconds(4),
-  });
+  splitAll(4, 'main')(editor);
   remove('audio');
   expect(songs()).toEqual(['one 0-23', 'two 23-40']);
 });
