@@ -173,7 +173,7 @@ function openTwoRows() {
 test('captions that are dragged to a free time go to their edge, and those that are dragged over others make room', () => {
   const { editor, heights } = openTwoRows();
   const [aside, usual] = heights();
-  const drag = (by: number) => {
+  const dragLatest = (by: number) => {
     const [latest] = tracksOf(editor).overlay;
     const moves = latest?.elements.map(({ id, startTime }) => ({
       elementId: id,
@@ -185,7 +185,7 @@ test('captions that are dragged to a free time go to their edge, and those that 
     return heights();
   };
   expect(aside).not.toBe(usual);
-  expect([drag(8), drag(-8)]).toEqual([
+  expect([dragLatest(8), dragLatest(-8)]).toEqual([
     [usual, usual],
     [aside, usual],
   ]);

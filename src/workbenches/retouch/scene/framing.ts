@@ -6,7 +6,7 @@ import { boxOf } from './objects';
 
 /** The width of the frame's line. Half of it lies outside the framed part. */
 const line = 2;
-/** The least longer side of a frame on the screen. */
+/** On the screen, a frame is at least so wide or so high. */
 const leastFrame = 20;
 const looks = { crop: 'rgba(255,255,255,0.12)', snapshot: 'rgba(255,255,255,0.10)' };
 
