@@ -315,7 +315,7 @@ export class TimelineView {
     this.pointer = { clientX, clientY };
   };
 
-  /** Once the pointer has left, a shorter cut may grow. A drag covers the page, and has left if it ends elsewhere. */
+  /** Once the pointer has left, a cut that has become shorter may grow. A drag covers the page, and has left if it ends elsewhere. */
   readonly settle = ({ buttons, clientX, clientY }: Pick<MouseEvent, 'buttons' | keyof Point>): void => {
     if (buttons !== 0 || this.viewport?.contains(document.elementFromPoint(clientX, clientY))) return;
     this.pointer = undefined;
@@ -323,10 +323,11 @@ export class TimelineView {
     this.followTracks();
   };
 
-  /** Once the user scrolls them, the rows may lie as it fits best. Else his next click or drop would meet another one. */
+  /** The rows close up once the user scrolls them: before that, his next click or drop would meet another one. */
   private closeRooms(): void {
     if (this.tops.size === 0) return;
     this.store.setState({ reach: { bottom: 0 } });
+    // With the same tracks it is no edit, at which the rows would keep their places.
     this.laidOut = { tracks: this.laidOut.tracks };
     this.followTracks();
     this.tops.clear();
