@@ -93,7 +93,7 @@ test('the song of a copied film begins with all of it once the first one is dele
   expect(tracksOf(editor).audio.slice(1).flatMap(spans)).toEqual(['song 0-3', 'song 3-20']);
 });
 
-test('two songs under a film are heard on when it is copied, and the pictures of the first one are deleted; those of the copy come in their place', () => {
+test('two songs under a film are heard on when it is copied, and the pictures of the first one are deleted, in two goes; those of the copy come in their place', () => {
   for (const id of ['one', 'two']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
   const editor = openCut({
     assets: [
@@ -108,14 +108,15 @@ test('two songs under a film are heard on when it is copied, and the pictures of
       ]),
     ],
   });
-  const originals = listElements(tracksOf(editor));
   copyTo(40)(editor);
-  const remove = (type: string) =>
-    editor.timeline.deleteElements({ elements: originals.filter(({ element }) => element.type === type) });
+  const removeFrom = (trackId: string, ...ids: string[]) =>
+    editor.timeline.deleteElements({ elements: ids.map(elementId => ({ trackId, elementId })) });
   const songs = () => tracksOf(editor).audio.flatMap(spans);
-  remove('image');
+  removeFrom('main', 'a', 'b');
+  removeFrom('main', 'c', 'd');
   expect(songs()).toEqual(['one 0-23', 'two 23-40', 'one 40-63', 'two 63-80']);
   splitAll(4, 'main')(editor);
-  remove('audio');
+  removeFrom('songs', 'one');
+  removeFrom('songs', 'two');
   expect(songs()).toEqual(['one 0-23', 'two 23-40']);
 });

@@ -53,6 +53,7 @@ export function settleSounds(
         holds,
         wholes,
         chapterSongs: edit.chapterSongs,
+        firstSongs: edit.firstSongs,
         main: after.main.elements,
         shots: shotsOf(packed),
         gaps: edit.gaps,

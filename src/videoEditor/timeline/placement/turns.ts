@@ -66,6 +66,7 @@ export function takeTurns(
     holds,
     wholes,
     chapterSongs,
+    firstSongs,
     main,
     shots,
     gaps,
@@ -75,6 +76,7 @@ export function takeTurns(
     holds: Map<string, Hold | undefined>;
     wholes: ReadonlyMap<string, TimelineElement>;
     chapterSongs: ReadonlySet<TimelineElement>;
+    firstSongs: ReadonlyMap<string, TimelineElement>;
     main: readonly TimelineElement[];
     shots: readonly TimelineElement[];
     gaps: readonly TimelineElement[];
@@ -172,8 +174,11 @@ export function takeTurns(
   }
 
   const takes = groupTakes(shots, gaps);
-  /** What reaches behind its shot, where that was cut short, still comes before the next shot's. */
-  function turnOf({ first }: Speech): MediaTime {
+  /** What reaches behind its shot, where that was cut short, still comes before the next shot's, and a film's songs before the next film's. */
+  function turnOf(speech: Speech): MediaTime {
+    const firstSong = firstSongs.get(wholeNow(speech.first).id);
+    const { first } =
+      (firstSong && speeches.find(other => wholeNow(other.first).id === firstSong.id)) ?? speech;
     const hold = holdOf(first);
     const isOnShot = hold && isSamePlace(first, placeOf(first, { ...hold, late: 0 }, takes));
     return ((isOnShot && carrierOf(hold, takes)) || first).startTime;
@@ -223,7 +228,9 @@ export function takeTurns(
     const late = speech.startTime - home;
     for (const piece of speech.pieces) {
       const earlier = holdOf(piece);
-      if (late || earlier?.late) holds.set(piece.id, { ...(earlier ?? holdOnFilm(piece)), late });
+      // What lies on no shot has another time once shots before it are deleted.
+      const hold = earlier?.take ? earlier : { ...earlier, ...holdOnFilm(piece) };
+      if (late || earlier?.late) holds.set(piece.id, { ...hold, late });
       const sound = atHome.get(piece) ?? piece;
       turns.set(sound, startAt(sound, piece.startTime + late));
     }
