@@ -363,7 +363,7 @@ test('captions of talking shots stay with them over loud music, though one lasts
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 5.5-6.3', 'Caption 1 7-9']);
 });
 
-test.each([
+test.each<[string, string, string[], string[], ...Edit[]]>([
   [
     'goes with what is cut out of a film, and comes back with it',
     'music',
@@ -371,12 +371,19 @@ test.each([
     ['Caption 1 1-2', 'Caption 2 7-8', 'Caption 3 4-5'],
   ],
   [
+    'goes with what is cut out of a muted film, and comes back with it',
+    'music',
+    ['Caption 1 1-2', 'Caption 3 4-5'],
+    ['Caption 1 1-2', 'Caption 2 7-8', 'Caption 3 4-5'],
+    editor => editor.timeline.toggleTrackMute({ trackId: 'main' }),
+  ],
+  [
     'stays with a narration',
     'speech',
     ['Caption 1 1-2', 'Caption 2 4-5', 'Caption 3 7-8'],
     ['Caption 1 1-2', 'Caption 2 4-5', 'Caption 3 7-8'],
   ],
-])('a caption written by hand %s', (_name, sound, left, back) => {
+])('a caption written by hand %s', (_name, sound, left, back, ...edits) => {
   waveformSummaryCache.speech.set('media:sound', sound === 'speech' ? 0.1 : -0.1);
   const editor = openCut({
     assets: [mediaAsset('film'), mediaAsset('sound', { type: 'audio' })],
@@ -391,6 +398,7 @@ test.each([
     ),
     audio: [track('sounds', [audioClip('sound', { length: 9 })])],
   });
+  for (const edit of edits) edit(editor);
   const captions = () => tracksOf(editor).overlay.flatMap(spans).sort();
   const piece = { elements: [onMain('from 3')] };
   editor.selection.setSelectedElements(piece);

@@ -67,7 +67,7 @@ export function placeOnHeir(
 export type FollowShot = (element: TimelineElement) => readonly TimelineElement[];
 
 /**
- * Puts what lies on shots where these have gone. A caption that was written by hand for words which were cut out of their film goes
+ * Puts what lies on shots where these have gone. A caption that was written by hand for a part which was cut out of its film goes
  * nowhere.
  */
 export function followShots(edit: Edit): FollowShot {
@@ -78,13 +78,12 @@ export function followShots(edit: Edit): FollowShot {
   const sounds = linkageEnabled ? new Set(wholes.values()) : [];
   const exchanged = followExchanged(before.main, packed.main, sounds, edit.holdsBefore);
 
-  /** Whether a caption was written by hand for what a film says itself, and that was cut out of it. */
+  /** Whether a caption was written by hand for a part of a film, and that was cut out of it. */
   function hasLostWords(caption: TimelineElement, hold: Hold): boolean {
     if (!isHandwrittenCaption(caption) || placeOfWords(hold, shotTakes)) return false;
-    return (
-      edit.wasAway.has(caption) ||
-      (shotTakes.has(hold.take) && isForFilm(caption, hold.take, edit.speakersBefore()))
-    );
+    const [film] = shotTakes.get(hold.take) ?? [];
+    const isFilmLeft = film?.type === 'video';
+    return edit.wasAway.has(caption) || (isFilmLeft && isForFilm(caption, hold.take, edit.speakersBefore()));
   }
 
   /**

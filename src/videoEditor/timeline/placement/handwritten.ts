@@ -64,14 +64,13 @@ export function findWrittenSpeeches(
   );
 }
 
-/** Whether a caption was written for what a film says itself: nobody else speaks there. */
+/** Whether a caption was written for a film, heard or not: nobody else speaks there. */
 export function isForFilm(
   caption: TimelineElement,
   take: string | undefined,
   speakers: readonly Speaker[],
 ): boolean {
-  const heard = listHeard(caption, speakers);
   const isFilm = ({ clip }: Speaker) => clip.type === 'video' && takeOf(clip) === take;
   const isMusic = (speaker: Speaker) => speaker.isDecoded && !isVoice(speaker);
-  return heard.some(isFilm) && heard.every(speaker => isFilm(speaker) || isMusic(speaker));
+  return listHeard(caption, speakers).every(speaker => isFilm(speaker) || isMusic(speaker));
 }
