@@ -1,7 +1,7 @@
 import type { EditorCore } from '../../core/EditorCore';
 import { isCaption } from '../../model/captions';
 import { type ElementDraft, elementEnd, type TextElement } from '../../model/elements';
-import { TICKS_PER_SECOND } from '../../model/time';
+import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { endOf, isAt, takeOf } from '../placement/holds';
 import { areAtOnePlace, listShownTexts } from '../placement/standClear';
@@ -26,6 +26,12 @@ function listOthers(editor: EditorCore, text: ElementDraft<TextElement>) {
   );
 }
 
+/** A new element ends with the first of these moments. It reaches beyond one if too little of it would be left to see. */
+export function endAt<Draft extends ElementDraft>(draft: Draft, ...ends: MediaTime[]): Draft {
+  const lengths = ends.map(end => end - draft.startTime).filter(length => length >= TICKS_PER_SECOND / 2);
+  return { ...draft, duration: Math.min(draft.duration, ...lengths) };
+}
+
 /**
  * A new text ends with the beginning of the next of its kind, or with the film. A title ends with its picture, too, so that
  * the next one can have its own.
@@ -37,11 +43,7 @@ export function fitLength<Text extends ElementDraft<TextElement>>(editor: Editor
     picture => !isCaption({ ...text, id: '' }) && picture.startTime - text.startTime >= SHORTEST_TITLE,
   );
   const beginnings = [...listOthers(editor, text), ...nextPictures].map(next => next.startTime);
-  // It reaches beyond these only if too little of it would be left to read.
-  const lengths = [...beginnings, endOf(media)]
-    .map(end => end - text.startTime)
-    .filter(length => length >= TICKS_PER_SECOND / 2);
-  return { ...text, duration: Math.min(text.duration, ...lengths) };
+  return endAt(text, ...beginnings, endOf(media));
 }
 
 /** Fits a new text at the playhead between the others. It begins with the end of one that is over in a moment. */

@@ -2,6 +2,7 @@ import {
   audioClip,
   imageClip,
   inRow,
+  mediaAsset,
   sceneTracks,
   seconds,
   spans,
@@ -11,6 +12,7 @@ import {
 } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
+import type { EditorCore } from '../../../core/EditorCore';
 import { DEFAULT_FPS as fps } from '../../../model/defaults';
 import { listElements, listTracks } from '../../../model/tracks';
 import { keepPlaces, layoutRows } from '../../view/rows';
@@ -221,17 +223,35 @@ test('a picture that is let go where a row has just gone, over the main track, g
   expect([20, 80].map(targetAt)).toMatchObject([{ trackIndex: 0, isNewTrack: true }, { isNewTrack: false }]);
 });
 
+const pointer = { clientX: 0, clientY: 0, shiftKey: false };
+
+function viewAt(editor: EditorCore, at: number, y = 10) {
+  const state = { rows: layoutRows(tracksOf(editor)), zoomLevel: 1 };
+  const contentPoint = () => ({ x: timeToPixels(seconds(at), 1), y });
+  return { editor, fps, state, contentPoint } as unknown as TimelineView;
+}
+
 test('a title that is dropped over a picture ends with it, and the next one has room beside it', () => {
   const editor = openCut({ overlay: [track('titles', [])], main: inRow(imageClip, 3, 'a', 'b', 'c') });
   const card = { type: 'text', id: 'title', name: '标题', content: '标题' } as const;
-  const pointer = { clientX: 0, clientY: 0, shiftKey: false };
-  const viewAt = (at: number) => {
-    const state = { rows: layoutRows(tracksOf(editor)), zoomLevel: 1 };
-    const contentPoint = () => ({ x: timeToPixels(seconds(at), 1), y: 10 });
-    return { editor, fps, state, contentPoint } as unknown as TimelineView;
-  };
   // With its full length it would end at a cut.
-  expect(planCardDrop(viewAt(1), card, pointer).snapPoint).toBeFalsy();
-  for (const at of [0, 3]) executeAssetDrop(viewAt(at), card, pointer);
+  expect(planCardDrop(viewAt(editor, 1), card, pointer).snapPoint).toBeFalsy();
+  for (const at of [0, 3]) executeAssetDrop(viewAt(editor, at), card, pointer);
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['标题 0-3', '标题 3-6']]);
+});
+
+test('a logo that is dropped over the last picture ends with it, not with the song; elsewhere it has its full length', () => {
+  const editor = openCut({
+    overlay: [track('logos', [], { type: 'video' })],
+    main: inRow(imageClip, 3, 'a', 'b', 'c'),
+    audio: [track('song', [audioClip('song', { length: 30 })])],
+    assets: [mediaAsset('logo', { type: 'image' })],
+  });
+  const card = { type: 'media', id: 'logo', name: 'logo', mediaType: 'image' } as const;
+  for (const at of [1, 7, 9]) executeAssetDrop(viewAt(editor, at), card, pointer);
+  executeAssetDrop(viewAt(editor, 8, 100), card, pointer);
+  expect([...tracksOf(editor).overlay, tracksOf(editor).main].map(spans)).toEqual([
+    ['logo 1-6', 'logo 7-9', 'logo 9-14'],
+    ['a 0-3', 'b 3-6', 'c 6-9', 'logo 9-14'],
+  ]);
 });
