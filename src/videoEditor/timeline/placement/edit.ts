@@ -5,8 +5,18 @@ import { listElements, type SceneTracks } from '../../model/tracks';
 import { findHolds } from './findHolds';
 import { followGaps, listArrived } from './gaps';
 import { findWrittenSpeeches } from './handwritten';
-import { carrierOf, groupTakes, isUnder, shotsOf, type Takes, takeOf, wordsOf } from './holds';
-import { byId, startsOf } from './mainTrack';
+import {
+  carrierOf,
+  groupTakes,
+  isRightBehind,
+  isUnder,
+  lastMoment,
+  shotsOf,
+  type Takes,
+  takeOf,
+  wordsOf,
+} from './holds';
+import { byId, startAt, startsOf } from './mainTrack';
 import { findChapterSongs, findFirstSongs, holdFirstChapter, partsSong, pastesSong } from './songs';
 import { speakersOnce } from './speakers';
 import { groupLasting } from './titles';
@@ -85,6 +95,14 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const gapTakes = groupTakes(gapsBefore);
   const shotTakes = groupTakes(shotsOf(packed));
   const heldTakes = new Set([...holdsOnShots.values()].map(hold => hold?.take));
+  const heirs = new Set(places.heirs.values());
+  /** What lies behind the end of a still picture goes to a new one that is put there, unless that has its own things, or another's. */
+  function findNext(shot: TimelineElement, hold: Hold): TimelineElement | undefined {
+    if (shot.type !== 'image' || hold.from < lastMoment(shot)) return undefined;
+    return places.arrived.find(
+      next => isRightBehind(next, shot) && !heirs.has(next) && !heldTakes.has(takeOf(next)),
+    );
+  }
   /** The shot or sound on which an element lay, the one that has its place now, and how long it was there if that is about as long. */
   function findCarriers(element: TimelineElement, hold: Hold, takesBefore: Takes) {
     const isAway = wasAway.has(element);
@@ -96,6 +114,8 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
     const shot = said || carrierOf(hold, isAway ? gapTakes : takesBefore);
     const heir = shot && places.heirs.get(shot.id);
     const length = shot && places.lengths.get(shot.id);
+    const next = shot && !heir && findNext(shot, hold);
+    if (next) return { shot: startAt(shot, next.startTime), heir: next, length };
     if (!heir || heir.id === shot.id) return { shot, heir, length };
     // Captions that have gone with their shot don't come back on one that has its own things, nor does what was said in a part cut out
     // of a film.

@@ -36,6 +36,52 @@ test.each<[string, ...Edit[]]>([
   expect(titles()).toEqual(['of b 4-6', 'of c 10-12']);
 });
 
+const addPicture =
+  (name: string, at: number): Edit =>
+  editor =>
+    void addMedia(editor, mediaAsset(name, { type: 'image' }), seconds(at));
+const drawOut =
+  (name: string): Edit =>
+  editor =>
+    trimTail(tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '', 10)(editor);
+
+const bothOfB = ['b1 10.8-14.6', 'b2 15.3-19.1', 'c1 20.8-24.6', 'c2 25.3-29.1'];
+test.each<[string, string[], ...Edit[]]>([
+  ['is put in its place', bothOfB, remove('b'), addPicture('x', 10), drawOut('x')],
+  ['was put before it', bothOfB, addPicture('x', 10), remove('b'), drawOut('x')],
+  [
+    'is drawn out once the next is exchanged, too',
+    bothOfB,
+    remove('b'),
+    addPicture('x', 10),
+    remove('c'),
+    addPicture('y', 15),
+    drawOut('x'),
+    drawOut('y'),
+  ],
+  [
+    'gets another one behind it, and these change places',
+    ['b2 10.3-14.1', 'b1 15.8-19.6', 'c1 20.8-24.6', 'c2 25.3-29.1'],
+    remove('b'),
+    addPicture('x', 10),
+    addPicture('y', 15),
+    drag('y', 10),
+  ],
+])('both sentences of a still picture go to the shorter new one, which %s', (_name, speeches, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', 0.2);
+  const sentences = ['a', 'b', 'c'].flatMap((id, index) => [
+    audioClip(`${id}1`, { at: index * 10 + 0.8, length: 3.8 }),
+    audioClip(`${id}2`, { at: index * 10 + 5.3, length: 3.8 }),
+  ]);
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 10, 'a', 'b', 'c'),
+    audio: [track('voice', sentences)],
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['a1 0.8-4.6', 'a2 5.3-9.1', ...speeches]);
+});
+
 test.each<[string, string[], string[], ...Edit[]]>([
   [
     'another comes before the one that was put behind it',
