@@ -294,3 +294,32 @@ test.each([
     expect(audio.flatMap(spans)).toEqual([first, second]);
   },
 );
+
+test('the parts of a narration go with their pictures when these change places, also again after a slip was cut out of one that waits', () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: [
+      imageClip('start', { length: 22 }),
+      ...['a', 'b'].map((id, at) => imageClip(id, { at: 22 + at * 9, length: 9 })),
+      ...['c', 'd'].map((id, at) => imageClip(id, { at: 40 + at * 10, length: 10 })),
+      imageClip('end', { at: 60, length: 30 }),
+    ],
+    audio: [track('voice', [audioClip('voice', { length: 74 })])],
+  });
+  const heard = () => {
+    const pieces = sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements));
+    return pieces.map(({ trimStart, startTime }) => [trimStart, startTime].map(time => time / seconds(1)));
+  };
+  for (const at of [21.3, 40.9, 60.1]) splitAll(at, 'voice')(editor);
+  dragTogether(22, 'c', 'd')(editor);
+  expect(heard()).toEqual([
+    [0, 0],
+    [40.9, 22.9],
+    [21.3, 42.1],
+    [60.1, 61.7],
+  ]);
+  cutOut(49, 50.7, 'voice')(editor);
+  dragTogether(22, 'a', 'b')(editor);
+  expect(heard()).toEqual([0, 21.3, 29.9, 40.9, 60.1].map(at => [at, at]));
+});

@@ -158,6 +158,8 @@ export function findWholeSounds(
     if (isCutForShots && isSpoken) return false;
     if (areHeld) return isSameTake;
     if (isInStep(piece, last)) return true;
+    // What waits for the end of another shot's speech is no rest of that.
+    if (piece.hold?.late && isHeld(piece) && !isSameTake) return false;
     // One that was moved belongs to what it is nearer to: the piece before it, or the beginning of its shot.
     const isAtShot = shots.some(
       shot => Math.abs(piece.startTime - shot.startTime) <= Math.max(pause, SLIVER),
