@@ -177,6 +177,11 @@ export function followGaps(
   // One that has long been in the film was only put into another order.
   const isSuccessor = (shot: TimelineElement) =>
     !taken.has(shot) && (!startsBefore.has(shot.id) || isLatest(shot));
-  const latest = [...arrived.filter(isSuccessor), ...cameLast.filter(shot => taken.has(shot))];
+  const lengthsBefore = new Map(before.main.elements.map(({ id, duration }) => [id, duration]));
+  // A new one is often drawn out to the length of the old one before that is deleted.
+  const fitted = elements.filter(
+    shot => isLatest(shot) && shot.duration > (lengthsBefore.get(shot.id) ?? Infinity),
+  );
+  const latest = [...arrived.filter(isSuccessor), ...cameLast.filter(shot => taken.has(shot)), ...fitted];
   return { arrived, heirs, lengths, gaps, newGaps, latest: latest.map(idOf) };
 }
