@@ -120,3 +120,21 @@ test('two songs under a film are heard on when it is copied, and the pictures of
   removeFrom('songs', 'two');
   expect(songs()).toEqual(['one 0-23', 'two 23-40']);
 });
+
+test('a song that begins behind the title picture stays there when shots are cut after its film was deleted before a copy', () => {
+  waveformSummaryCache.speech.set('media:song', -0.1);
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('song', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'title', 'a', 'b', 'c', 'd', 'e'),
+    audio: [track('songs', [audioClip('song', { at: 5, length: 25, mediaId: 'song' })])],
+  });
+  const pictures = listElements(tracksOf(editor)).filter(({ element }) => element.type === 'image');
+  copyTo(30)(editor);
+  editor.timeline.deleteElements({ elements: pictures });
+  const copies = listElements(tracksOf(editor)).filter(
+    ({ element }) => element.type === 'audio' && element.id !== 'song',
+  );
+  editor.timeline.deleteElements({ elements: copies });
+  for (const at of [12, 17, 22]) splitAll(at, 'main')(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 5-30']);
+});

@@ -151,7 +151,10 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     const run = runs.find(({ clips }) => clips.some(clip => clip === first));
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
     if (!holdNow) return { startTime: placed.startTime, hold };
-    const newLead = found ? placed.startTime - first.startTime : lead;
+    // It is told from the first of its shots. Once that is forgotten, from the next one.
+    const [firstOwn = first] = own;
+    const [next = firstOwn] = lying;
+    const newLead = found ? placed.startTime - first.startTime : lead - (next.startTime - firstOwn.startTime);
     return {
       startTime: placed.startTime,
       hold: { ...holdNow, late: hold.late, laid: { shots: lying.map(({ id }) => id), lead: newLead } },
