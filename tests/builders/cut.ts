@@ -23,6 +23,7 @@ import {
 } from '@/videoEditor/model/tracks';
 
 export const seconds = (count: number): MediaTime => mediaTimeFromSeconds({ seconds: count });
+export const inSeconds = (time: MediaTime) => mediaTimeToSeconds({ time });
 
 /** `at` and `length` are in seconds (0 and 5 by default); the element's own fields are in ticks. */
 type Given<Element> = Partial<Omit<Element, 'id' | 'type'>> & { at?: number; length?: number };
@@ -152,7 +153,6 @@ export function channel(...keys: [at: number, value: number, given?: Partial<Key
 /** What a track shows, for expectations: "a 0-5", "b 5-7.5". */
 export function spans({ elements }: TimelineTrack): string[] {
   return sortElements(elements).map(
-    element =>
-      `${element.name} ${mediaTimeToSeconds({ time: element.startTime })}-${mediaTimeToSeconds({ time: elementEnd(element) })}`,
+    element => `${element.name} ${inSeconds(element.startTime)}-${inSeconds(elementEnd(element))}`,
   );
 }
