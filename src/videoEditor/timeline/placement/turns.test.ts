@@ -14,6 +14,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import type { LibraryAudioElement } from '../../model/elements';
 import { listElements } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
 
@@ -582,3 +583,17 @@ test.each<[string, number, string[], ...Edit[]]>([
     expect(heard()).toEqual(expected);
   },
 );
+
+test('noises from the library stay with their pictures when those under a voice are deleted, though they sound like words', () => {
+  const noise = (id: string, at: number): LibraryAudioElement => {
+    waveformSummaryCache.speech.set(`library:${id}`, 0.1);
+    return { ...audioClip(id, { at, length: 3 }), sourceType: 'library', sourceUrl: id };
+  };
+  const editor = openCut({
+    main: inRow(imageClip, 4, '1', '2', '3', '4'),
+    audio: [track('voice', [audioClip('A', { length: 5 }), noise('bell', 8.5), noise('heart', 12.5)])],
+  });
+  select('1', '2')(editor);
+  editor.timeline.deleteElements({ elements: editor.selection.getSelectedElements() });
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['A 0-5', 'bell 0.5-3.5', 'heart 4.5-7.5']);
+});
