@@ -19,9 +19,10 @@ import type { EditorCore } from '../../core/EditorCore';
 import { getVisualElementBoundsAtTime } from '../../geometry/elementBounds';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { buildTextElement } from '../../model/buildElements';
-import { sortElements } from '../../model/elements';
+import { sortElements, type TimelineElement } from '../../model/elements';
 import type { CanvasSize } from '../../model/project';
 import { mediaTimeToSeconds, ZERO_TIME } from '../../model/time';
+import { listElements } from '../../model/tracks';
 import { getTextMeasureContext, layoutTextElement } from '../../text/measureText';
 import { addMedia } from '../../timeline/edits/addMedia';
 import { buildCaptionElement, buildCaptionElements } from './captionElements';
@@ -262,6 +263,82 @@ test.each<[string, string, ...Edit[]]>([
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([`Caption 1 ${place}`]);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-12']);
 });
+
+const lay = (name: string, at: number, duration: number) => (editor: EditorCore) =>
+  void addMedia(editor, mediaAsset(name, { type: 'audio', duration }), seconds(at));
+const narrate = lay('voice', 0, 17);
+const listAll = (editor: EditorCore, type: TimelineElement['type']) =>
+  listElements(tracksOf(editor)).filter(({ element }) => element.type === type);
+const muteSounds = (editor: EditorCore) => {
+  for (const { trackId } of listAll(editor, 'audio')) editor.timeline.toggleTrackMute({ trackId });
+};
+const removeSounds = (editor: EditorCore) =>
+  editor.timeline.deleteElements({ elements: listAll(editor, 'audio') });
+/** The one that was written at 8 s. */
+const moveSecondTo = (time: number) => (editor: EditorCore) => {
+  const patch = { startTime: seconds(time) };
+  const updates = listAll(editor, 'text').map(caption => ({ ...caption, patch }));
+  editor.timeline.updateElements({ updates: updates.slice(1, 2) });
+};
+const undo = (editor: EditorCore) => editor.command.undo();
+
+test.each<[string, string[], string[], ...Edit[]]>([
+  ['their pictures', ['13-16', '2-5', '7-10'], ['voice 0-17'], narrate, drag('b', 0)],
+  [
+    'their pictures while that is muted',
+    ['13-16', '2-5', '7-10'],
+    ['voice 0-17'],
+    narrate,
+    muteSounds,
+    drag('b', 0),
+  ],
+  [
+    'their pictures from where a hand put one',
+    ['13-16', '3-6', '7-10'],
+    ['voice 0-17'],
+    narrate,
+    moveSecondTo(9),
+    drag('b', 0),
+  ],
+  [
+    'their pictures, and stay there once that is deleted',
+    ['13-16', '2-5', '7-10'],
+    [],
+    narrate,
+    drag('b', 0),
+    undo,
+    drag('b', 0),
+    removeSounds,
+  ],
+  [
+    'the one that the first is exchanged for',
+    ['1-3', '10-13', '5-8'],
+    ['voice 3.5-14.5'],
+    lay('voice', 6.5, 11),
+    remove('a'),
+    add('new', 0),
+  ],
+  [
+    'the sentence of their picture, which has to wait',
+    ['1-4', '10-13', '5.5-8.5'],
+    ['first 1-5.5', 'second 5.5-8.5'],
+    lay('first', 1, 4.5),
+    lay('second', 8, 3),
+    trimTail('a', 3),
+  ],
+])(
+  'captions that are written before there is a narration go with %s',
+  (_name, places, speeches, ...edits) => {
+    const voices = ['voice', 'first', 'second'];
+    for (const name of voices) waveformSummaryCache.speech.set(`media:${name}`, 0.1);
+    const assets = voices.map(name => mediaAsset(name, { type: 'audio' }));
+    const editor = openCut({ assets, main: inRow(imageClip, 6, 'a', 'b', 'c') });
+    for (const edit of [writeAt(1), writeAt(8), writeAt(13), ...edits]) edit(editor);
+    const captions = tracksOf(editor).overlay.flatMap(spans).sort();
+    expect(captions).toEqual(places.map(place => `Caption 1 ${place}`));
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(speeches);
+  },
+);
 
 test('a caption that is written between two others ends with the pause, on their row and at their height', () => {
   const editor = openCut({ main: [videoClip('a', { length: 10 })] });

@@ -6,7 +6,7 @@ import type { SceneTracks } from '../../model/tracks';
 import { InsertElementCommand } from '../../timeline/edits/insertElement';
 import { fitAtPlayhead } from '../../timeline/edits/textAtPlayhead';
 import { AddTrackCommand } from '../../timeline/edits/trackCommands';
-import { isInSilentVersion } from '../../timeline/placement/handwritten';
+import { hasSpeech, isInSilentVersion } from '../../timeline/placement/handwritten';
 import { followEdits } from '../../timeline/placement/magnet';
 import { trackHasRoom } from '../../timeline/placement/room';
 import { buildCaptionElement, buildCaptionElements } from './captionElements';
@@ -56,7 +56,11 @@ export function insertManualCaption({ editor }: { editor: EditorCore }): void {
   const built = buildCaptionElement({ index: 0, caption, canvasSize: canvasSizeOf(editor) });
   const fitted = fitAtPlayhead(editor, { ...built, isHandwritten: true });
   const { tracks } = editor.scenes.getActiveScene();
-  const element = isInSilentVersion(fitted, tracks) ? { ...fitted, isForPicture: true } : fitted;
+  const element = {
+    ...fitted,
+    isForPicture: isInSilentVersion(fitted, tracks),
+    isBeforeSpeech: !hasSpeech(tracks),
+  };
   const usable = tracks.overlay.filter(
     track =>
       track.type === 'text' &&

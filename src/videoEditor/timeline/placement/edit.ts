@@ -84,7 +84,8 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const isMoved = ({ id, startTime }: TimelineElement) => elementsBefore.get(id)?.startTime !== startTime;
   const held = findHeld(tracks, elementsBefore, rules);
   const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
-  const writtenFor = findWrittenSpeeches(after, element => !isMoved(element), speakersBefore);
+  const isStaying = (element: TimelineElement) => !isMoved(element);
+  const writtenFor = findWrittenSpeeches(after, isStaying, speakersBefore, held.holdsBefore);
   /** Captions that were written for a speech go with that, and not with the shots over which they lie. */
   const holdsOnShots = new Map([...held.holdsBefore].filter(([id]) => !writtenFor.has(id)));
   const places = followGaps(tracks, holdsOnShots);

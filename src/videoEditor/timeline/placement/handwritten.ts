@@ -1,8 +1,9 @@
 import { isHandwrittenCaption } from '../../model/captions';
-import { sortElements, type TimelineElement } from '../../model/elements';
+import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { isElementMuted } from '../../model/sound';
 import type { SceneTracks } from '../../model/tracks';
 import { isUnder, type Place, takeOf } from './holds';
+import { isOverCuts } from './overCuts';
 import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
 
 // What a caption written by hand says is known to nobody. Who speaks under it tells for whom it was written.
@@ -11,6 +12,8 @@ const listHeard = (caption: TimelineElement, speakers: readonly Speaker[]) =>
   speakers.filter(({ clip }) => isUnder(clip, caption));
 
 const maySpeak = (sound: TimelineElement) => sound.type === 'audio' && isSpeech(sound) !== false;
+
+export const hasSpeech = ({ audio }: SceneTracks) => audio.some(({ elements }) => elements.some(maySpeak));
 
 /** Whether speech is muted, and none is heard under a caption. Who writes one there makes a silent version of the film. */
 export function isInSilentVersion(caption: Place, { audio }: SceneTracks): boolean {
@@ -25,12 +28,14 @@ export function isInSilentVersion(caption: Place, { audio }: SceneTracks): boole
 
 /**
  * By the ids of captions that were written by hand for a speech, that. None for a talking film, nor for a picture over a song. Only those
- * that an edit leaves `staying` are asked for: what it moves itself goes with that.
+ * that an edit leaves `staying` are asked for: what it moves itself goes with that. One that was written before there was any speech is
+ * for its picture, and goes only with a speech of that alone, which may have to wait there.
  */
 export function findWrittenSpeeches(
   { overlay, audio }: SceneTracks,
   isStaying: (element: TimelineElement) => boolean,
   speakers: () => readonly Speaker[],
+  holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const captions = sortElements(
     overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying),
@@ -38,6 +43,10 @@ export function findWrittenSpeeches(
   const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
   /** Over the shots where a speech waits, others may speak more clearly. */
   const isWaiting = (sound: TimelineElement) => Boolean(sound.hold?.late) && maySpeak(sound);
+  const isOfItsPicture = (sound: TimelineElement, caption: TimelineElement) => {
+    const hold = holds.get(sound.id);
+    return !isOverCuts(hold) && hold?.take === holds.get(caption.id)?.take;
+  };
   /** The take of the speech for which the caption before was written: that is also for this one. */
   let speaking: string | undefined;
   return new Map(
@@ -52,8 +61,10 @@ export function findWrittenSpeeches(
       const speaker = findSpeaker(listHeard(caption, speakers()), beginning, speaking);
       const isKnown = speaker && isVoice(speaker);
       const isForPicture = caption.type === 'text' && caption.isForPicture;
+      const isBeforeSpeech = caption.type === 'text' && caption.isBeforeSpeech;
+      const possible = isBeforeSpeech ? sounds.filter(sound => isOfItsPicture(sound, caption)) : sounds;
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
-      const speech = sounds.find(sound =>
+      const speech = possible.find(sound =>
         isKnown
           ? sound.id === speaker.clip.id && !speaker.isFaint
           : !isForPicture && maySpeak(sound) && isUnder(sound, caption),
