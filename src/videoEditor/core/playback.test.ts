@@ -1,4 +1,4 @@
-import { sceneTracks, seconds, videoClip } from '@tests/builders/cut';
+import { audioClip, sceneTracks, seconds, track, videoClip } from '@tests/builders/cut';
 import { openCut } from '@tests/builders/openCut';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mediaTimeToSeconds } from '../model/time';
@@ -37,6 +37,19 @@ test('the playhead steps by frames, follows a seek, ends at the end and starts a
 
   playback.play();
   expect([playback.getIsPlaying(), playback.getCurrentTime()]).toEqual([true, 0]);
+});
+
+test('under a longer muted speech the film ends with its pictures, and the playhead can go further', () => {
+  const speeches = track('speeches', [audioClip('speech', { length: 20 })], { muted: true });
+  const { playback } = openCut({ main: [videoClip('a')], audio: [speeches] });
+  const state = () => [playback.getIsPlaying(), playback.getCurrentTime()];
+  playback.play();
+  vi.advanceTimersByTime(6000);
+  expect(state()).toEqual([false, seconds(5)]);
+  playback.play();
+  playback.seek({ time: seconds(12) });
+  vi.advanceTimersByTime(100);
+  expect(state()).toEqual([false, seconds(12)]);
 });
 
 test('with few frames the picture stays as close to sound that runs slower than the page', () => {

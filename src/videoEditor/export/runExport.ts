@@ -58,7 +58,7 @@ async function exportAndDeliver(
 ): Promise<void> {
   const { format, quality } = options;
   // Taken now, since the cut can be edited while it is exported.
-  const durationMs = Math.round(mediaTimeToSeconds({ time: timeline.getTotalDuration() }) * 1000);
+  const durationMs = Math.round(mediaTimeToSeconds({ time: timeline.getFilmDuration() }) * 1000);
   setState({ stage: 'exporting' });
   startedAt = Date.now();
   told.forEach(toast.dismiss);

@@ -1,10 +1,25 @@
-import { audioClip, imageClip, sceneTracks, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import {
+  audioClip,
+  imageClip,
+  mediaAsset,
+  sceneTracks,
+  seconds,
+  textClip,
+  track,
+  videoClip,
+} from '@tests/builders/cut';
 import { expect, test } from 'vitest';
 import { isVisualElement } from './elements';
 import { frameDuration, frameRateFromNumber, snapTimeToFrame } from './frames';
-import { lastFrameTime } from './shownFrames';
+import { lastFrameTime, withoutUnused } from './shownFrames';
 import { formatTimecode, parseTimecode } from './timecode';
-import { createTrack, getElementsAtTime, type TrackType, updateElementInTracks } from './tracks';
+import {
+  computeTracksDuration,
+  createTrack,
+  getElementsAtTime,
+  type TrackType,
+  updateElementInTracks,
+} from './tracks';
 
 test.each([23.976, 24, 25, 29.97, 30, 59.94, 60])(
   'at %d fps every frame has a timecode that leads back to it',
@@ -70,6 +85,28 @@ test.each([
     main: [imageClip('a', { length: 1 })],
   });
   expect(lastFrameTime(cut, frameRateFromNumber(30))).toBe(frame * 4000);
+});
+
+const speech = audioClip('speech', { length: 20 });
+const muted = { params: { muted: true } };
+const title = textClip('title', { at: 5, length: 3 });
+const away = videoClip('b', { at: 5, hidden: true });
+
+test.each([
+  ['with a longer speech', 20, { audio: [track('speeches', [speech])] }],
+  ['whose speech is muted', 5, { audio: [track('speeches', [{ ...speech, ...muted }])] }],
+  ['whose speeches are muted', 5, { audio: [track('speeches', [speech], { muted: true })] }],
+  ['with a title behind it', 8, { overlay: [track('titles', [title])] }],
+  ['with a hidden title', 5, { overlay: [track('titles', [{ ...title, hidden: true }])] }],
+  ['with hidden titles', 5, { overlay: [track('titles', [title], { hidden: true })] }],
+  ['with a hidden clip that is still heard', 10, { main: [videoClip('a'), away] }],
+  ['with a hidden clip that is muted', 5, { main: [videoClip('a'), { ...away, ...muted }] }],
+  ['with a hidden clip without sound', 5, { main: [videoClip('a'), { ...away, mediaId: 'silent' }] }],
+  ['with nothing to see or hear', 20, { main: [], audio: [track('speeches', [{ ...speech, ...muted }])] }],
+])('the length of a film %s', (_, length, given) => {
+  const assets = [mediaAsset('film'), mediaAsset('silent', { hasAudio: false })];
+  const film = withoutUnused(sceneTracks({ main: [videoClip('a')], ...given }), assets);
+  expect(computeTracksDuration(film)).toBe(seconds(length));
 });
 
 test('a new track has only the switches of its type', () => {

@@ -1,8 +1,10 @@
 import { isSpokenCaption } from './captions';
 import { elementEnd, isCroppableElement, type TimelineElement } from './elements';
 import { type FrameRate, frameDuration } from './frames';
+import type { MediaAsset } from './media';
+import { elementHasSound, isElementMuted } from './sound';
 import { type MediaTime, TICKS_PER_SECOND } from './time';
-import { computeTracksDuration, type SceneTracks, type TimelineTrack } from './tracks';
+import { computeTracksDuration, mapTracks, type SceneTracks, type TimelineTrack } from './tracks';
 
 /** A speech ends with a silence, and a title with the speech. What ends so soon after the last picture doesn't make a film end black. */
 const SHORTEST_BLACK = 0.6 * TICKS_PER_SECOND;
@@ -12,6 +14,22 @@ const LONGEST_PAUSE = TICKS_PER_SECOND;
 
 const pick = (tracks: readonly TimelineTrack[], isWanted: (element: TimelineElement) => boolean) =>
   tracks.map(track => ({ ...track, elements: track.elements.filter(isWanted) }));
+
+/**
+ * The cut without what is neither seen nor heard: a longer speech that was muted for a silent version doesn't make the
+ * film end black. All of it where nothing would be left.
+ */
+export function withoutUnused(cut: SceneTracks, mediaAssets: readonly MediaAsset[]): SceneTracks {
+  const film = mapTracks(cut, track => {
+    function isUsed(element: TimelineElement): boolean {
+      const isSound = element.type === 'audio';
+      if (!(isSound || track.hidden || element.hidden)) return true;
+      return !track.muted && !isElementMuted(element) && (isSound || elementHasSound(element, mediaAssets));
+    }
+    return { ...track, elements: track.elements.filter(isUsed) };
+  });
+  return computeTracksDuration(film) > 0 ? film : cut;
+}
 
 /** A recognised caption may last over the pause behind its words, but no film lasts for that. A longer one was drawn out by hand. */
 function withoutLastPause(tracks: SceneTracks): SceneTracks {

@@ -67,7 +67,7 @@ export class PlaybackManager extends Notifier {
   }
 
   play(): void {
-    const end = this.editor.timeline.getTotalDuration();
+    const end = this.editor.timeline.getFilmDuration();
     if (end <= 0) return;
     if (this.currentTime >= end) this.seek({ time: ZERO_TIME });
     this.cancelFrame();
@@ -175,10 +175,11 @@ export class PlaybackManager extends Notifier {
     const time = Math.max(this.getClockTime(), this.currentTime);
     const fps = this.editor.project.getActiveOrNull()?.settings.fps;
     const snapped = fps ? snapTimeToFrame({ time, fps }) : time;
-    const end = this.editor.timeline.getTotalDuration();
+    const end = this.editor.timeline.getFilmDuration();
     if (snapped >= end) {
       this.pause();
-      this.seek({ time: end });
+      // The user may have gone further, to something that is muted or hidden.
+      this.seek({ time: Math.max(end, this.currentTime) });
       return;
     }
     this.currentTime = snapped;

@@ -98,8 +98,8 @@ export class RendererManager extends Notifier {
   private readCut(): Cut | null {
     const { media, project, timeline } = this.editor;
     const settings = project.getActiveOrNull()?.settings;
-    const tracks = timeline.getTracks();
+    const tracks = timeline.getFilm();
     if (!settings || !tracks) return null;
-    return { settings, tracks, mediaAssets: media.getAssets(), duration: timeline.getTotalDuration() };
+    return { settings, tracks, mediaAssets: media.getAssets(), duration: timeline.getFilmDuration() };
   }
 }

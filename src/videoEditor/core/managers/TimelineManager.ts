@@ -20,7 +20,7 @@ import type { KeyframeRef } from '../../model/keyframes';
 import type { ElementParams } from '../../model/params';
 import type { Retime } from '../../model/retime';
 import type { TransitionRef } from '../../model/selection';
-import { shownFrameTime } from '../../model/shownFrames';
+import { shownFrameTime, withoutUnused } from '../../model/shownFrames';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import {
   computeTracksDuration,
@@ -143,15 +143,26 @@ export class TimelineManager extends Notifier {
     return transition && pair ? { transition, ...pair } : undefined;
   }
 
+  /** How far the user can go on the timeline, muted and hidden elements included. */
   getTotalDuration(): MediaTime {
     const tracks = this.getTracks();
     return tracks ? computeTracksDuration(tracks) : ZERO_TIME;
   }
 
-  /** The frame of the cut that shows with the playhead here, by its start. */
-  getShownFrameTime(time = this.editor.playback.getCurrentTime()): MediaTime {
-    const fps = this.editor.project.getActiveOrNull()?.settings.fps;
+  /** What is played and exported of the tracks. */
+  getFilm(): SceneTracks | undefined {
     const tracks = this.getTracks();
+    return tracks && withoutUnused(tracks, this.editor.media.getAssets());
+  }
+
+  getFilmDuration(): MediaTime {
+    const film = this.getFilm();
+    return film ? computeTracksDuration(film) : ZERO_TIME;
+  }
+
+  /** The frame of the film that shows with the playhead here, by its start. */
+  getShownFrameTime(time = this.editor.playback.getCurrentTime(), tracks = this.getFilm()): MediaTime {
+    const fps = this.editor.project.getActiveOrNull()?.settings.fps;
     return fps && tracks ? shownFrameTime({ time, tracks, fps }) : ZERO_TIME;
   }
 

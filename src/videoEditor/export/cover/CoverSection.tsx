@@ -22,7 +22,7 @@ function noteFor({ isEnabled, source }: ExportCover): string {
 }
 
 export function CoverSection({ cover, bridge }: { cover: ExportCover; bridge?: WorkbenchBridge }) {
-  const duration = useEditor(({ timeline }) => timeline.getTotalDuration());
+  const duration = useEditor(({ timeline }) => timeline.getFilmDuration());
   const { isEnabled, source } = cover;
 
   function enable(isOn: boolean) {

@@ -88,7 +88,8 @@ export function pressKeyframe(
 
   function click() {
     // The playhead goes to the keyframe's own frame: the one before may still show another clip.
-    playback.seek({ time: timeline.getShownFrameTime(element.startTime + mark.time) });
+    const time = timeline.getShownFrameTime(element.startTime + mark.time, timeline.getTracks());
+    playback.seek({ time });
     const orderedKeyframes = keyframes.map(({ ref }) => ref);
     if (event.shiftKey)
       selectKeyframeRange(selection, {
