@@ -41,15 +41,23 @@ const addPicture =
   editor =>
     void addMedia(editor, mediaAsset(name, { type: 'image' }), seconds(at));
 const drawOut =
-  (name: string): Edit =>
+  (name: string, length = 10): Edit =>
   editor =>
-    trimTail(tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '', 10)(editor);
+    trimTail(tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '', length)(editor);
 
 const bothOfB = ['b1 10.8-14.6', 'b2 15.3-19.1', 'c1 20.8-24.6', 'c2 25.3-29.1'];
 test.each<[string, string[], ...Edit[]]>([
   ['is put in its place', bothOfB, remove('b'), addPicture('x', 10), drawOut('x')],
   ['was put before it', bothOfB, addPicture('x', 10), remove('b'), drawOut('x')],
   ['was drawn out before it', bothOfB, addPicture('x', 10), drawOut('x'), remove('b')],
+  [
+    'was drawn out before it, and too far at first',
+    bothOfB,
+    addPicture('x', 10),
+    drawOut('x', 12),
+    drawOut('x'),
+    remove('b'),
+  ],
   [
     'is drawn out once the next is exchanged, too',
     bothOfB,

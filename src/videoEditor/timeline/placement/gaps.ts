@@ -178,10 +178,8 @@ export function followGaps(
   const isSuccessor = (shot: TimelineElement) =>
     !taken.has(shot) && (!startsBefore.has(shot.id) || isLatest(shot));
   const lengthsBefore = new Map(before.main.elements.map(({ id, duration }) => [id, duration]));
-  // A new one is often drawn out to the length of the old one before that is deleted.
-  const fitted = elements.filter(
-    shot => isLatest(shot) && shot.duration > (lengthsBefore.get(shot.id) ?? Infinity),
-  );
+  // A new one is often given the length of the old one before that is deleted.
+  const fitted = elements.filter(shot => isLatest(shot) && shot.duration !== lengthsBefore.get(shot.id));
   const latest = [...arrived.filter(isSuccessor), ...cameLast.filter(shot => taken.has(shot)), ...fitted];
   return { arrived, heirs, lengths, gaps, newGaps, latest: latest.map(idOf) };
 }
