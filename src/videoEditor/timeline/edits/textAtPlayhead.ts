@@ -3,7 +3,7 @@ import { isCaption } from '../../model/captions';
 import { type ElementDraft, elementEnd, type TextElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
-import { endOf, isAt, takeOf } from '../placement/holds';
+import { endOf, isAt, shotsOf, takeOf } from '../placement/holds';
 import { areAtOnePlace, listShownTexts } from '../placement/standClear';
 import { NEAR } from '../placement/wholeSounds';
 
@@ -27,10 +27,14 @@ function listOthers(editor: EditorCore, text: ElementDraft<TextElement>) {
 }
 
 /** A new element ends with the first of these moments. It reaches beyond one if too little of it would be left to see. */
-export function endAt<Draft extends ElementDraft>(draft: Draft, ...ends: MediaTime[]): Draft {
+function endAt<Draft extends ElementDraft>(draft: Draft, ...ends: MediaTime[]): Draft {
   const lengths = ends.map(end => end - draft.startTime).filter(length => length >= TICKS_PER_SECOND / 2);
   return { ...draft, duration: Math.min(draft.duration, ...lengths) };
 }
+
+/** What is laid over the film's pictures ends with these: it would be left alone on black. */
+export const endWithPictures = <Draft extends ElementDraft>({ scenes }: EditorCore, draft: Draft): Draft =>
+  endAt(draft, endOf(shotsOf(scenes.getActiveScene().tracks)));
 
 /**
  * A new text ends with the beginning of the next of its kind, or with the film. A title ends with its picture, too, so that

@@ -4,6 +4,7 @@ import { useEditor } from '../../../core/hooks/useEditor';
 import { buildEffectElement, effectRegistry } from '../../../effects/effectRegistry';
 import type { EffectDefinition, EffectScope } from '../../../effects/records';
 import { isVisualElement, VISUAL_ELEMENT_TYPES } from '../../../model/elements';
+import { endWithPictures } from '../../../timeline/edits/textAtPlayhead';
 import { PanelView } from '../../../ui/PanelView';
 import { toast } from '../../../ui/toast';
 import styles from '../assets.module.css';
@@ -12,9 +13,10 @@ import { CardGrid } from '../card/CardGrid';
 import { EffectPreviewTile } from './EffectPreviewTile';
 
 const addEffect: Record<EffectScope, (editor: EditorCore, effectType: string) => void> = {
-  track({ timeline, playback }, effectType) {
-    const element = buildEffectElement({ effectType, startTime: playback.getCurrentTime() });
-    timeline.insertElement({ element, placement: { mode: 'auto', trackType: 'effect' } });
+  track(editor, effectType) {
+    const built = buildEffectElement({ effectType, startTime: editor.playback.getCurrentTime() });
+    const element = endWithPictures(editor, built);
+    editor.timeline.insertElement({ element, placement: { mode: 'auto', trackType: 'effect' } });
   },
   element(editor, effectType) {
     const { timeline, selection } = editor;

@@ -7,6 +7,7 @@ import type { MediaTime } from '../../../model/time';
 import { shapePresetForSticker } from '../../../stickers/providers/shapes';
 import type { StickerItem } from '../../../stickers/records';
 import { measureStickerSize } from '../../../stickers/stickerImages';
+import { endWithPictures } from '../../../timeline/edits/textAtPlayhead';
 import { toast } from '../../../ui/toast';
 import { AssetCard } from '../card/AssetCard';
 import { assetsLog } from '../log';
@@ -32,7 +33,7 @@ function dragDataOf(
 }
 
 export function StickerTile({ item }: { item: StickerItem }) {
-  const { timeline } = useEditor();
+  const editor = useEditor();
   const [isAdding, setAdding] = useState(false);
   const [hasFailed, setFailed] = useState(false);
   // A dropped sticker needs its size at once, or its handles would stand around a square.
@@ -42,7 +43,8 @@ export function StickerTile({ item }: { item: StickerItem }) {
     if (isAdding) return;
     setAdding(true);
     try {
-      timeline.insertElement({ element: await buildElement(item, currentTime), placement: { mode: 'auto' } });
+      const element = endWithPictures(editor, await buildElement(item, currentTime));
+      editor.timeline.insertElement({ element, placement: { mode: 'auto' } });
       useStickersStore.getState().addToRecentStickers({ stickerId: item.id });
     } catch (error) {
       assetsLog.error('Failed to add sticker:', error);

@@ -240,7 +240,7 @@ test('a title that is dropped over a picture ends with it, and the next one has 
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['标题 0-3', '标题 3-6']]);
 });
 
-test('a logo that is dropped over the last picture ends with it, not with the song; elsewhere it has its full length', () => {
+test('a logo or a sticker that is dropped over the last picture ends with it, not with the song; elsewhere it has its full length', () => {
   const editor = openCut({
     overlay: [track('logos', [], { type: 'video' })],
     main: inRow(imageClip, 3, 'a', 'b', 'c'),
@@ -250,7 +250,10 @@ test('a logo that is dropped over the last picture ends with it, not with the so
   const card = { type: 'media', id: 'logo', name: 'logo', mediaType: 'image' } as const;
   for (const at of [1, 7, 9]) executeAssetDrop(viewAt(editor, at), card, pointer);
   executeAssetDrop(viewAt(editor, 8, 100), card, pointer);
+  const sticker = { type: 'sticker', id: 'star', name: 'star', stickerId: 'star' } as const;
+  for (const at of [1, 12]) executeAssetDrop(viewAt(editor, at), sticker, pointer);
   expect([...tracksOf(editor).overlay, tracksOf(editor).main].map(spans)).toEqual([
+    ['star 1-6', 'star 12-14'],
     ['logo 1-6', 'logo 7-9', 'logo 9-14'],
     ['a 0-3', 'b 3-6', 'c 6-9', 'logo 9-14'],
   ]);
