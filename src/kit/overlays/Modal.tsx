@@ -70,7 +70,13 @@ export function Modal({
   const requestClose = async () => {
     if (await texts.mayGo()) onClose();
   };
-  const { phase, panelRef } = useDialog({ open, onClose: requestClose, exitMs, initialFocus });
+  const { phase, panelRef } = useDialog({
+    kind: 'dialog',
+    open,
+    onClose: requestClose,
+    exitMs,
+    initialFocus,
+  });
   const { popovers, minLayer } = useOverlayContext();
   const pressed = useRef<EventTarget>(null);
   const titleId = useId();

@@ -1,16 +1,19 @@
 import { useCallback, useEffect, useEffectEvent, useId } from 'react';
 import { isComposingKey } from '../keys';
 
+/** A `dialog` is shown above the `cover` of a loading window, and any other modal below it. */
+export type ModalKind = 'dialog' | 'cover' | 'modal';
+
 interface OpenOverlay {
   id: string;
-  kind: 'modal' | 'popover';
+  kind: ModalKind | 'popover';
   close: () => void;
 }
 
 /** Everything that Escape can close, in the order in which it opened. */
 let openOverlays: readonly OpenOverlay[] = [];
 
-const topModal = () => openOverlays.findLast(overlay => overlay.kind === 'modal');
+const topModal = () => openOverlays.findLast(overlay => overlay.kind !== 'popover');
 
 function isEscape(event: KeyboardEvent): boolean {
   // While text is being composed, Escape belongs to the input method.
@@ -55,7 +58,9 @@ function enter(overlay: OpenOverlay): () => void {
     document.addEventListener('keydown', closeModal);
     document.addEventListener('focusin', takeBackKeys);
   }
-  openOverlays = [...openOverlays, overlay];
+  // A dialog that opens together with a cover stays above it.
+  const isBelow = ({ kind }: OpenOverlay) => overlay.kind !== 'cover' || kind !== 'dialog';
+  openOverlays = openOverlays.toSpliced(openOverlays.findLastIndex(isBelow) + 1, 0, overlay);
   return () => {
     openOverlays = openOverlays.filter(other => other !== overlay);
     if (openOverlays.length > 0) return;
@@ -83,8 +88,8 @@ export function usePopoverStack(active: boolean, close: () => void): void {
  * While active, the dialog is on the page's one stack of dialogs, and Escape closes it when it is the topmost. Answers
  * a function that tells whether it is.
  */
-export function useModalStack(active: boolean, close: () => void): () => boolean {
-  const id = useOverlayStack('modal', active, close);
+export function useModalStack(active: boolean, close: () => void, kind: ModalKind = 'modal'): () => boolean {
+  const id = useOverlayStack(kind, active, close);
   return useCallback(() => topModal()?.id === id, [id]);
 }
 

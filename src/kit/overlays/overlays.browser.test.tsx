@@ -249,6 +249,21 @@ describe('dialogs', () => {
     expect(focused()).toBe('open');
   });
 
+  test('a dialog that opens together with a cover has the focus, and then the cover', async () => {
+    const view = (open: boolean) => (
+      <>
+        <Modal open={open} onClose={() => {}}>
+          <button type="button">yes</button>
+        </Modal>
+        <LoadingOverlay loading message="loading" />
+      </>
+    );
+    const { rerender } = await render(view(true));
+    await expect.poll(focused).toBe('yes');
+    await rerender(view(false));
+    await expect.poll(focused).toBe('loading');
+  });
+
   test('only a click on the scrim itself closes, and only where that is offered', async () => {
     const onClose = vi.fn();
     const dialog = (scrimClosable: boolean) => (

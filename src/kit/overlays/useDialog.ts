@@ -1,9 +1,10 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { takesText } from '../keys';
-import { useModalStack } from './overlayStack';
+import { type ModalKind, useModalStack } from './overlayStack';
 import { useOverlayPhase } from './useOverlayPhase';
 
 interface DialogOptions {
+  kind?: ModalKind;
   open: boolean;
   onClose: () => void;
   exitMs: number;
@@ -44,11 +45,11 @@ function handFocusTo(opener: HTMLElement) {
 }
 
 /** What every dialog does: it enters and leaves, keeps the focus while it is the topmost, and hands it back. */
-export function useDialog({ open, onClose, exitMs, initialFocus }: DialogOptions) {
+export function useDialog({ kind, open, onClose, exitMs, initialFocus }: DialogOptions) {
   const phase = useOverlayPhase(open, exitMs);
   const panelRef = useRef<HTMLDivElement>(null);
   const openerRef = useRef<Element>(null);
-  const isTopmost = useModalStack(phase === 'entering' || phase === 'open', onClose);
+  const isTopmost = useModalStack(phase === 'entering' || phase === 'open', onClose, kind);
 
   useLayoutEffect(() => {
     const focused = document.activeElement;

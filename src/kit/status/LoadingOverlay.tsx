@@ -12,12 +12,12 @@ export interface LoadingOverlayProps {
 }
 
 const stay = () => {};
-const onFocusMoved = (listener: () => void) => listen(document, 'focusin', listener);
+const onFocusMoved = (listener: () => void) => listen(document, ['focusin', 'focusout'], listener);
 
 function Cover({ message }: Pick<LoadingOverlayProps, 'message'>) {
   // A dialog stands above the cover, and keeps the focus. When it closes, the focus comes here, not to what lies below.
   const isUnder = useSyncExternalStore(onFocusMoved, isDialogShown);
-  const { panelRef } = useDialog({ open: !isUnder, onClose: stay, exitMs: 0 });
+  const { panelRef } = useDialog({ kind: 'cover', open: !isUnder, onClose: stay, exitMs: 0 });
   useModalPresence(true);
   return (
     <div
