@@ -469,27 +469,6 @@ test.each<[string, second: number, string[], ...Edit[]]>([
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 
-test.each<[string, string, trimEnd: number, Edit]>([
-  ['a noise that was cut off at its end goes with it', 'sea 10-25', 30, dragTogether(0, 'd', 'e')],
-  ['a short song stays', 'sea 0-15', 0, dragTogether(0, 'd', 'e')],
-  ['all stays where that is only a new opening', 'sea 0-15', 30, drag('e', 0)],
-])(
-  'under the first of several chapters, when another one is dragged before it, %s',
-  (_name, expected, trimEnd, edit) => {
-    for (const id of ['sea', 'song']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
-    const sounds = [
-      audioClip('sea', { mediaId: 'sea', length: 15, trimEnd: seconds(trimEnd) }),
-      audioClip('song', { mediaId: 'song', length: 40, trimEnd: seconds(30) }),
-    ];
-    const editor = openCut({
-      main: inRow(imageClip, 5, ...'abcdefgh'),
-      audio: sounds.map(sound => track(sound.id, [sound])),
-    });
-    edit(editor);
-    expect(tracksOf(editor).audio.flatMap(spans)).toEqual([expected, 'song 0-40']);
-  },
-);
-
 const chapter = ['c', 'd', 'second'].map(elementId => ({
   trackId: elementId === 'second' ? 'songs' : 'main',
   elementId,

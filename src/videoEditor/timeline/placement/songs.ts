@@ -19,7 +19,6 @@ import {
   takeOf,
   withoutWait,
 } from './holds';
-import { startsOf } from './mainTrack';
 import { findsLaid, isNoise, isOverCuts, LONGEST_EFFECT, MOST, WHOLE } from './overCuts';
 import {
   beginsWithShot,
@@ -28,7 +27,6 @@ import {
   isMusic,
   isSong,
   LONGEST_TRANSITION,
-  NEAR,
   SHORTEST_SONG,
 } from './wholeSounds';
 
@@ -228,8 +226,7 @@ export const partsSong = (moved: readonly TimelineElement[], ...music: Parameter
 
 /**
  * Where music goes when the shots under one song are moved past those of another: each song with its own. Nowhere when one would be
- * parted from some of its shots, as music under the whole film is. A sound that is only the first chapter's also goes with that when
- * another chapter comes before it, though that has none.
+ * parted from some of its shots, as music under the whole film is.
  */
 export function followExchanged(
   before: TimelineTrack,
@@ -239,20 +236,6 @@ export function followExchanged(
 ): Map<string, MediaTime> {
   const shots = sortElements(after.elements);
   const places = new Map(shots.map(({ id }, at) => [id, at]));
-  const startsBefore = startsOf(before.elements);
-  /**
-   * Whether a sound was cut off where its chapter ends, and another chapter from behind it begins the film now. A single shot may only
-   * be a new opening for the film's song.
-   */
-  function isPassed(sound: TimelineElement): boolean {
-    const end = { ...sound, startTime: elementEnd(sound) };
-    return (
-      sound.trimEnd > 0 &&
-      sound.duration <= endOf(before.elements) * MOST &&
-      beginsWithShot(end, undefined, before.elements) &&
-      shots.slice(0, 2).every(({ id }) => (startsBefore.get(id) ?? 0) > end.startTime - NEAR)
-    );
-  }
   const songs = listWithShots(before, sounds, holds).flatMap(({ song, own }) => {
     if (!own[0]) return [];
     // Those that are deleted have none.
@@ -260,10 +243,10 @@ export function followExchanged(
     const [first, last] = [Math.min(...ownPlaces), Math.max(...ownPlaces)];
     const by = (shots[first]?.startTime ?? 0) - own[0].startTime;
     const startTime = Math.max(0, song.startTime + by);
-    return { song, startTime, first, last, isTogether: last - first < own.length };
+    return { id: song.id, startTime, first, last, isTogether: last - first < own.length };
   });
-  if (!songs.every(({ isTogether }) => isTogether)) return new Map();
-  const areExchanged = songs.some(({ last }, at) => last < (songs[at - 1]?.first ?? 0));
-  const moved = songs.filter(({ song }) => areExchanged || isPassed(song));
-  return new Map(moved.map(({ song, startTime }) => [song.id, startTime]));
+  const areExchanged =
+    songs.every(({ isTogether }) => isTogether) &&
+    songs.some(({ last }, at) => last < (songs[at - 1]?.first ?? 0));
+  return new Map(areExchanged ? songs.map(({ id, startTime }) => [id, startTime]) : []);
 }
