@@ -319,6 +319,15 @@ test.each<[string, string[], string[], ...Edit[]]>([
     add('new', 0),
   ],
   [
+    'that where a picture has two, as a script has',
+    ['1-4', '13-16', '4-7', '8-11'],
+    ['voice 0-17'],
+    writeAt(4),
+    narrate,
+    trimTail('a', 5),
+    drag('b', 0),
+  ],
+  [
     'the sentence of their picture, which has to wait',
     ['1-4', '10-13', '5.5-8.5'],
     ['first 1-5.5', 'second 5.5-8.5'],
