@@ -1,6 +1,7 @@
 import type { EditorCore } from '../../core/EditorCore';
 import { isCaption } from '../../model/captions';
 import { type ElementDraft, elementEnd, type TextElement } from '../../model/elements';
+import { withoutUnused } from '../../model/shownFrames';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { endOf, isAt, shotsOf, takeOf } from '../placement/holds';
@@ -32,9 +33,12 @@ function endAt<Draft extends ElementDraft>(draft: Draft, ...ends: MediaTime[]): 
   return { ...draft, duration: Math.min(draft.duration, ...lengths) };
 }
 
+const filmOf = ({ scenes, media }: EditorCore) =>
+  withoutUnused(scenes.getActiveScene().tracks, media.getAssets());
+
 /** What is laid over the film's pictures ends with these: it would be left alone on black. */
-export const endWithPictures = <Draft extends ElementDraft>({ scenes }: EditorCore, draft: Draft): Draft =>
-  endAt(draft, endOf(shotsOf(scenes.getActiveScene().tracks)));
+export const endWithPictures = <Draft extends ElementDraft>(editor: EditorCore, draft: Draft): Draft =>
+  endAt(draft, endOf(shotsOf(filmOf(editor))));
 
 /**
  * A new text ends with the beginning of the next of its kind, or with the film. A title ends with its picture, too, so that
@@ -42,7 +46,9 @@ export const endWithPictures = <Draft extends ElementDraft>({ scenes }: EditorCo
  */
 export function fitLength<Text extends ElementDraft<TextElement>>(editor: EditorCore, text: Text): Text {
   const { tracks } = editor.scenes.getActiveScene();
-  const media = listElements(tracks).flatMap(({ element }) => (element.type === 'text' ? [] : element));
+  const media = listElements(filmOf(editor)).flatMap(({ element }) =>
+    element.type === 'text' ? [] : element,
+  );
   const nextPictures = listPictures(tracks).filter(
     picture => !isCaption({ ...text, id: '' }) && picture.startTime - text.startTime >= SHORTEST_TITLE,
   );

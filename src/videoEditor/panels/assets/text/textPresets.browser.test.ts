@@ -1,4 +1,4 @@
-import { imageClip, inRow, seconds, spans, videoClip } from '@tests/builders/cut';
+import { audioClip, imageClip, inRow, seconds, spans, track, videoClip } from '@tests/builders/cut';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { buildTextElement } from '../../../model/buildElements';
@@ -82,4 +82,10 @@ test.each([
   ['stays over the pieces of one take', take, 0, '标题 0-5'],
 ])('a new title %s', (_, main, at, span) => {
   expect(addTitles(openCut({ main }), at).map(spans)).toEqual([[span]]);
+});
+
+test('a new title ends with the film, also under a longer speech that is muted', () => {
+  const speeches = track('speeches', [audioClip('speech', { length: 20 })], { muted: true });
+  const editor = openCut({ main: inRow(imageClip, 5, 'a'), audio: [speeches] });
+  expect(addTitles(editor, 3).map(spans)).toEqual([['标题 3-5']]);
 });
