@@ -1,5 +1,14 @@
-import { audioClip, imageClip, inRow, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
-import { copyTo, type Edit, splitAll } from '@tests/builders/mainEdits';
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+} from '@tests/builders/cut';
+import { copyTo, type Edit, remove, splitAll } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
@@ -138,3 +147,24 @@ test('a song that begins behind the title picture stays there when shots are cut
   for (const at of [12, 17, 22]) splitAll(at, 'main')(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['song 5-30']);
 });
+
+test.each([0, 1])(
+  'when the pictures of a film are deleted before its copy, and row %d of the two that its titles fill then, the other one goes with the pictures',
+  at => {
+    const editor = openCut({
+      assets: [mediaAsset('picture', { type: 'image' })],
+      main: inRow(imageClip, 5, 'a', 'b', 'c'),
+      overlay: [track('titles', inRow(textClip, 5, 'A', 'B', 'C'))],
+    });
+    copyTo(15)(editor);
+    editor.timeline.deleteElements({
+      elements: ['a', 'b', 'c'].map(elementId => ({ trackId: 'main', elementId })),
+    });
+    const rows = () => tracksOf(editor).overlay;
+    expect(rows().map(row => spans(row).join())).toEqual(Array(2).fill('A 0-5,B 5-10,C 10-15'));
+    const { id: trackId = '', elements = [] } = rows()[at] ?? {};
+    editor.timeline.deleteElements({ elements: elements.map(({ id }) => ({ trackId, elementId: id })) });
+    remove(tracksOf(editor).main.elements.find(({ name }) => name === 'a')?.id ?? '')(editor);
+    expect(rows().flatMap(spans).toSorted()).toEqual(['A 0-5', 'B 0-5', 'C 5-10']);
+  },
+);

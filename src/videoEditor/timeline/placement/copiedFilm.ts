@@ -1,7 +1,8 @@
+import { canonicalJson } from '@/common/canonicalJson';
 import { isSpokenCaption } from '../../model/captions';
 import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { groupTakes, isRightBehind, overlap, takeOf } from './holds';
+import { groupTakes, isRightBehind, isSamePlace, overlap, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
 import { CARELESSNESS, findWholeSounds, isSong } from './wholeSounds';
 
@@ -106,4 +107,30 @@ export function freeCopiedFilm(tracks: SceneTracks): SceneTracks {
     return { ...element, filmCopy: undefined, hold: isAsked ? undefined : element.hold };
   }
   return mapTracks({ ...tracks, main: { ...tracks.main, gaps } }, track => mapTrackElements(track, free));
+}
+
+/**
+ * Where a copied film comes to the place of a deleted one, the titles of both lie on each other, and nothing tells them apart. Whichever a
+ * hand deletes, the other one belongs to the shot that is there. Answers the tracks before and after the edit with what holds it now.
+ */
+export function inheritHolds(before: SceneTracks, after: SceneTracks): [SceneTracks, SceneTracks] {
+  const elements = listElements(after).map(({ element }) => element);
+  const [ids, takes] = [new Set(elements.map(({ id }) => id)), groupTakes(elements)];
+  const isLeft = ({ hold }: TimelineElement) => hold?.take !== undefined && !takes.has(hold.take);
+  const deleted = listElements(before)
+    .map(({ element }) => element)
+    .filter(element => !ids.has(element.id) && !isLeft(element));
+  if (deleted.length === 0) return [before, after];
+  const contentOf = ({ name, params }: TimelineElement) => canonicalJson([name, params]);
+  const heirs = new Map(
+    elements.filter(isLeft).flatMap(element => {
+      const twin = deleted.find(
+        other => isSamePlace(other, element) && contentOf(other) === contentOf(element),
+      );
+      return twin ? [[element, { ...element, hold: twin.hold }]] : [];
+    }),
+  );
+  const inherit = (tracks: SceneTracks) =>
+    mapTracks(tracks, track => mapTrackElements(track, element => heirs.get(element) ?? element));
+  return [inherit(before), inherit(after)];
 }
