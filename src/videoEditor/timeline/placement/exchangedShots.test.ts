@@ -44,6 +44,14 @@ const drawOut =
   (name: string, length = 10): Edit =>
   editor =>
     trimTail(tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '', length)(editor);
+const cutOff =
+  (at: number): Edit =>
+  editor => {
+    const shotAt = (from: number) =>
+      tracksOf(editor).main.elements.find(({ startTime }) => startTime === seconds(from))?.id ?? '';
+    split(shotAt(10), at)(editor);
+    remove(shotAt(at))(editor);
+  };
 
 const bothOfB = ['b1 10.8-14.6', 'b2 15.3-19.1', 'c1 20.8-24.6', 'c2 25.3-29.1'];
 test.each<[string, string[], ...Edit[]]>([
@@ -56,6 +64,14 @@ test.each<[string, string[], ...Edit[]]>([
     addPicture('x', 10),
     drawOut('x', 12),
     drawOut('x'),
+    remove('b'),
+  ],
+  [
+    'was too long before it, and cut off there',
+    bothOfB,
+    addPicture('x', 10),
+    drawOut('x', 12),
+    cutOff(20),
     remove('b'),
   ],
   [

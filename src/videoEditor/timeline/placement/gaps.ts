@@ -82,7 +82,12 @@ export function followGaps(
       before.main.elements.find(shot => isLatest(shot) && touches(shot, startTime)),
     ]),
   );
-  const ownerIds = new Set([...owners.values()].map(shot => shot?.id));
+  // What was cut off a shot is no place that it got.
+  const owned = before.main.gaps?.filter(gap => {
+    const owner = owners.get(gap.id);
+    return owner && takeOf(owner) !== takeOf(gap);
+  });
+  const ownerIds = new Set(owned?.map(({ id }) => owners.get(id)?.id));
   // Of a single shot that goes now, the one that came last was put beside it for its place, unless both came together, or it has its
   // own things.
   const [gone, ...alsoGone] = allGaps.filter(({ id }) => !wereOpen.has(id));
