@@ -146,7 +146,7 @@ export interface TextElement extends BaseElement, Drawn {
   isHandwritten?: boolean;
   /** Set on a caption that was written by hand while the speech was muted: it is for the picture, as long as nobody is heard there. */
   isForPicture?: boolean;
-  /** Set on a caption that was written by hand before there was any speech: it may be for the picture also under a later narration. */
+  /** Set on a caption that was written by hand for the picture, before there was any speech: it stays there under a later narration. */
   isBeforeSpeech?: boolean;
   /** Set on a caption from a file: it was written for the film, whatever shot is shown there. */
   isFromFile?: boolean;

@@ -84,16 +84,15 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const isMoved = ({ id, startTime }: TimelineElement) => elementsBefore.get(id)?.startTime !== startTime;
   const held = findHeld(tracks, elementsBefore, rules);
   const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
-  const { gaps: gapsBefore = [] } = before.main;
-  const takesBefore = groupTakes(shotsOf(before), gapsBefore);
   const isStaying = (element: TimelineElement) => !isMoved(element);
-  const writtenFor = findWrittenSpeeches(after, isStaying, speakersBefore, held.holdsBefore, takesBefore);
+  const writtenFor = findWrittenSpeeches(after, isStaying, speakersBefore, held.holdsBefore);
   /** Captions that were written for a speech go with that, and not with the shots over which they lie. */
   const holdsOnShots = new Map([...held.holdsBefore].filter(([id]) => !writtenFor.has(id)));
   const places = followGaps(tracks, holdsOnShots);
 
   const { away: awayBefore = [] } = after.main;
   const wasAway = new Set(awayBefore.map(({ element }) => element));
+  const { gaps: gapsBefore = [] } = before.main;
   const gapTakes = groupTakes(gapsBefore);
   const shotTakes = groupTakes(shotsOf(packed));
   const heldTakes = new Set([...holdsOnShots.values()].map(hold => hold?.take));
@@ -140,7 +139,7 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
     shotTakes,
     lastingTakes: groupLasting(shotsOf(packed), places.gaps),
     /** The shots before and now, with the places of deleted ones. */
-    takes: [takesBefore, groupTakes(shotsOf(packed), places.gaps)] as const,
+    takes: [groupTakes(shotsOf(before), gapsBefore), groupTakes(shotsOf(packed), places.gaps)] as const,
     findCarriers,
     /** By the ids of elements, what they lie on now. Whoever puts one elsewhere notes it here. */
     holds: new Map([...held.holdsBefore, ...held.nextSongHolds]),

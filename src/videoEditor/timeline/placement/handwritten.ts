@@ -1,14 +1,12 @@
 import { isHandwrittenCaption } from '../../model/captions';
 import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { isElementMuted } from '../../model/sound';
-import type { SceneTracks } from '../../model/tracks';
-import { carrierOf, isUnder, type Place, type Takes, takeOf } from './holds';
+import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
+import { findCarrier, isUnder, type Place, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
 import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
 
 // What a caption written by hand says is known to nobody. Who speaks under it tells for whom it was written.
-
-type Holds = ReadonlyMap<string, Hold | undefined>;
 
 const listHeard = (caption: TimelineElement, speakers: readonly Speaker[]) =>
   speakers.filter(({ clip }) => isUnder(clip, caption));
@@ -28,35 +26,38 @@ export function isInSilentVersion(caption: Place, { audio }: SceneTracks): boole
   );
 }
 
+export const isBeforeSpeech = (caption: TimelineElement) =>
+  caption.type === 'text' && caption.isBeforeSpeech === true;
+
 /**
- * Captions that were written before there was any speech, each for a shot of its own. Where a shot has several, or one lasts over others,
- * all of them are a text that is spoken later.
+ * Captions that were written before there was any speech are for their shots when each has one of its own. Otherwise all of them are a
+ * text that is spoken by the first speech, and go with that. Asked only when that is laid: no later edit changes it for all of them.
  */
-function listForShots(captions: readonly TimelineElement[], holds: Holds, shots: Takes) {
-  const early = captions.filter(caption => caption.type === 'text' && caption.isBeforeSpeech);
-  const held = early.flatMap(({ id }) => holds.get(id) ?? []);
-  const carriers = new Set(held.map(hold => carrierOf(hold, shots)));
-  const isText = carriers.size < early.length || held.some(isOverCuts);
-  return new Set(isText ? [] : early);
+export function giveTextToSpeech(before: SceneTracks, tracks: SceneTracks): SceneTracks {
+  if (hasSpeech(before) || !hasSpeech(tracks)) return tracks;
+  const early = tracks.overlay.flatMap(({ elements }) => elements.filter(isBeforeSpeech));
+  const shots = new Set(early.map(caption => findCarrier(tracks.main.elements, caption)));
+  if (shots.size === early.length && !shots.has(undefined)) return tracks;
+  const give = (element: TimelineElement) =>
+    isBeforeSpeech(element) ? { ...element, isBeforeSpeech: false } : element;
+  return mapTracks(tracks, track => mapTrackElements(track, give));
 }
 
 /**
  * By the ids of captions that were written by hand for a speech, that. None for a talking film, nor for a picture over a song. Only those
  * that an edit leaves `staying` are asked for: what it moves itself goes with that. One that was written for its shot before there was
- * any speech goes only with a speech of that alone, which may have to wait there. `holds` and `shots` are those of before the edit.
+ * any speech goes only with a speech of that alone, which may have to wait there. `holds` are those of before the edit.
  */
 export function findWrittenSpeeches(
   { overlay, audio }: SceneTracks,
   isStaying: (element: TimelineElement) => boolean,
   speakers: () => readonly Speaker[],
-  holds: Holds,
-  shots: Takes,
+  holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const captions = sortElements(
     overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying),
   );
   const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
-  const forShots = listForShots(captions, holds, shots);
   /** Over the shots where a speech waits, others may speak more clearly. */
   const isWaiting = (sound: TimelineElement) => Boolean(sound.hold?.late) && maySpeak(sound);
   const isOfItsPicture = (sound: TimelineElement, caption: TimelineElement) => {
@@ -77,7 +78,7 @@ export function findWrittenSpeeches(
       const speaker = findSpeaker(listHeard(caption, speakers()), beginning, speaking);
       const isKnown = speaker && isVoice(speaker);
       const isForPicture = caption.type === 'text' && caption.isForPicture;
-      const possible = forShots.has(caption)
+      const possible = isBeforeSpeech(caption)
         ? sounds.filter(sound => isOfItsPicture(sound, caption))
         : sounds;
       // A speech may be muted while its pictures are put in order, or not be decoded yet.

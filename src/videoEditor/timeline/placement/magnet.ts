@@ -7,6 +7,7 @@ import { type MagnetRules, readEdit } from './edit';
 import { findHolds } from './findHolds';
 import { followShots } from './followShots';
 import { leaveGaps } from './gaps';
+import { giveTextToSpeech } from './handwritten';
 import { carrierOf, groupTakes, placeOf, shotsOf, voicesOf } from './holds';
 import { keepOnMain } from './keepOnMain';
 import { packMain } from './mainTrack';
@@ -91,5 +92,6 @@ export function normalizeMainTrackMagnet({
     : mapTracks({ overlay, main, audio }, track =>
         track === main ? track : mapTrackElements(track, keepHold),
       );
-  return freeCopiedFilm(joinCopiedFilm(settled, { before: beforeTracks, edited: afterTracks, heirs }));
+  const spoken = giveTextToSpeech(beforeTracks, settled);
+  return freeCopiedFilm(joinCopiedFilm(spoken, { before: beforeTracks, edited: afterTracks, heirs }));
 }

@@ -4,6 +4,7 @@ import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { type Away, addAway, followLostWords } from './away';
 import type { Edit } from './edit';
 import { type FollowShot, followBlock, placeOnHeir, put } from './followShots';
+import { isBeforeSpeech } from './handwritten';
 import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { displace, sharePauses } from './overlaps';
@@ -81,7 +82,7 @@ export function settleCaptions(
       if (hold) holds.set(caption.id, { ...hold, late: holds.get(speech.id)?.late });
       return [startAt(caption, Math.max(0, caption.startTime + by))];
     }
-    if (isMoved(caption) && !wasAway.has(caption)) return [followAlong(caption)];
+    if (isMoved(caption) && !wasAway.has(caption) && !isBeforeSpeech(caption)) return [followAlong(caption)];
     const found = followShot(caption);
     const hold = edit.holdOf(caption);
     return found.length > 0 || !hold ? found : loseWords(caption, track, hold, edit.takes);
