@@ -34,10 +34,13 @@ export async function probeImageFile({ imageFile }: { imageFile: Blob }) {
       throw new Error('无法加载图片', { cause });
     });
     const size = { width: image.naturalWidth, height: image.naturalHeight };
+    // Drawing the element would decode a panorama on the page's own thread. A vector picture has no other way.
+    const bitmap = await createImageBitmap(imageFile).catch(() => undefined);
     const thumbnailUrl = renderThumbnail({
       ...size,
-      draw: ({ context, width, height }) => context.drawImage(image, 0, 0, width, height),
+      draw: ({ context, width, height }) => context.drawImage(bitmap ?? image, 0, 0, width, height),
     });
+    bitmap?.close();
     return { thumbnailUrl, ...size };
   } finally {
     URL.revokeObjectURL(url);
