@@ -469,6 +469,68 @@ test.each<[string, second: number, string[], ...Edit[]]>([
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
 
+const moveFirstPart = dragTogether(40, 'a', 'b', 'c');
+test.each<[string, [id: string, at: number, length: number, take?: string][], string[], ...Edit[]]>([
+  [
+    'a noise beside the song of the film goes with it',
+    [
+      ['water', 0, 15],
+      ['song', 0, 40],
+    ],
+    ['water 25-40', 'song 0-40'],
+    moveFirstPart,
+  ],
+  [
+    'a noise that was laid before the song goes with it',
+    [['water', 0, 15]],
+    ['water 26-41', 'song 0-40'],
+    trimTail('h', 6),
+    editor => void addMedia(editor, mediaAsset('song', { type: 'audio', duration: 40 }), 0),
+    moveFirstPart,
+  ],
+  [
+    'and back, both are as before, though the song ends before the film',
+    [
+      ['water', 0, 15],
+      ['song', 0, 38],
+    ],
+    ['water 0-15', 'song 0-38'],
+    moveFirstPart,
+    dragTogether(0, 'a', 'b', 'c'),
+  ],
+  ['an opening tune stays', [['tune', 0, 15]], ['tune 0-15'], moveFirstPart],
+  [
+    'an opening tune beside the sound of the film itself stays',
+    [
+      ['tune', 0, 15],
+      ['film', 0, 40, 'a'],
+    ],
+    ['tune 0-15', 'film 0-40'],
+    moveFirstPart,
+  ],
+  [
+    'two songs beside the wind stay',
+    [
+      ['one', 0, 15],
+      ['two', 15, 25],
+      ['wind', 0, 40],
+    ],
+    ['one 0-15', 'two 15-40', 'wind 0-40'],
+    moveFirstPart,
+  ],
+])('when the first part of a film is moved to the end, %s', (_name, sounds, expected, ...edits) => {
+  for (const id of ['water', 'song', 'tune', 'film', 'one', 'two', 'wind'])
+    waveformSummaryCache.speech.set(`media:${id}`, -0.1);
+  const editor = openCut({
+    main: inRow(imageClip, 5, ...'abcdefgh'),
+    audio: sounds.map(([id, at, length, take]) =>
+      track(id, [audioClip(id, { mediaId: id, at, length, take })]),
+    ),
+  });
+  for (const edit of edits) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
 const chapter = ['c', 'd', 'second'].map(elementId => ({
   trackId: elementId === 'second' ? 'songs' : 'main',
   elementId,

@@ -203,8 +203,10 @@ function listWithShots(
   const startOf = (song: TimelineElement) => withoutWait(song, holds.get(song.id)).startTime;
   return songs.map(song => {
     const startTime = startOf(song);
-    // Where a chapter has become shorter than its song, the next ones still have their own.
-    const next = songs.find(other => startOf(other) > startTime && elementEnd(other) > elementEnd(song));
+    // Where a chapter has become shorter than its song, the next ones still have their own. One under the whole film is no chapter's.
+    const isOfChapter = song.duration <= endOf(shots) * WHOLE;
+    const next =
+      isOfChapter && songs.find(other => startOf(other) > startTime && elementEnd(other) > elementEnd(song));
     const duration = Math.min(song.duration, (next ? startOf(next) : Infinity) - startTime);
     // What is only heard for the time of a fade is another one's.
     const own = shots.filter(
