@@ -149,7 +149,7 @@ test('a song that begins behind the title picture stays there when shots are cut
 });
 
 test.each([0, 1])(
-  'when the pictures of a film are deleted before its copy, and row %d of the two that its titles fill then, the other one goes with the pictures',
+  'when the pictures of a film are deleted before its copy, and row %d of the two that its titles fill then, the other one goes with the pictures, also reworded',
   at => {
     const editor = openCut({
       assets: [mediaAsset('picture', { type: 'image' })],
@@ -162,7 +162,14 @@ test.each([0, 1])(
     });
     const rows = () => tracksOf(editor).overlay;
     expect(rows().map(row => spans(row).join())).toEqual(Array(2).fill('A 0-5,B 5-10,C 10-15'));
-    const { id: trackId = '', elements = [] } = rows()[at] ?? {};
+    const [{ id: trackId = '', elements = [] } = {}, other] = [rows()[at], rows()[1 - at]];
+    const [first] = other?.elements ?? [];
+    const reworded = {
+      trackId: other?.id ?? '',
+      elementId: first?.id ?? '',
+      patch: { params: { content: 'new' } },
+    };
+    editor.timeline.updateElements({ updates: [reworded] });
     editor.timeline.deleteElements({ elements: elements.map(({ id }) => ({ trackId, elementId: id })) });
     remove(tracksOf(editor).main.elements.find(({ name }) => name === 'a')?.id ?? '')(editor);
     expect(rows().flatMap(spans).toSorted()).toEqual(['A 0-5', 'B 0-5', 'C 5-10']);

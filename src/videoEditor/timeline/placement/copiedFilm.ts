@@ -1,8 +1,7 @@
-import { canonicalJson } from '@/common/canonicalJson';
 import { isSpokenCaption } from '../../model/captions';
 import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { groupTakes, isRightBehind, isSamePlace, overlap, takeOf } from './holds';
+import { groupTakes, isRightBehind, isSamePlace, overlap, placeOf, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
 import { CARELESSNESS, findWholeSounds, isSong } from './wholeSounds';
 
@@ -110,26 +109,31 @@ export function freeCopiedFilm(tracks: SceneTracks): SceneTracks {
 }
 
 /**
- * Where a copied film comes to the place of a deleted one, the titles of both lie on each other, and nothing tells them apart. Whichever a
- * hand deletes, the other one belongs to the shot that is there. Answers the tracks before and after the edit with what holds it now.
+ * Where a copied film comes to the place of a deleted one, what lay on both lies on each other, and nothing tells it apart. It may wait
+ * for new shots before the copy. But once a hand deletes a shot of this, or something on one, all that is left there belongs to the copy.
+ * Answers the tracks before and after the edit with what holds it now.
  */
 export function inheritHolds(before: SceneTracks, after: SceneTracks): [SceneTracks, SceneTracks] {
-  const elements = listElements(after).map(({ element }) => element);
-  const [ids, takes] = [new Set(elements.map(({ id }) => id)), groupTakes(elements)];
-  const isLeft = ({ hold }: TimelineElement) => hold?.take !== undefined && !takes.has(hold.take);
-  const deleted = listElements(before)
-    .map(({ element }) => element)
-    .filter(element => !ids.has(element.id) && !isLeft(element));
-  if (deleted.length === 0) return [before, after];
-  const contentOf = ({ name, params }: TimelineElement) => canonicalJson([name, params]);
-  const heirs = new Map(
-    elements.filter(isLeft).flatMap(element => {
-      const twin = deleted.find(
-        other => isSamePlace(other, element) && contentOf(other) === contentOf(element),
-      );
-      return twin ? [[element, { ...element, hold: twin.hold }]] : [];
-    }),
-  );
+  const { elements, gaps = [] } = before.main;
+  const ids = new Set(listElements(after).map(({ element }) => element.id));
+  const deleted = listElements(before).flatMap(({ element }) => (ids.has(element.id) ? [] : element));
+  if (gaps.length === 0 || deleted.length === 0) return [before, after];
+  const [shots, places] = [groupTakes(elements), groupTakes(gaps)];
+  const mediumOf = (shot?: TimelineElement) => (shot && 'mediaId' in shot ? shot.mediaId : undefined);
+  const heirs = new Map<TimelineElement, TimelineElement>();
+  for (const { element } of listElements(before)) {
+    const { hold } = element;
+    const medium = shots.has(hold?.take) ? undefined : mediumOf(places.get(hold?.take)?.[0]);
+    // A speech that waits for another one lies behind the film.
+    if (!hold || hold.late || !medium) continue;
+    const holds = elements
+      .filter(shot => mediumOf(shot) === medium)
+      .map(shot => ({ ...hold, take: takeOf(shot) }));
+    const found = holds.find(each => isSamePlace(element, placeOf(element, each, shots)));
+    if (found) heirs.set(element, { ...element, hold: found });
+  }
+  const touched = new Set(deleted.flatMap(element => [takeOf(element), element.hold?.take]));
+  if (![...heirs.values()].some(({ hold }) => touched.has(hold?.take))) return [before, after];
   const inherit = (tracks: SceneTracks) =>
     mapTracks(tracks, track => mapTrackElements(track, element => heirs.get(element) ?? element));
   return [inherit(before), inherit(after)];
