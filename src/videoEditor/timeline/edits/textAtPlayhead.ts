@@ -1,7 +1,6 @@
 import type { EditorCore } from '../../core/EditorCore';
 import { isCaption } from '../../model/captions';
-import { type ElementDraft, elementEnd, type TextElement } from '../../model/elements';
-import { withoutUnused } from '../../model/shownFrames';
+import { type ElementDraft, elementEnd, type TextElement, type TimelineElement } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import { listElements, type SceneTracks } from '../../model/tracks';
 import { endOf, isAt, shotsOf, takeOf } from '../placement/holds';
@@ -33,12 +32,18 @@ function endAt<Draft extends ElementDraft>(draft: Draft, ...ends: MediaTime[]): 
   return { ...draft, duration: Math.min(draft.duration, ...lengths) };
 }
 
-const filmOf = ({ scenes, media }: EditorCore) =>
-  withoutUnused(scenes.getActiveScene().tracks, media.getAssets());
+/** When the film ends, and when what is hidden or muted beyond it does: a new element may lie on that. */
+function listEnds(editor: EditorCore, list: (tracks: SceneTracks) => readonly TimelineElement[]) {
+  const { tracks } = editor.scenes.getActiveScene();
+  return [editor.timeline.getFilm() ?? tracks, tracks].map(shown => endOf(list(shown)));
+}
 
 /** What is laid over the film's pictures ends with these: it would be left alone on black. */
 export const endWithPictures = <Draft extends ElementDraft>(editor: EditorCore, draft: Draft): Draft =>
-  endAt(draft, endOf(shotsOf(filmOf(editor))));
+  endAt(draft, ...listEnds(editor, shotsOf));
+
+const listMedia = (tracks: SceneTracks) =>
+  listElements(tracks).flatMap(({ element }) => (element.type === 'text' ? [] : element));
 
 /**
  * A new text ends with the beginning of the next of its kind, or with the film. A title ends with its picture, too, so that
@@ -46,14 +51,11 @@ export const endWithPictures = <Draft extends ElementDraft>(editor: EditorCore, 
  */
 export function fitLength<Text extends ElementDraft<TextElement>>(editor: EditorCore, text: Text): Text {
   const { tracks } = editor.scenes.getActiveScene();
-  const media = listElements(filmOf(editor)).flatMap(({ element }) =>
-    element.type === 'text' ? [] : element,
-  );
   const nextPictures = listPictures(tracks).filter(
     picture => !isCaption({ ...text, id: '' }) && picture.startTime - text.startTime >= SHORTEST_TITLE,
   );
   const beginnings = [...listOthers(editor, text), ...nextPictures].map(next => next.startTime);
-  return endAt(text, ...beginnings, endOf(media));
+  return endAt(text, ...beginnings, ...listEnds(editor, listMedia));
 }
 
 /** Fits a new text at the playhead between the others. It begins with the end of one that is over in a moment. */

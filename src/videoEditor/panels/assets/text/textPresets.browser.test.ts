@@ -84,8 +84,10 @@ test.each([
   expect(addTitles(openCut({ main }), at).map(spans)).toEqual([[span]]);
 });
 
-test('a new title ends with the film, also under a longer speech that is muted', () => {
+test('a new title ends with the film, also under a longer speech that is muted, and over a hidden picture with that', () => {
   const speeches = track('speeches', [audioClip('speech', { length: 20 })], { muted: true });
   const editor = openCut({ main: inRow(imageClip, 5, 'a'), audio: [speeches] });
   expect(addTitles(editor, 3).map(spans)).toEqual([['标题 3-5']]);
+  const main = [imageClip('a'), imageClip('b', { at: 5, length: 3, hidden: true })];
+  expect(addTitles(openCut({ main }), 3, 6).map(spans)).toEqual([['标题 3-5', '标题 6-8']]);
 });
