@@ -7,7 +7,7 @@ import { keepTyped } from '../../timeline/placement/speeches';
 import type { Command, CommandOutcome, CommandResult } from '../commands/Command';
 import type { TracksChange } from '../commands/ReplaceTracksCommand';
 import type { EditorCore } from '../EditorCore';
-import { collapseEmptyMainTrack } from '../emptyTracks';
+import { collapseEmptyMainTrack, dropEmptyTracks } from '../emptyTracks';
 import { Notifier } from '../notifier';
 import { useTimelineSettingsStore } from '../stores/timelineSettingsStore';
 
@@ -93,6 +93,22 @@ export class CommandManager extends Notifier {
       previousSelection: selection.getSnapshot(),
       sceneId: scenes.getActiveSceneOrNull()?.id,
     });
+  }
+
+  /**
+   * A file that is dropped on the timeline lies there before it is decoded. Once it is heard to speak, the captions that a deleted speech
+   * has left there go, too, as a part of the last step. None goes under the hand that changes it.
+   */
+  settleLeftWords(): void {
+    const { timeline } = this.editor;
+    const last = this.history.at(-1)?.tracks;
+    const tracks = timeline.getTracks();
+    if (!tracks || last?.after !== tracks || this.canRedo() || timeline.isPreviewActive()) return;
+    const afterTracks = { ...tracks, audio: [...tracks.audio] };
+    const settled = this.normalizeForMagnet({ beforeTracks: tracks, afterTracks });
+    if (listElements(settled).length === listElements(tracks).length) return;
+    last.after = dropEmptyTracks({ tracks: settled });
+    timeline.updateTracks(last.after);
   }
 
   undo(): void {

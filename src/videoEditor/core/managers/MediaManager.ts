@@ -91,7 +91,10 @@ export class MediaManager extends Notifier {
     // The edit after it is placed asks whether it is a song.
     const sourceKey = waveformSourceKey({ kind: 'media', id: listed.id });
     if (listed.type === 'audio')
-      waveformSummaryCache.getSourceSummary({ sourceKey, origin: file }).catch(() => {});
+      waveformSummaryCache.getSourceSummary({ sourceKey, origin: file }).then(
+        () => this.editor.command.settleLeftWords(),
+        () => {},
+      );
   }
 
   renameMediaAsset({ projectId, id, name: typed }: InProject & { id: string; name: string }): void {

@@ -306,6 +306,29 @@ test.each<[string, string[], ...Edit[]]>([
   }
 });
 
+test.each([
+  ['a speech', 0.1, gone],
+  ['music', -0.1, left],
+])(
+  'what a deleted speech has said is asked about again, in the same step, once %s over it is decoded',
+  (_name, speechIn, expected) => {
+    const editor = openNarrated({});
+    removeSounds('old')(editor);
+    waveformSummaryCache.speech.delete('media:new');
+    const before = tracksOf(editor);
+    lay('new', 7, 4)(editor);
+    expect(listCaptions(editor, 'Caption 2')).toEqual(left);
+    waveformSummaryCache.speech.set('media:new', speechIn);
+    editor.command.settleLeftWords();
+    const after = tracksOf(editor);
+    expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
+    editor.command.undo();
+    expect(tracksOf(editor)).toBe(before);
+    editor.command.redo();
+    expect(tracksOf(editor)).toBe(after);
+  },
+);
+
 test('what an earlier version left of a deleted speech goes when the next one comes, too', () => {
   const hold = { take: 'b', from: seconds(1), to: seconds(3), lead: 0, tail: 0, length: seconds(2) };
   const caption = textClip('7', {
