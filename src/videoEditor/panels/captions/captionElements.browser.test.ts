@@ -343,6 +343,22 @@ test.each<[string, string[], string[], ...Edit[]]>([
     lay('second', 8, 3),
     trimTail('a', 3),
   ],
+  [
+    'the end of their picture when that is cut off',
+    ['2.5-5.5', '7.5-10.5'],
+    ['voice 0-17'],
+    narrate,
+    trimTail('a', 3),
+    trimTail('a', 0.5),
+  ],
+  [
+    'the end of their picture, also of the last, and come back with it',
+    ['1-4', '8-11'],
+    [],
+    trimTail('a', 0.5),
+    trimTail('c', 0.5),
+    trimTail('a', 6),
+  ],
 ])(
   'captions that are written before there is a narration go with %s',
   (_name, places, speeches, ...edits) => {

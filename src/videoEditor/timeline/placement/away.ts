@@ -1,4 +1,4 @@
-import { isFromFile } from '../../model/captions';
+import { isFromFile, isSpokenCaption } from '../../model/captions';
 import type { Hold, TimelineElement } from '../../model/elements';
 import type { TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
@@ -80,7 +80,7 @@ export function followLostWords(
     const by = heir || !shot ? 0 : (gapStarts.get(shot.id) ?? shot.startTime) - shot.startTime;
     // What was left of a deleted speech only comes back with that.
     const gone = { ...caption, startTime: caption.startTime + by, hold: wordsOf(hold) };
-    if (!isAway && shot?.type === 'image' && mayBeSaid(caption)) return [gone];
+    if (!isAway && shot?.type === 'image' && isSpokenCaption(caption) && mayBeSaid(caption)) return [gone];
     away.push({ element: gone, track: { ...track, elements: [] }, isLatest });
     return [];
   };

@@ -92,14 +92,3 @@ export function findWrittenSpeeches(
     }),
   );
 }
-
-/** Whether a caption was written for a film, heard or not: nobody else speaks there. */
-export function isForFilm(
-  caption: TimelineElement,
-  take: string | undefined,
-  speakers: readonly Speaker[],
-): boolean {
-  const isFilm = ({ clip }: Speaker) => clip.type === 'video' && takeOf(clip) === take;
-  const isMusic = (speaker: Speaker) => speaker.isDecoded && !isVoice(speaker);
-  return listHeard(caption, speakers).every(speaker => isFilm(speaker) || isMusic(speaker));
-}
