@@ -392,11 +392,9 @@ test('the rows stay under a card, and scroll when it leaves them for the ruler o
   expect(await dragTo(10)).toBe(40);
 });
 
-test('a press beside the playhead drags the handle of a selected clip that is seen there', async () => {
+test('a press beside the playhead drags the edge of a clip there, and one on its line the playhead', async () => {
   const { editor, tracks } = await show();
   editor.playback.seek({ time: seconds(3) });
-  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'b' }] });
-  await expect.element(page.getByRole('button', { name: 'b', pressed: true })).toBeVisible();
   const { left, top } = find('[data-element-id="b"]').getBoundingClientRect();
   function pull(x: number) {
     const at = { clientY: top + 30, bubbles: true };

@@ -33,13 +33,13 @@ export function followPlayback(view: TimelineView): void {
 
 /**
  * A click on a keyframe or a bookmark puts the playhead over it, and the next press is still meant for the mark. Beside the
- * line, the handles of a selected clip are seen, and meant.
+ * line, that is the edge of a clip, too.
  */
 function passToMarkBelow({ target, currentTarget, clientX, clientY, nativeEvent }: MouseEvent): boolean {
   const { left, width } = currentTarget.getBoundingClientRect();
   // The knob lies on the ruler, under which rows scroll away.
   const isOnLine = target !== currentTarget || Math.abs(clientX - left - width / 2) <= 1;
-  const marks = `[data-timeline-mark]${isOnLine ? '' : ', [aria-pressed="true"] ~ [data-side]'}`;
+  const marks = `[data-timeline-mark]${isOnLine ? '' : ', button[data-side]'}`;
   const mark = document.elementsFromPoint(clientX, clientY).find(each => each.matches(marks));
   if (mark && !mark.dispatchEvent(new globalThis.MouseEvent('mousedown', nativeEvent)))
     nativeEvent.preventDefault();
