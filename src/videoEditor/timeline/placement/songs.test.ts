@@ -498,6 +498,25 @@ test.each<[string, [id: string, at: number, length: number, take?: string][], st
     moveFirstPart,
     dragTogether(0, 'a', 'b', 'c'),
   ],
+  [
+    'picture by picture, its noise is with it, too',
+    [
+      ['water', 0, 12],
+      ['song', 0, 40],
+    ],
+    ['water 25-37', 'song 0-40'],
+    ...['a', 'b', 'c'].map(id => drag(id, 40)),
+  ],
+  [
+    'or only its first picture, and back, both are as before',
+    [
+      ['water', 0, 10],
+      ['song', 0, 37],
+    ],
+    ['water 0-10', 'song 0-37'],
+    drag('a', 40),
+    drag('a', 0),
+  ],
   ['an opening tune stays', [['tune', 0, 15]], ['tune 0-15'], moveFirstPart],
   [
     'an opening tune beside the sound of the film itself stays',

@@ -36,6 +36,11 @@ const fadesOver = (last: AudioElement, next: AudioElement) =>
 const isFadedOver = (sound: AudioElement, sounds: readonly AudioElement[]) =>
   sounds.some(other => fadesOver(sound, other) || fadesOver(other, sound));
 
+const isUnderAll = (song: Place, shots: readonly Place[]) => song.duration > endOf(shots) * WHOLE;
+/** What is heard together with a song under the whole film, and not only while that fades out, is no next one, but a noise. */
+const isBeside = (sound: Place, song: AudioElement, shots: readonly Place[]) =>
+  isUnderAll(song, shots) && overlap(sound, song) > Math.max(song.fadeOut ?? 0, SLIVER);
+
 /**
  * All songs in their order, also those that sound like speech, but are faded over into others. A speech that begins with its own shot,
  * as a toast does, is none.
@@ -75,7 +80,7 @@ export function findChapterSongs(
     const hold = holds.get(song.id);
     if (!last) return false;
     const together = overlap(last, song);
-    if (together > LONGEST_TRANSITION) return false;
+    if (together > LONGEST_TRANSITION || isBeside(song, last, shots)) return false;
     // Behind a whole recording, or well over its end, the next one of a playlist is only near to a cut by chance. One that is heard for
     // less than a second of the next has come a little over the end of its own chapter.
     const playsOn = !last.trimEnd && !hold?.late && (Math.abs(together) < SLIVER || together > CARELESSNESS);
@@ -165,7 +170,7 @@ export function findFirstSongs(
     const { id, startTime } = song;
     // What begins with its only shot goes with that.
     if (!isOverCuts(holds.get(id)) && shots.some(shot => shot.startTime === startTime)) continue;
-    const earlier = songs.find(other => goesOver(other, song));
+    const earlier = songs.find(other => goesOver(other, song) && !isBeside(song, other, shots));
     if (earlier) firsts.set(id, firsts.get(earlier.id) ?? earlier);
   }
   return firsts;
@@ -202,11 +207,10 @@ function listWithShots(
   const songs = sortElements([...sounds].filter(isMusic));
   const startOf = (song: TimelineElement) => withoutWait(song, holds.get(song.id)).startTime;
   return songs.map(song => {
+    if (isUnderAll(song, shots)) return { song, own: shots };
     const startTime = startOf(song);
-    // Where a chapter has become shorter than its song, the next ones still have their own. One under the whole film is no chapter's.
-    const isOfChapter = song.duration <= endOf(shots) * WHOLE;
-    const next =
-      isOfChapter && songs.find(other => startOf(other) > startTime && elementEnd(other) > elementEnd(song));
+    // Where a chapter has become shorter than its song, the next ones still have their own.
+    const next = songs.find(other => startOf(other) > startTime && elementEnd(other) > elementEnd(song));
     const duration = Math.min(song.duration, (next ? startOf(next) : Infinity) - startTime);
     // What is only heard for the time of a fade is another one's.
     const own = shots.filter(
