@@ -1,3 +1,4 @@
+import { isInteracting } from '../../actions/interactionCancel';
 import type { ElementRef } from '../../model/elements';
 import type { SelectionPatch, SelectionSnapshot } from '../../model/selection';
 import { findElement, listElements, type SceneTracks } from '../../model/tracks';
@@ -97,13 +98,14 @@ export class CommandManager extends Notifier {
 
   /**
    * A file that is dropped on the timeline lies there before it is decoded. Once it is heard to speak, the captions that a deleted speech
-   * has left there go, too, as a part of the last step. None goes under the hand that changes it.
+   * has left there go, too, as a part of the last step. Not in the midst of a drag: a change of the tracks would end that.
    */
   settleLeftWords(): void {
     const { timeline } = this.editor;
     const last = this.history.at(-1)?.tracks;
     const tracks = timeline.getTracks();
-    if (!tracks || last?.after !== tracks || this.canRedo() || timeline.isPreviewActive()) return;
+    if (!tracks || last?.after !== tracks || this.canRedo()) return;
+    if (timeline.isPreviewActive() || isInteracting()) return;
     const afterTracks = { ...tracks, audio: [...tracks.audio] };
     const settled = this.normalizeForMagnet({ beforeTracks: tracks, afterTracks });
     if (listElements(settled).length === listElements(tracks).length) return;

@@ -14,6 +14,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { bindEditorActions } from '../../actions/actionHandlers';
 import { invokeAction } from '../../actions/actionRegistry';
+import { registerInteractionCancel } from '../../actions/interactionCancel';
 import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { sortElements } from '../../model/elements';
@@ -319,6 +320,10 @@ test.each([
     lay('new', 7, 4)(editor);
     expect(listCaptions(editor, 'Caption 2')).toEqual(left);
     waveformSummaryCache.speech.set('media:new', speechIn);
+    const endDrag = registerInteractionCancel({ fn: () => {} });
+    editor.command.settleLeftWords();
+    expect(listCaptions(editor, 'Caption 2')).toEqual(left);
+    endDrag();
     editor.command.settleLeftWords();
     const after = tracksOf(editor);
     expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
