@@ -3,7 +3,7 @@ import type { Hold, TimelineElement } from '../../model/elements';
 import type { TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
 import type { FollowShot } from './followShots';
-import { carrierOf, isUnder, type Takes, takeOf, wordsOf } from './holds';
+import { carrierOf, handOver, isUnder, type Takes, takeOf, withoutWait, wordsOf } from './holds';
 import { startAt, startsOf } from './mainTrack';
 import { isOverCuts } from './overCuts';
 import { isSpeech } from './speakers';
@@ -62,6 +62,15 @@ export function followLostWords(
     // A speech that is deleted piece by piece leaves as much as one that is deleted whole.
     const [piecesBefore = [], pieces = []] = [takesBefore, takes].map(all => all.get(hold.take));
     const isLatest = pieces.length < piecesBefore.length && (!isAway || latestAway.has(caption));
+    // A file's caption goes when the only picture of its speech has gone, too, and comes back with either.
+    const speech = !isAway && shot && isFromFile(caption) ? holdsBefore.get(shot.id) : undefined;
+    const itsPicture = speech && !isOverCuts(speech) ? carrierOf(speech, edit.takes[0]) : undefined;
+    if (itsPicture && !shotTakes.has(takeOf(itsPicture))) {
+      const lost = handOver(withoutWait(caption, speech), itsPicture, itsPicture);
+      const element = { ...lost, hold: lost.hold && { ...lost.hold, words: hold } };
+      away.push({ element, track: { ...track, elements: [] }, isLatest });
+      return [];
+    }
     const voice = isAway && isLatest ? carrierOf(hold, takesBefore) : shot;
     if (voice?.type === 'audio') {
       // Who keeps the rest of a speech has cut a sentence out.
@@ -79,7 +88,8 @@ export function followLostWords(
     }
     const by = heir || !shot ? 0 : (gapStarts.get(shot.id) ?? shot.startTime) - shot.startTime;
     // What was left of a deleted speech only comes back with that.
-    const gone = { ...caption, startTime: caption.startTime + by, hold: wordsOf(hold) };
+    const newHold = isAway ? caption.hold : wordsOf(hold);
+    const gone = { ...caption, startTime: caption.startTime + by, hold: newHold };
     if (!isAway && shot?.type === 'image' && isSpokenCaption(caption) && mayBeSaid(caption)) return [gone];
     away.push({ element: gone, track: { ...track, elements: [] }, isLatest });
     return [];

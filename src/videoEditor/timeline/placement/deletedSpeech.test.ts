@@ -401,6 +401,31 @@ test.each<[string, { old: string[]; next: string[] }, ...Edit[]]>([
   },
 );
 
+test.each<[string, string[], ...Edit[]]>([
+  ['away', gone],
+  ['back with a new picture', ['7-11'], add('six', 6)],
+  ['back with a new picture that has its own speech', ['7-11'], add('six', 6), lay('new', 7, 4)],
+  ['back with its speech', ['11-15'], paste(11)],
+])(
+  "a file's caption is %s once its picture and then its speech were deleted, and the next ones closed up",
+  (_name, expected, ...edits) => {
+    const names = ['old', 'next', 'new'];
+    for (const id of names) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+    const caption = (name: string, at: number) => textClip(name, { name, at, length: 4, isFromFile: true });
+    const editor = openCut({
+      assets: names.map(id => mediaAsset(id, { type: 'audio' })),
+      main: inRow(imageClip, 6, 'a', 'b', 'c'),
+      overlay: [track('translation', [caption('Caption 1', 7), caption('Caption 2', 13)])],
+      audio: [track('speeches', [speech('old', 7, 4), speech('next', 13, 4)])],
+    });
+    const stop = bindEditorActions(editor);
+    for (const edit of [remove('b'), perform('old', 'cut-selected'), trimTail('c', 5), ...edits])
+      edit(editor);
+    stop();
+    expect(listCaptions(editor, 'Caption 1')).toEqual(expected);
+  },
+);
+
 test.each<[string, Parameters<typeof openNarrated>[0], string[], ...Edit[]]>([
   [
     'their speech is deleted, where nothing is linked',

@@ -11,11 +11,11 @@ import { takeOf } from './holds';
 function listHeldGaps(edit: Edit, tracks: readonly TimelineTrack[], away: Away): TimelineElement[] {
   const { before, after, holds, writtenFor, linkageEnabled } = edit;
   const lying = linkageEnabled ? tracks.flatMap(({ elements }) => elements) : [];
-  const waiting = [
-    ...lying.filter(element => !isSpokenCaption(element) && !writtenFor.has(element.id)),
-    ...away.map(({ element }) => element).filter(passesOn),
-  ];
-  const held = new Set(waiting.map(element => (holds.get(element.id) ?? element.hold)?.take));
+  const waiting = lying.filter(element => !isSpokenCaption(element) && !writtenFor.has(element.id));
+  const held = new Set([
+    ...waiting.map(({ id, hold }) => (holds.get(id) ?? hold)?.take),
+    ...away.flatMap(({ element }) => (passesOn(element) ? element.hold?.take : [])),
+  ]);
   // Who deletes shots together with what lies on them, if only their song, has exchanged none of them.
   const stillThere = new Set(listElements(after).map(({ elementId }) => elementId));
   const isEmptied = [...before.overlay, ...before.audio].some(({ elements }) =>

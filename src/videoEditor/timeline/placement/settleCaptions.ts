@@ -1,4 +1,4 @@
-import { isCaption, isSpokenCaption } from '../../model/captions';
+import { isCaption, isFromFile, isSpokenCaption } from '../../model/captions';
 import type { TimelineElement } from '../../model/elements';
 import type { SceneTracks, TimelineTrack } from '../../model/tracks';
 import { type Away, addAway, followLostWords } from './away';
@@ -52,9 +52,13 @@ export function settleCaptions(
   function settleSpoken(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
     const isAway = wasAway.has(caption);
     if (!isAway && isMoved(caption)) return [followAlong(caption)];
-    const isStored = isAway || hasWordsBack(caption, ...voices);
+    const isSaid = hasWordsBack(caption, ...voices);
+    const isStored = isAway || isSaid;
     if (isStored) left.delete(caption.id);
-    const hold = isStored ? wordsOf(caption.hold) : edit.holdsBefore.get(caption.id);
+    // A file's caption that comes back with its picture stays with that.
+    const onPicture = !isSaid && isFromFile(caption) && caption.hold;
+    const stored = onPicture ? { ...onPicture, words: undefined } : wordsOf(caption.hold);
+    const hold = isStored ? stored : edit.holdsBefore.get(caption.id);
     // Words go with their voice, whatever is linked.
     if (!hold?.take || !(edit.linkageEnabled || isAway || !hold.words)) return [caption];
 
