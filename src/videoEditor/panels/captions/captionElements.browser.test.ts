@@ -373,6 +373,19 @@ test.each<[string, string[], string[], ...Edit[]]>([
   },
 );
 
+test('what is imported before its narration stays with the voice, and an end card keeps the line that nobody says', () => {
+  waveformSummaryCache.speech.set('media:voice', 0.1);
+  const editor = openCut({
+    assets: [mediaAsset('voice', { type: 'audio' })],
+    main: inRow(imageClip, 6, 'a', 'b', 'end card'),
+  });
+  const captions = [1, 7, 13].map(startTime => ({ text: '海边', startTime, duration: 2 }));
+  insertCaptions({ editor, captions });
+  for (const edit of [lay('voice', 0, 11), trimTail('a', 8)]) edit(editor);
+  const places = ['Caption 1 1-3', 'Caption 2 7-9', 'Caption 3 15-17'];
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(places);
+});
+
 test('a caption that is written between two others ends with the pause, on their row and at their height', () => {
   const editor = openCut({ main: [videoClip('a', { length: 10 })] });
   const captions = [1, 5].map(startTime => ({ text: '天黑了', startTime, duration: 2 }));
