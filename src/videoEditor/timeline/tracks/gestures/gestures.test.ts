@@ -132,6 +132,20 @@ test('a title that is dragged with its shot onto a row where another one lies ov
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['title 0-3'], ['other 0-3']]);
 });
 
+test('a picture that begins just over a shot of the film goes in before that when it is dragged straight down', () => {
+  const editor = openCut({
+    overlay: [track('upper', [imageClip('new', { at: 5 })])],
+    main: inRow(imageClip, 5, 'a', 'b'),
+  });
+  const tracks = tracksOf(editor);
+  const anchorRef = { trackId: 'upper', elementId: 'new' };
+  const group = buildMoveGroup({ tracks, anchorRef, selectedElements: [anchorRef] });
+  const dropTarget = { trackIndex: 1, isNewTrack: false, xPosition: seconds(5) };
+  const result = group && resolveGroupMove({ group, tracks, dropTarget, mainTrackMagnet: true });
+  if (result) editor.timeline.moveElements(result);
+  expect(spans(tracksOf(editor).main)).toEqual(['a 0-5', 'new 5-10', 'b 10-15']);
+});
+
 test.each([
   ['c', 0.9, 'abcd'],
   ['c', 1.1, 'abdc'],

@@ -180,8 +180,10 @@ function planGroupMoveToTrack(request: MoveRequest): GroupMoveResult | null {
         .filter(({ track }) => track === source)
         .map(({ element, timeOffset }) => ({ startTime: start + timeOffset, duration: element.duration })),
     });
-  // With packed shots that change places, all that lies beside them moves too, and finds room then.
-  const isPushing = film && start !== group.anchor.element.startTime;
+  // With packed shots that change places or join them, all that lies beside them moves too, and finds room then.
+  const isMoving =
+    start !== group.anchor.element.startTime || shots.some(({ track }) => track !== tracks.main);
+  const isPushing = film && isMoving;
   if (!isPushing && ![...group.newTrackIds.keys()].every(hasRoom)) return null;
   const list = listTracks(tracks);
   return {
