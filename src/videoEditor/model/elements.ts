@@ -85,6 +85,8 @@ interface BaseElement {
    * with the song before.
    */
   filmCopy?: string;
+  /** Shared by what was pasted together above the film, until it comes down into that with its shot. */
+  pastedWith?: string;
 }
 
 interface Drawn {

@@ -4,6 +4,7 @@ import { ElementCommand } from '../../core/commands/ElementCommand';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
 import type { ElementClipboardItem, KeyframeClipboardItem } from '../../model/clipboard';
 import { type ElementRef, isAudibleElement, type TimelineElement } from '../../model/elements';
+import { generateUUID } from '../../model/ids';
 import { selectOnly } from '../../model/selection';
 import { type MediaTime, ZERO_TIME } from '../../model/time';
 import { listTracks, mapTracks, type SceneTracks, type TrackState } from '../../model/tracks';
@@ -68,10 +69,12 @@ export class PasteElementsCommand extends TracksCommand<{
     // The clips of the main track show where the magnet lets all of them begin.
     const onMain = groups.find(group => this.findPlace(tracks, group, isMoved)?.isMagnetic);
     const shift = onMain ? this.seamShift(tracks, onMain.elements) : ZERO_TIME;
+    const pastedWith = onMain ? undefined : generateUUID();
     const pasted: ElementRef[] = [];
     for (const { elements, ...source } of groups) {
       const block = elements.map(element => ({
         ...element,
+        pastedWith,
         startTime: Math.max(ZERO_TIME, element.startTime + shift),
       }));
       const place = this.findPlace(tracks, { ...source, elements: block }, isMoved);

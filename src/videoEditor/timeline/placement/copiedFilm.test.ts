@@ -175,3 +175,81 @@ test.each([0, 1])(
     expect(rows().flatMap(spans).toSorted()).toEqual(['A 0-5', 'B 0-5', 'C 5-10']);
   },
 );
+
+test.each<[string, string, { copied?: RegExp; at?: number; to?: number; isAll?: boolean }]>([
+  ['with all that was copied with it', 'B 10-15, Caption 1 10-12, Caption 2 12-14, title 11-13', {}],
+  ['at another seam', 'B 15-20, Caption 1 15-17, Caption 2 17-19, title 16-18', { to: 15 }],
+  ['at the beginning', 'B 0-5, Caption 1 0-2, Caption 2 2-4, title 1-3', { at: 0 }],
+  ['in one selection', 'B 10-15, Caption 1 10-12, Caption 2 12-14, title 11-13', { isAll: true }],
+  ['with its title', 'title 11-13', { copied: /^b$|title/ }],
+  ['alone', '', { copied: /^b$/ }],
+])(
+  'a picture that was pasted above the film comes down into it %s, and the others keep their own',
+  (_name, expected, { copied = /b/i, at = 10, to = at, isAll = false }) => {
+    const editor = openCut({
+      assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+      overlay: [
+        track('titles', [textClip('title b', { name: 'title', at: 6, length: 2 })]),
+        track('captions', [
+          textClip('caption b', { name: 'Caption 1', at: 5, length: 2 }),
+          textClip('note b', { name: 'Caption 2', at: 7, length: 2, isHandwritten: true }),
+        ]),
+      ],
+      audio: [track('voice', inRow(audioClip, 5, 'A', 'B', 'C', 'D'))],
+    });
+    const originals = listElements(tracksOf(editor));
+    const known = new Set(originals.map(({ elementId }) => elementId));
+    const listCopies = () => listElements(tracksOf(editor)).filter(({ elementId }) => !known.has(elementId));
+    copyTo(
+      at,
+      originals.filter(({ elementId }) => copied.test(elementId)),
+    )(editor);
+    const moved = listCopies().filter(({ element }) => isAll || element.type === 'image');
+    editor.timeline.moveElements({
+      moves: moved.map(({ elementId, element, trackId }) => ({
+        elementId,
+        sourceTrackId: trackId,
+        targetTrackId: element.type === 'image' ? 'main' : trackId,
+        newStartTime: element.startTime + seconds(to - at),
+      })),
+    });
+    const things = listCopies().flatMap(({ element }) => (element.type === 'image' ? [] : element));
+    expect(spans(track('copies', things)).toSorted().join(', ')).toBe(expected);
+    const voices = tracksOf(editor).audio.flatMap(({ elements }) =>
+      elements.filter(({ id }) => known.has(id)),
+    );
+    const starts = [0, 5, 10, 15].map(start => seconds(start < to ? start : start + 5));
+    expect(voices.map(({ startTime }) => startTime)).toEqual(starts);
+  },
+);
+
+test('two pictures that were pasted over the end of the film come down one after the other, each with its own sentence', () => {
+  const editor = openCut({
+    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'a', 'b'),
+    audio: [track('voice', inRow(audioClip, 5, 'A', 'B'))],
+  });
+  copyTo(5)(editor);
+  for (const [name, to] of [
+    ['a', 10],
+    ['b', 15],
+  ] as const)
+    for (const { id, elements } of tracksOf(editor).overlay)
+      editor.timeline.moveElements({
+        moves: elements
+          .filter(element => element.name === name)
+          .map(element => ({
+            elementId: element.id,
+            sourceTrackId: id,
+            targetTrackId: 'main',
+            newStartTime: seconds(to),
+          })),
+      });
+  const { main, audio } = tracksOf(editor);
+  expect(spans(main)).toEqual(['a 0-5', 'b 5-10', 'a 10-15', 'b 15-20']);
+  expect(audio.map(spans)).toEqual([
+    ['A 0-5', 'B 5-10'],
+    ['A 10-15', 'B 15-20'],
+  ]);
+});

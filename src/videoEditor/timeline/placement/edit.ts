@@ -16,6 +16,7 @@ import {
   takeOf,
   wordsOf,
 } from './holds';
+import { holdOnLowered } from './lowered';
 import { byId, startAt, startsOf } from './mainTrack';
 import { findChapterSongs, findFirstSongs, holdFirstChapter, partsSong, pastesSong } from './songs';
 import { speakersOnce } from './speakers';
@@ -43,6 +44,8 @@ function findHeld(
   const isLeaving = ({ id, type, startTime }: TimelineElement) =>
     type === 'audio' && soundsAfter.get(id) !== startTime;
   const holds = findHolds(before, mediaAssets ?? [], isLeaving);
+  const lowered = holdOnLowered(before, after, mediaAssets ?? []);
+  for (const [id, hold] of lowered) holds.set(id, hold);
   // What is left of a caption that the edit itself has cut is a whole one.
   for (const { id, duration } of after.overlay.flatMap(({ elements }) => elements.filter(isSpokenCaption))) {
     const hold = holds.get(id);
@@ -70,7 +73,16 @@ function findHeld(
   for (const { id, startTime } of firstSongs.values()) if (startTime <= latest) holds.delete(id);
   for (const [id, hold] of holdFirstChapter(before.main, after.main, chapterSongs, holds))
     holds.set(id, hold);
-  return { holdsBefore: holds, nextSongHolds, wholes, staying, isRearranged, chapterSongs, firstSongs };
+  return {
+    holdsBefore: holds,
+    lowered,
+    nextSongHolds,
+    wholes,
+    staying,
+    isRearranged,
+    chapterSongs,
+    firstSongs,
+  };
 }
 
 export type Edit = ReturnType<typeof readEdit>;
@@ -86,6 +98,8 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
   const isStaying = (element: TimelineElement) => !isMoved(element);
   const writtenFor = findWrittenSpeeches(after, isStaying, speakersBefore, held.holdsBefore);
+  // Another speech may be heard there, too, until their picture has its own place.
+  for (const id of held.lowered.keys()) writtenFor.delete(id);
   /** Captions that were written for a speech go with that, and not with the shots over which they lie. */
   const holdsOnShots = new Map([...held.holdsBefore].filter(([id]) => !writtenFor.has(id)));
   const places = followGaps(tracks, holdsOnShots);
