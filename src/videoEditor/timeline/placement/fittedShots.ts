@@ -1,7 +1,7 @@
 import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
 import type { TimelineTrack } from '../../model/tracks';
-import { SLIVER, withoutWait } from './holds';
+import { findFirstUnder, overlap, SLIVER, withoutWait } from './holds';
 import { isSpeech } from './speakers';
 import { CARELESSNESS, SHORTEST_SPEECH } from './wholeSounds';
 
@@ -26,6 +26,13 @@ export function followFittedShot(
   const speeches = sounds.filter(
     sound => sound.type === 'audio' && sound.duration >= SHORTEST_SPEECH && isSpeech(sound) !== false,
   );
+  const later = speeches.filter(({ startTime }) => startTime >= end);
+  /** A narration goes on over the cuts. Where none of the later speeches does so at a shot, those on it are its own. */
+  const hasOwn = (other: TimelineElement) =>
+    later.every(speech => {
+      const heard = overlap(speech, other);
+      return heard < SLIVER || heard > speech.duration - SLIVER;
+    });
   const followers: TimelineElement[] = [];
   function isBehind(speech: TimelineElement, lastEnd: MediaTime): boolean {
     const pause = speech.startTime - lastEnd;
@@ -39,7 +46,11 @@ export function followFittedShot(
       const lead = home.startTime - startTime;
       return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < SLIVER + (isLate ? CARELESSNESS : 0);
     });
-    return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot;
+    // One to which the shot is only fitted may lie within the next shot by chance.
+    const isReached = followers.length > 0 || newEnd > speech.startTime + SLIVER;
+    const under = findFirstUnder(before.elements, home);
+    const isOwn = isReached && under !== undefined && hasOwn(under);
+    return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot && !isOwn;
   }
   let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));
   // Where that was laid within its shot, which is only shorter now, others have come near it with their own shots. What a hand has laid

@@ -328,6 +328,52 @@ test.each<[string, number, ...Edit[]]>([
   },
 );
 
+test.each<[string, number, [at: number, length: number][], string[]]>([
+  [
+    'each within its own picture',
+    8,
+    [
+      [1, 5.3],
+      [6.3, 6.6],
+      [14, 4.6],
+    ],
+    ['A 1-6.3', 'B 9.3-15.9', 'C 17-21.6'],
+  ],
+  [
+    'of one narration, of which one comes to lie within a picture',
+    5,
+    [
+      [0, 8],
+      [8, 3],
+      [11, 3],
+    ],
+    ['A 0-8', 'B 8-11', 'C 11-14'],
+  ],
+  [
+    'of one narration that ends within the next picture',
+    5,
+    [
+      [0, 8],
+      [8, 2],
+    ],
+    ['A 0-8', 'B 8-10'],
+  ],
+])(
+  'where sentences are once the picture of the first one is drawn out to 8 seconds: %s',
+  (_, length, places, expected) => {
+    const later = ['2', '3', '4'].map((id, index) => imageClip(id, { at: 5 + index * length, length }));
+    const sentences = places.map(([at, duration], index) =>
+      audioClip('ABC'[index] ?? '', { at, length: duration }),
+    );
+    const editor = openCut({
+      main: [imageClip('1', { length: 5 }), ...later],
+      audio: [track('voice', sentences)],
+    });
+    setLength('1', 8)(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+  },
+);
+
 test('a sentence that was laid a second behind the cut is there again once the shot before is as long as its own one', () => {
   const editor = openCut({
     main: [imageClip('1', { length: 8 }), imageClip('2', { at: 8 })],
@@ -348,7 +394,7 @@ test.each<[string, string, ...Edit[]]>([
   ['that was exchanged for a shorter one', 'B 9.7-12.7', remove('1'), add('new', 0, 5)],
   [
     'that was exchanged, and the sentence then laid right behind the one before',
-    'B 8-11',
+    'B 8.9-11.9',
     remove('1'),
     add('new', 0, 5),
     drag('B', 'voice', 'voice', 5.9),
