@@ -398,6 +398,34 @@ test('a caption that is written between two others ends with the pause, on their
   expect(new Set(heights).size).toBe(1);
 });
 
+test('titles and captions each keep to their own rows, also when they are pasted', () => {
+  const editor = openCut({
+    overlay: [track('titles', [textClip('title', { at: 1, length: 2 })])],
+    main: [videoClip('a', { length: 20 })],
+  });
+  const addTitle = (at: number) =>
+    editor.timeline.insertElement({
+      element: textClip(`${at}`, { at, length: 1 }),
+      placement: { mode: 'auto' },
+    });
+  const rows = () => tracksOf(editor).overlay.map(spans);
+  writeAt(5)(editor);
+  insertCaptions({ editor, captions: [{ text: '天黑了', startTime: 14, duration: 2 }] });
+  expect(rows()).toEqual([['Caption 1 14-16'], ['Caption 1 5-8'], ['title 1-3']]);
+  editor.command.undo();
+
+  addTitle(3);
+  addTitle(1.5);
+  writeAt(9)(editor);
+  const captions = ['Caption 1 5-8', 'Caption 1 9-12'];
+  expect(rows()).toEqual([['1.5 1.5-2.5'], captions, ['title 1-3', '3 3-4']]);
+
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'titles', elementId: 'title' }] });
+  editor.clipboard.copy();
+  editor.clipboard.paste({ time: seconds(13) });
+  expect(rows()).toEqual([['1.5 1.5-2.5', 'title 13-15'], captions, ['title 1-3', '3 3-4']]);
+});
+
 test.each([
   [3, ['3-5'], '3-5'],
   [4.9, ['4.9-5'], '4.9-7.9'],

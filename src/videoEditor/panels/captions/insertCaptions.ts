@@ -1,5 +1,6 @@
 import { BatchCommand } from '../../core/commands/BatchCommand';
 import type { EditorCore } from '../../core/EditorCore';
+import { isCaption } from '../../model/captions';
 import type { TimelineElement } from '../../model/elements';
 import { mediaTimeToSeconds } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
@@ -61,14 +62,13 @@ export function insertManualCaption({ editor }: { editor: EditorCore }): void {
     isForPicture: isInSilentVersion(fitted, tracks),
     isBeforeSpeech: !hasSpeech(tracks),
   };
-  const usable = tracks.overlay.filter(
+  const free = tracks.overlay.find(
     track =>
-      track.type === 'text' &&
+      track.elements.some(isCaption) &&
       !track.locked &&
       !track.hidden &&
       trackHasRoom({ track, timeSpans: [element] }),
   );
-  const free = usable.find(({ name }) => name === captionTrack.name) ?? usable[0];
   const addTrack = new AddTrackCommand(captionTrack);
   const insert = new InsertElementCommand({
     element,

@@ -2,6 +2,7 @@ import { patchKeyframeCurve } from '../../animation/editKeyframes';
 import { findPropertyKeyframeAtTime } from '../../animation/readKeyframes';
 import { ElementCommand } from '../../core/commands/ElementCommand';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
+import { isCaption } from '../../model/captions';
 import type { ElementClipboardItem, KeyframeClipboardItem } from '../../model/clipboard';
 import { type ElementRef, isAudibleElement, type TimelineElement } from '../../model/elements';
 import { generateUUID } from '../../model/ids';
@@ -125,6 +126,7 @@ export class PasteElementsCommand extends TracksCommand<{
         tracks,
         elementType: first.type,
         timeSpans: elements,
+        isForCaptions: elements.some(isCaption),
         strategy: {
           type: 'aboveSource',
           sourceTrackIndex,

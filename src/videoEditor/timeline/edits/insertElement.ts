@@ -2,6 +2,7 @@ import type { CommandResult } from '../../core/commands/Command';
 import { TracksCommand, type TracksEdit } from '../../core/commands/TracksCommand';
 import { graphicRegistry } from '../../graphics/graphicRegistry';
 import { editorLog } from '../../log';
+import { isCaption } from '../../model/captions';
 import { DEFAULT_CANVAS_SIZE, DEFAULT_ELEMENT_DURATION, DEFAULT_FPS } from '../../model/defaults';
 import { isCroppableElement, isMediaBacked, type TimelineElement } from '../../model/elements';
 import { fitEncoder } from '../../model/encodableSize';
@@ -132,6 +133,7 @@ export class InsertElementCommand extends TracksCommand<ElementInsertion> {
       tracks,
       elementType: element.type,
       timeSpans: [element],
+      isForCaptions: isCaption(element),
       strategy:
         placement.mode === 'explicit'
           ? { type: 'explicit', trackId: placement.trackId }

@@ -1,3 +1,4 @@
+import { isCaption } from '../../model/captions';
 import type { ElementType, TimelineElement } from '../../model/elements';
 import { generateUUID } from '../../model/ids';
 import type { MediaTime } from '../../model/time';
@@ -74,6 +75,8 @@ interface Request {
   tracks: SceneTracks;
   trackType: TrackType;
   timeSpans: readonly TimeSpan[];
+  /** Captions lie among themselves, so that their tracks can be hidden or cleared. Only the hand puts another text there. */
+  isForCaptions?: boolean;
   mainTrackMagnet?: boolean;
 }
 
@@ -102,6 +105,9 @@ function placeOnTrack(request: Request, trackIndex: number): PlacementResult | n
   return placeOnMainTrackWithMagnet(request, trackIndex) ?? existingTrackPlacement(request, trackIndex);
 }
 
+const keepsApart = ({ elements }: TimelineTrack, { isForCaptions = false }: Request) =>
+  elements.some(isCaption) === isForCaptions;
+
 const isOff = (trackType: TrackType, { hidden, muted }: TrackState) =>
   hidden || (trackType === 'audio' && muted);
 
@@ -117,7 +123,7 @@ function placeOnFirstAvailable(
   const onMain = request.trackType === 'video' ? placeOnMainTrackWithMagnet(request, overlay.length) : null;
   if (onMain) return onMain;
   for (const [trackIndex, track] of listTracks(request.tracks).entries()) {
-    if (!isOpen(track)) continue;
+    if (!isOpen(track) || !keepsApart(track, request)) continue;
     const placement = placeOnTrack(request, trackIndex);
     if (placement) return placement;
   }
@@ -187,7 +193,9 @@ export function resolveTrackPlacement({
       return (
         // Above the film, a shot leaves black where the others end.
         (isFromMain ? onSource : null) ??
-        (above && isAlike(above) ? existingTrackPlacement(request, sourceTrackIndex - 1) : null) ??
+        (above && isAlike(above) && keepsApart(above, request)
+          ? existingTrackPlacement(request, sourceTrackIndex - 1)
+          : null) ??
         placeOnFirstAvailable({ ...request, mainTrackMagnet: false }, isAlike) ??
         onNewTrack
       );
