@@ -344,6 +344,18 @@ test('a sound that is let go some pixels inside of the one before begins behind 
   expect(tracks().audio.map(spans)).toEqual([['voice 0-3', 'next 3-5']]);
 });
 
+test('a sound that is let go over the film stays where it was, and leaves nothing to undo', async () => {
+  const { editor, tracks } = await show();
+  const before = tracks();
+  const { x, y } = find('[data-element-id="voice"]').getBoundingClientRect();
+  const at = (clientY: number) => ({ clientX: x + 40, clientY, bubbles: true });
+  find('[data-element-id="voice"] [role="button"]').dispatchEvent(new MouseEvent('mousedown', at(y + 10)));
+  const { top } = find('[data-element-id="a"]').getBoundingClientRect();
+  for (const type of ['mousemove', 'mouseup']) window.dispatchEvent(new MouseEvent(type, at(top + 10)));
+  expect(tracks()).toBe(before);
+  expect(editor.command.canUndo()).toBe(false);
+});
+
 test('a shot that is dragged by its title goes before a neighbour whose title lies on the same row, and opens none', async () => {
   const { editor, tracks } = await show();
   const titles = [textClip('one', { at: 1, length: 1.5 }), textClip('two', { at: 4, length: 1.5 })];

@@ -14,6 +14,7 @@ import { clearGestureState, dragOffsets, useGestureState } from './gestureState'
 import {
   buildMoveGroup,
   type GroupMoveResult,
+  isInPlaceOfOwnTrack,
   listObstacles,
   type MoveGroup,
   resolveGroupMove,
@@ -92,7 +93,9 @@ function beginDrag(
 
   function commit() {
     if (!result) return;
-    const changesTrack = result.moves.some(move => move.sourceTrackId !== move.targetTrackId);
+    const changesTrack =
+      result.moves.some(move => move.sourceTrackId !== move.targetTrackId) &&
+      !isInPlaceOfOwnTrack(group, result, tracks);
     if (changesTrack || result.anchorStartTime !== anchor.startTime)
       view.editor.timeline.moveElements(result);
   }

@@ -246,3 +246,15 @@ export function resolveGroupMove(request: MoveRequest): GroupMoveResult | null {
     planGroupMoveToNewTracks(request)
   );
 }
+
+/** Whether all of a track only gets a new one in its place, as a sound does that is let go over the film. */
+export function isInPlaceOfOwnTrack(
+  { anchor: { track, displayIndex }, ids }: MoveGroup,
+  { createTracks: [created, ...others] }: GroupMoveResult,
+  { main }: SceneTracks,
+): boolean {
+  const isBeside = created?.index === displayIndex || created?.index === displayIndex + 1;
+  // The main track stays when it is empty.
+  const isLeftEmpty = track !== main && track.elements.every(({ id }) => ids.has(id));
+  return isBeside && isLeftEmpty && others.length === 0;
+}
