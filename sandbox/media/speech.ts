@@ -22,7 +22,19 @@ export const speechVoices = [
 export const syllableSeconds = 0.18;
 const samplesPerSyllable = Math.round(speechRate * syllableSeconds);
 
-export const isPause = (character: string) => /[\s\p{P}]/u.test(character);
+const isPause = (character: string) => /[\s\p{P}]/u.test(character);
+
+const letter = String.raw`(?:(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}])[\p{L}\p{M}\p{N}])`;
+const words = new RegExp(String.raw`${letter}+(?:['’]${letter}+)*|[^\s\p{P}]`, 'gu');
+
+/** What services time, in ms: words, and single characters where those stand without blanks. */
+export const timedWords = (said: string) =>
+  Array.from(said.matchAll(words), ({ 0: text, index }) => {
+    const begin = [...said.slice(0, index)].length;
+    const end = begin + [...text].length;
+    const [begin_time = 0, end_time = 0] = [begin, end].map(at => Math.round(at * syllableSeconds * 1000));
+    return { text, begin_index: begin, end_index: end, begin_time, end_time };
+  });
 
 export const speechSeconds = (text: string) =>
   Number((Math.max(1, [...text.trim()].length) * syllableSeconds).toFixed(2));

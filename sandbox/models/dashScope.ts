@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws';
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
-import { isPause, makeSpeech, type SpeechWish, speechSamples, syllableSeconds } from '../media/speech';
+import { makeSpeech, type SpeechWish, speechSamples, syllableSeconds, timedWords } from '../media/speech';
 import { checkBody } from '../refusal';
 import { json } from '../router';
 import { requireKnownKey } from '../routes/keyProbes';
@@ -172,20 +172,9 @@ export function addDashScopeRoutes(context: SandboxContext): void {
         socket.send(sound.subarray(at, at + frameBytes));
       }
       if (tellsWords) {
-        const words = [...said].flatMap((text, at) =>
-          isPause(text)
-            ? []
-            : {
-                text,
-                begin_index: at,
-                end_index: at + 1,
-                begin_time: Math.round(at * syllableSeconds * 1000),
-                end_time: Math.round((at + 1) * syllableSeconds * 1000),
-              },
-        );
         send({
           header: { event: 'result-generated' },
-          payload: { output: { sentence: { index: 0, words } } },
+          payload: { output: { sentence: { index: 0, words: timedWords(said) } } },
         });
       }
       answer(undefined, 'task-finished');

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { SandboxContext } from '../context';
 import { checkMedia } from '../media/limits';
-import { isPause, makeSpeech, speechSeconds } from '../media/speech';
+import { makeSpeech, speechSeconds, timedWords } from '../media/speech';
 import { json } from '../router';
 import type { AddSubmission } from '../submissions';
 import { priceOf as priceOfSong } from '../workbenches/music/models';
@@ -95,15 +95,6 @@ function spokenOf(prompt: string, speakers: readonly string[]) {
   return { text: lines.map(line => line.replace(turnMark, '')).join('\n') || prompt, voice };
 }
 
-/** When each character is heard, in ms. */
-function spokenWords(said: string) {
-  const characters = [...said.trim()];
-  const each = (speechSeconds(said) * 1000) / Math.max(1, characters.length);
-  return characters.flatMap((text, at) =>
-    isPause(text) ? [] : { text, start_time: Math.round(at * each), end_time: Math.round((at + 1) * each) },
-  );
-}
-
 /** The price goes by every thousand characters, or part of them. */
 const priceOf = (said: string) => 0.05 * Math.ceil([...said].length / 1000);
 
@@ -138,8 +129,13 @@ export function addSpeechRoutes({ tasks, media }: SandboxContext, addSubmission:
       const { url } = tasks.start(path, body, media.add(origin, format, 'speech', wish));
       const audio = await makeSpeech(wish);
       const duration = speechSeconds(said);
+      const words = timedWords(said.trim()).map(({ text, begin_time: start_time, end_time }) => ({
+        text,
+        start_time,
+        end_time,
+      }));
       const subtitle = config.enable_subtitle
-        ? { text: said, sentences: [{ text: said, words: spokenWords(said) }] }
+        ? { text: said, sentences: [{ text: said, words }] }
         : undefined;
       return json({ url, audio: audio.toString('base64'), duration, original_duration: duration, subtitle });
     },

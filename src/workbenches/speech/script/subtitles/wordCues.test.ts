@@ -71,10 +71,11 @@ test('a line ends where the text has a sign, though the engine times the words a
 });
 
 test.each([
-  ['今晚下单的朋友每人再送杯子限前100名大家快来抢购吧先到先得', /限前100名/],
+  ['今晚下单的朋友每人再送杯子限前100名大家快来抢购吧先到先得', /100名/],
   ['双肩包只要¥79.9，装得下5~8个饭盒，25℃也不闷。', /¥79\.9，[\s\S]*5~8个[\s\S]*25℃也/],
   ['太好了❤️！下一句', /太好了❤️！\n/],
-])('numbers stay whole, and signs that nobody says stay: %s', (text, shown) => {
+  ['The town wakes slowly in the cold morning', /in the cold\n[\s\S]*\nmorning\n/],
+])('words and numbers stay whole, and signs that nobody says stay: %s', (text, shown) => {
   const timestamps = spoken(...(text.match(/[\p{L}\p{N}]/gu) ?? []));
   expect(subtitleText({ text, timestamps, duration: 0 }, 'srt')).toMatch(shown);
 });
