@@ -9,6 +9,7 @@ import { installCanvas } from '@/canvas/model/openHistory';
 import { LoadingOverlay } from '@/kit/status/LoadingOverlay';
 import { setGesture } from '../../flow/gestures/interactionFlags';
 import { attachPane } from '../../flow/viewport/canvasViewport';
+import { exitReferencePick, startReferencePick } from '../../modes/referencePick';
 import { editCommands } from '../editCommands';
 import { registerCommands } from '../userCommands';
 import { shortcutActionIds } from './actions';
@@ -115,6 +116,16 @@ test('a key deletes nothing from under the hand that drags it', () => {
     return openDocument.nodes.length;
   });
   expect(nodesAfterKey).toEqual([1, 0]);
+});
+
+test('a key deletes no card while references are picked for it', () => {
+  installCanvas({ nodes: [node('a')] });
+  selectNodes(['a']);
+  for (const stop of [registerCommands([editCommands.delete]), startShortcuts()]) onTestFinished(stop);
+  startReferencePick('a');
+  const isKeptWhilePicking = isKept();
+  exitReferencePick();
+  expect([isKeptWhilePicking, isKept()]).toEqual([true, false]);
 });
 
 test('while a cover lies over the canvas, keys reach neither the nodes nor the button that was pressed last', async () => {
