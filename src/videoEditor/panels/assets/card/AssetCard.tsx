@@ -72,11 +72,13 @@ export function AssetCard({
   };
 
   return (
-    <figure title={name} aria-label={name} className={classNames(styles.card, containerClassName)}>
+    <figure aria-label={name} className={classNames(styles.card, containerClassName)}>
       {variant === 'compact' ? (
         <button {...dragProps} type="button" className={classNames(styles.row, className)}>
           <span className={styles.rowPreview}>{preview}</span>
-          <span className={styles.label}>{name}</span>
+          <span title={name} className={styles.label}>
+            {name}
+          </span>
         </button>
       ) : (
         <>
@@ -95,7 +97,9 @@ export function AssetCard({
             )}
           </div>
           {shouldShowLabel && (
-            <figcaption className={styles.label}>{variant === 'card' ? shortLabel(name) : name}</figcaption>
+            <figcaption title={name} className={styles.label}>
+              {variant === 'card' ? shortLabel(name) : name}
+            </figcaption>
           )}
         </>
       )}
