@@ -1,6 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
+import { classNames } from '@/kit/classNames';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
+import { useExportDialogStore } from '../export/exportDialogStore';
 import { useMediaPaste } from '../media/import/useMediaPaste';
 import { AssetPanel } from '../panels/AssetPanel';
 import { PropertiesPanel } from '../panels/properties/PropertiesPanel';
@@ -10,9 +12,9 @@ import styles from './page.module.css';
 import { usePanelSizesStore } from './panelSizesStore';
 
 /** A panel's frame. What it holds gets its whole width and height. */
-function Pane({ label, children }: { label: string; children?: ReactNode }) {
+function Pane({ label, className, children }: { label: string; className?: string; children?: ReactNode }) {
   return (
-    <section aria-label={label} className={styles.pane}>
+    <section aria-label={label} className={classNames(styles.pane, className)}>
       {children}
     </section>
   );
@@ -22,6 +24,9 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
   useMediaPaste();
   // Read once: the groups keep their own sizes, and a drag must not draw the panels anew.
   const [{ panels, setPanels }] = useState(usePanelSizesStore.getState);
+  const isExporting = useExportDialogStore(
+    ({ open, stage }) => open && (stage === 'exporting' || stage === 'delivering'),
+  );
   return (
     <Group orientation="vertical" onLayoutChanged={setPanels}>
       <Panel id="mainContent" defaultSize={`${panels.mainContent}%`} minSize="30%" maxSize="85%">
@@ -39,7 +44,7 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
           </Panel>
           <Separator aria-label="调整属性面板宽度" className={styles.handle} />
           <Panel id="properties" defaultSize={`${panels.properties}%`} minSize="15%" maxSize="40%">
-            <Pane label="属性面板">
+            <Pane label="属性面板" className={isExporting ? styles.belowProgress : undefined}>
               <PropertiesPanel />
             </Pane>
           </Panel>
