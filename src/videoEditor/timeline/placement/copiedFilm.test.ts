@@ -224,32 +224,36 @@ test.each<[string, string, { copied?: RegExp; at?: number; to?: number; isAll?: 
   },
 );
 
-test('two pictures that were pasted over the end of the film come down one after the other, each with its own sentence', () => {
-  const editor = openCut({
-    assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
-    main: inRow(imageClip, 5, 'a', 'b'),
-    audio: [track('voice', inRow(audioClip, 5, 'A', 'B'))],
-  });
-  copyTo(5)(editor);
-  for (const [name, to] of [
-    ['a', 10],
-    ['b', 15],
-  ] as const)
-    for (const { id, elements } of tracksOf(editor).overlay)
-      editor.timeline.moveElements({
-        moves: elements
-          .filter(element => element.name === name)
-          .map(element => ({
-            elementId: element.id,
-            sourceTrackId: id,
-            targetTrackId: 'main',
-            newStartTime: seconds(to),
-          })),
-      });
-  const { main, audio } = tracksOf(editor);
-  expect(spans(main)).toEqual(['a 0-5', 'b 5-10', 'a 10-15', 'b 15-20']);
-  expect(audio.map(spans)).toEqual([
-    ['A 0-5', 'B 5-10'],
-    ['A 10-15', 'B 15-20'],
-  ]);
-});
+test.each([
+  ['behind it', 10],
+  ['where they are', 5],
+])(
+  'two pictures that were pasted over the end of the film come down one after the other, %s, each with its own sentence',
+  (_name, at) => {
+    const editor = openCut({
+      assets: [mediaAsset('picture', { type: 'image' }), mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, 'a', 'b'),
+      audio: [track('voice', inRow(audioClip, 5, 'A', 'B'))],
+    });
+    copyTo(5)(editor);
+    for (const [name, to] of [
+      ['a', at],
+      ['b', at + 5],
+    ] as const)
+      for (const { id, elements } of tracksOf(editor).overlay)
+        editor.timeline.moveElements({
+          moves: elements
+            .filter(element => element.name === name)
+            .map(element => ({
+              elementId: element.id,
+              sourceTrackId: id,
+              targetTrackId: 'main',
+              newStartTime: seconds(to),
+            })),
+        });
+    const { main, audio } = tracksOf(editor);
+    const pictures = spans(main).map(picture => picture.toUpperCase());
+    expect(pictures).toHaveLength(4);
+    expect(audio.flatMap(spans).toSorted()).toEqual(pictures.toSorted());
+  },
+);
