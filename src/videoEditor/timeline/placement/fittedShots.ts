@@ -46,10 +46,9 @@ export function followFittedShot(
       const lead = home.startTime - startTime;
       return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < SLIVER + (isLate ? CARELESSNESS : 0);
     });
-    // One to which the shot is only fitted may lie within the next shot by chance.
-    const isReached = followers.length > 0 || newEnd > speech.startTime + SLIVER;
-    const under = findFirstUnder(before.elements, home);
-    const isOwn = isReached && under !== undefined && hasOwn(under);
+    // The first one may lie within a shot by chance. It makes way until the next shot begins, and others on that keep their distance to it.
+    const under = followers.length > 0 ? findFirstUnder(before.elements, home) : undefined;
+    const isOwn = under !== undefined && under.startTime > end && hasOwn(under);
     return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot && !isOwn;
   }
   let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));

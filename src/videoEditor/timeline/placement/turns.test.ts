@@ -335,9 +335,9 @@ test.each<[string, number, [at: number, length: number][], string[]]>([
     [
       [1, 5.3],
       [6.3, 6.6],
-      [14, 4.6],
+      [13.6, 4.6],
     ],
-    ['A 1-6.3', 'B 9.3-15.9', 'C 17-21.6'],
+    ['A 1-6.3', 'B 8-14.6', 'C 16.6-21.2'],
   ],
   [
     'of one narration, of which one comes to lie within a picture',
@@ -353,10 +353,10 @@ test.each<[string, number, [at: number, length: number][], string[]]>([
     'of one narration that ends within the next picture',
     5,
     [
-      [0, 8],
-      [8, 2],
+      [0, 7.5],
+      [7.5, 2],
     ],
-    ['A 0-8', 'B 8-10'],
+    ['A 0-7.5', 'B 8-10'],
   ],
 ])(
   'where sentences are once the picture of the first one is drawn out to 8 seconds: %s',
@@ -394,7 +394,7 @@ test.each<[string, string, ...Edit[]]>([
   ['that was exchanged for a shorter one', 'B 9.7-12.7', remove('1'), add('new', 0, 5)],
   [
     'that was exchanged, and the sentence then laid right behind the one before',
-    'B 8.9-11.9',
+    'B 8-11',
     remove('1'),
     add('new', 0, 5),
     drag('B', 'voice', 'voice', 5.9),
