@@ -29,7 +29,7 @@ export function followLostWords(
   edit: Edit,
   { left, away }: { left: Set<string>; away: Away },
   followShot: FollowShot,
-  isSpokenOver: (caption: TimelineElement, besides?: string) => boolean,
+  findSpeech: (caption: TimelineElement, besides?: string) => TimelineElement | undefined,
 ) {
   const { before, packed, holdsBefore, shotTakes, linkageEnabled } = edit;
   const gapStarts = startsOf(edit.gaps);
@@ -78,7 +78,7 @@ export function followLostWords(
         !takes.has(takeOf(voice)) &&
         leavesWords(holdsBefore.get(voice.id), shotTakes, before.main.gaps ?? []);
       // A file's captions may be written for the pictures. The rest of their own speech may have closed up under them.
-      const isForPicture = isFromFile(caption) && (!isSpeech(voice) || isSpokenOver(caption, takeOf(voice)));
+      const isForPicture = isFromFile(caption) && (!isSpeech(voice) || findSpeech(caption, takeOf(voice)));
       const picture = hasLeftWords || isForPicture ? findPicture(caption, voice) : undefined;
       if (picture) {
         if (isSpeech(voice) && !isFromFile(caption)) left.add(caption.id);

@@ -1,5 +1,6 @@
 import {
   audioClip,
+  captionsAt,
   cutProject,
   imageClip,
   inRow,
@@ -306,6 +307,28 @@ test.each<[string, string[], ...Edit[]]>([
     expect(listCaptions(editor, 'Caption 2')).toEqual(expected);
   }
 });
+
+test.each<[string, number[], ...Edit[]]>([
+  ['a shorter one comes in its place', [], removeSounds('old'), lay('new', 0, 22)],
+  ['a shorter one begins beside it, laid before', [], lay('new', 1, 19), removeSounds('old')],
+  ['its first picture is spoken anew', [6, 12, 18, 24], removeSounds('old'), lay('new', 0, 6)],
+  ['its first half is spoken anew', [12, 18, 24], removeSounds('old'), lay('new', 0, 14)],
+])(
+  'of a narration over five pictures that is deleted, captions stay where nothing new is said: %s',
+  (_name, expected, ...edits) => {
+    for (const id of ['old', 'new']) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+    const starts = [0, 6, 12, 18, 24];
+    const editor = openCut({
+      assets: ['old', 'new'].map(id => mediaAsset(id, { type: 'audio' })),
+      main: inRow(imageClip, 6, 'a', 'b', 'c', 'd', 'e'),
+      overlay: [track('captions', captionsAt(...starts.map((at): [number, number] => [at, 5])))],
+      audio: [track('voice', [speech('old', 0, 29)])],
+    });
+    for (const edit of edits) edit(editor);
+    const captions = tracksOf(editor).overlay.flatMap(({ elements }) => elements);
+    expect(captions.map(({ startTime }) => startTime)).toEqual(expected.map(seconds));
+  },
+);
 
 test.each([
   ['a speech', 0.1, gone],

@@ -27,8 +27,8 @@ export function settleCaptions(
 ): { overlay: TimelineTrack[]; away: Away } {
   const { before, after, awayBefore, wasAway, holds, isMoved, mediaAssets } = edit;
   const speakersNow = speakersOnce({ tracks: settled, mediaAssets });
-  /** Whether a speech is heard where a caption was, `besides` a take. */
-  function isSpokenOver(caption: TimelineElement, besides?: string): boolean {
+  /** The speech that is heard where a caption was, `besides` a take. */
+  function findSpeech(caption: TimelineElement, besides?: string): TimelineElement | undefined {
     const speakers = speakersNow().filter(({ clip }) => takeOf(clip) !== besides);
     return findsSpeech(speakers, mediaAssets)(caption);
   }
@@ -41,7 +41,7 @@ export function settleCaptions(
   /** Captions whose speech was deleted, by their ids. */
   const left = new Set([...edit.holdsBefore].flatMap(([id, hold]) => (hold?.words ? id : [])));
   const isLeft = ({ id }: TimelineElement) => left.has(id);
-  const loseWords = followLostWords(edit, { left, away }, followShot, isSpokenOver);
+  const loseWords = followLostWords(edit, { left, away }, followShot, findSpeech);
 
   const soundsAndShots = (tracks: SceneTracks) =>
     [...tracks.audio, tracks.main].flatMap(({ elements }) => elements);
@@ -96,7 +96,7 @@ export function settleCaptions(
   function makeRoom(captions: readonly TimelineElement[]) {
     const speechOf = ({ id }: TimelineElement) => wordsOf(holds.get(id))?.take;
     const outdated = listOutdated(captions.filter(isLeft), edit.packed.main.elements, speechOf, caption =>
-      isSpokenOver(caption),
+      findSpeech(caption),
     );
     const current = captions.filter(caption => !outdated.has(caption));
     const shared = sharePauses(current, isLeft, holds, edit.elementsBefore);

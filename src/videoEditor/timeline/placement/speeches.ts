@@ -13,7 +13,7 @@ import { isVoice, type Speaker } from './speakers';
 import { SHORTEST_SPEECH } from './wholeSounds';
 
 /**
- * Tells whether a speech was laid under a caption. Most effects sound like one, too, but are shorter than what is said, or come from
+ * Finds the speech that was laid under a caption. Most effects sound like one, too, but are shorter than what is said, or come from
  * the library. So does sparse music, which is faint beside a voice: that may have been deleted, but is still among the media.
  */
 export function findsSpeech(speakers: readonly Speaker[], mediaAssets: readonly MediaAsset[]) {
@@ -25,8 +25,8 @@ export function findsSpeech(speakers: readonly Speaker[], mediaAssets: readonly 
     const isRecording = clip.type === 'audio' && clip.sourceType === 'upload';
     return isRecording && isVoice(speaker) && speechOf(clip.mediaId) * 3 >= clearest ? clip : [];
   });
-  return (caption: TimelineElement): boolean =>
-    speeches.some(speech => {
+  return (caption: TimelineElement): TimelineElement | undefined =>
+    speeches.find(speech => {
       const isLong = elementSourceSpan(speech) >= SHORTEST_SPEECH;
       const heard = isLong ? Math.min(speech.duration, caption.duration) : caption.duration;
       return overlap(speech, caption) * 2 > heard;
@@ -47,13 +47,14 @@ export const leavesWords = (hold: Hold | undefined, shots: Takes, gaps: readonly
 
 /**
  * Of captions whose speech was deleted, all that it said for the shots where another one has come: that may be shorter. What it said
- * over less than half of a shot was for the one before.
+ * over less than half of a shot was for the one before. One that is heard over most of them has replaced it as a whole, also where it
+ * ends sooner.
  */
 export function listOutdated(
   lost: readonly TimelineElement[],
   shots: readonly TimelineElement[],
   speechOf: (caption: TimelineElement) => string | undefined,
-  isSpokenOver: (caption: TimelineElement) => boolean,
+  findSpeech: (caption: TimelineElement) => TimelineElement | undefined,
 ): Set<TimelineElement> {
   const outdated = [...groupBy(lost, speechOf).values()].flatMap(said => {
     const spokenOn = (shot: TimelineElement) =>
@@ -61,8 +62,12 @@ export function listOutdated(
     const itsShots = sortElements(shots.filter(shot => spokenOn(shot) * 2 > shot.duration));
     const shotOf = ({ startTime, duration }: TimelineElement) =>
       itsShots.findLast(shot => shot.startTime <= startTime + duration / 3);
-    const spokenAnew = new Set(said.filter(isSpokenOver).map(shotOf));
-    return said.filter(caption => spokenAnew.has(shotOf(caption)));
+    const bySpeech = groupBy(said, findSpeech);
+    bySpeech.delete(undefined);
+    const spokenAnew = [...bySpeech.values()].map(captions => new Set(captions.map(shotOf)));
+    const count = new Set(said.map(shotOf)).size;
+    if (spokenAnew.some(({ size }) => size * 2 > count)) return said;
+    return said.filter(caption => spokenAnew.some(shots => shots.has(shotOf(caption))));
   });
   return new Set(outdated);
 }
