@@ -18,7 +18,7 @@ import type { EditorCore } from '../../core/EditorCore';
 import { EditorSessionGuards } from '../../page/EditorSessionGuards';
 import { useAssetPanelStore } from '../../panels/assetPanelStore';
 import { AddTrackCommand } from '../edits/trackCommands';
-import { HEADER_HEIGHT } from '../view/rows';
+import { HEADER_HEIGHT, TRACK_GAP_PX } from '../view/rows';
 import { TimelinePanel } from './TimelinePanel';
 
 const row = (name: string) => page.getByRole('menuitem', { name: new RegExp(`^${name}`) });
@@ -167,6 +167,22 @@ test.each([
     await expect.poll(top).not.toBe(before);
   },
 );
+
+test('the rows close up around the shots once the pointer has left, and show what an undo brings back', async () => {
+  const { editor } = await show();
+  const rowOf = (id: string) => find(`section[data-track-id="${id}"]`).getBoundingClientRect();
+  const spaceOver = (id: string, over: string) => rowOf(id).top - rowOf(over).bottom;
+  const { top } = rowOf('main');
+  await page.elementLocator(find('[data-element-id="two"]')).hover();
+  editor.timeline.deleteElements({ elements: [{ trackId: 'lower', elementId: 'two' }] });
+  await expect.poll(() => spaceOver('main', 'upper')).toBeGreaterThan(TRACK_GAP_PX);
+  await pointAway();
+  await expect.poll(() => spaceOver('main', 'upper')).toBe(TRACK_GAP_PX);
+  editor.command.undo();
+  await expect.poll(() => document.querySelectorAll('section[data-track-id]').length).toBe(4);
+  expect([spaceOver('lower', 'upper'), spaceOver('main', 'lower')]).toEqual([TRACK_GAP_PX, TRACK_GAP_PX]);
+  expect(rowOf('main').top).toBe(top);
+});
 
 function dropAsset(editor: EditorCore, id: string, place: MouseEventInit) {
   const dataTransfer = new DataTransfer();

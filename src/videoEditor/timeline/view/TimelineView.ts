@@ -93,8 +93,8 @@ export class TimelineView {
   private pointer?: Point;
   /** The rows before the edit that is under way, and the one that keeps its place. Others may open and close on its way. */
   private before?: { rows: Row[]; anchor?: Row };
-  /** Where each track had its row before that edit. The others stay, and those that have gone come back there. */
-  private readonly tops = new Map<string, number>();
+  /** Whether rows may stand apart, as an edit has left them. */
+  private hasRooms = false;
   private laidOut: { tracks?: SceneTracks; expandedElementIds?: ReadonlySet<string> } = {};
   /** An offset that waits for the content to get its new width. */
   private isScrollPending = false;
@@ -247,24 +247,31 @@ export class TimelineView {
     this.scrollListeners.call();
   }
 
-  /** An edit may open or close rows around one. That stays where it is seen, as far as all can scroll. */
+  /**
+   * An edit may open or close rows around one. That stays where it is seen, as far as all can scroll. While the user points at the
+   * rows, the others in view stay as well, and leave room where one has gone. Else they close up around the shots.
+   */
   private keepRows(rows: Row[], isEdited: boolean, mainId?: string): Row[] {
     const { viewport, box, state } = this;
     if (!viewport) return rows;
     if (!this.before) {
       queueMicrotask(() => (this.before = undefined));
       this.before = { rows: state.rows, anchor: this.findAnchor(viewport, mainId) };
-      for (const { track, top } of state.rows) this.tops.set(track.id, top);
     }
+    this.hasRooms = true;
     const { anchor } = this.before;
-    // Nobody aims at shots that rows have pushed out of view: they come back when those go.
-    const lowest = box.scrollTop + box.height - HEADER_HEIGHT - TRACKS_TOP_OFFSET;
-    const isLost = !this.pointer && anchor && anchor.top > lowest;
-    const kept = isEdited && !isLost ? keepPlaces(rows, this.tops, anchor?.track.id) : rows;
+    const { scrollTop } = viewport;
+    const lowest = scrollTop + box.height - HEADER_HEIGHT - TRACKS_TOP_OFFSET;
+    const isSeen = ({ top, height }: Row) => top + height + TRACKS_TOP_OFFSET > scrollTop && top <= lowest;
+    const staying = this.before.rows.filter(row => isSeen(row) && (this.pointer || row === anchor));
+    // Room that has been scrolled out of view isn't needed any more.
+    const unseen = this.pointer ? 0 : scrollTop;
+    const tops = new Map(staying.map(({ track, top }) => [track.id, top - unseen]));
+    const kept = isEdited ? keepPlaces(rows, tops, anchor?.track.id) : rows;
     const now = kept.find(({ track }) => track.id === anchor?.track.id);
     const by = anchor && now ? now.top - anchor.top : 0;
-    if (tracksContentHeight(kept) !== tracksContentHeight(state.rows))
-      this.scrollRowsTo(Math.max(0, viewport.scrollTop + by));
+    if (by !== 0 || tracksContentHeight(kept) !== tracksContentHeight(state.rows))
+      this.scrollRowsTo(Math.max(0, scrollTop + by));
     return kept;
   }
 
@@ -315,7 +322,10 @@ export class TimelineView {
     this.pointer = { clientX, clientY };
   };
 
-  /** Once the pointer has left, a cut that has become shorter may grow. A drag covers the page, and has left if it ends elsewhere. */
+  /**
+   * Once the pointer has left, the rows close up around the shots, and a cut that has become shorter may grow. A drag covers the page,
+   * and has left if it ends elsewhere.
+   */
   readonly settle = ({ buttons, clientX, clientY }: Pick<MouseEvent, 'buttons' | keyof Point>): void => {
     if (buttons !== 0 || this.viewport?.contains(document.elementFromPoint(clientX, clientY))) return;
     this.pointer = undefined;
@@ -323,14 +333,14 @@ export class TimelineView {
     this.followTracks();
   };
 
-  /** The rows close up once the user scrolls them: before that, his next click or drop would meet another one. */
+  /** The shots stay until the user scrolls the rows: before that, his next click or drop would meet another one. */
   private closeRooms(): void {
-    if (this.tops.size === 0) return;
+    if (!this.hasRooms) return;
     this.store.setState({ reach: { bottom: 0 } });
     // With the same tracks it is no edit, at which the rows would keep their places.
     this.laidOut = { tracks: this.laidOut.tracks };
     this.followTracks();
-    this.tops.clear();
+    this.hasRooms = false;
   }
 
   /** Rows that are all in view don't scroll, and would never close up. */
