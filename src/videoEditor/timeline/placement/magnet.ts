@@ -12,6 +12,7 @@ import { carrierOf, groupTakes, placeOf, shotsOf, voicesOf } from './holds';
 import { keepOnMain } from './keepOnMain';
 import { packMain } from './mainTrack';
 import { displace } from './overlaps';
+import { followTalks } from './quietParts';
 import { settleCaptions } from './settleCaptions';
 import { settleSounds } from './settleSounds';
 
@@ -94,6 +95,7 @@ export function normalizeMainTrackMagnet({
     : mapTracks({ overlay, main, audio }, track =>
         track === main ? track : mapTrackElements(track, keepHold),
       );
-  const spoken = giveTextToSpeech(beforeTracks, settled);
+  const audible = isSame || !options.linkageEnabled ? settled : followTalks(edit, settled);
+  const spoken = giveTextToSpeech(beforeTracks, audible);
   return freeCopiedFilm(joinCopiedFilm(spoken, { before: beforeTracks, edited: afterTracks, heirs }));
 }

@@ -48,7 +48,7 @@ export function isSpeech(sound: AudioElement): boolean | undefined {
 const clarityOf = (sound: AudioElement) => (speechOf(sound) ?? 0) * dbToAmplitude(elementVolumeDb(sound));
 
 /** Beside a clearer voice, what sounds like speech is background, such as a song or a talking film under a narration. */
-const isFainter = (speech: number, voice: number) => speech * 3 < voice;
+export const isFainter = (speech: number, voice: number) => speech * 3 < voice;
 
 /** Whether a sound begins while a clearer voice is heard. */
 export const beginsUnderVoice = (sound: AudioElement, sounds: readonly TimelineElement[]) =>

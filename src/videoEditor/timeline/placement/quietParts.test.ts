@@ -1,0 +1,90 @@
+import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import { add, dragTogether, type Edit, piecesAt, remove, splitAll } from '@tests/builders/mainEdits';
+import { openCut, tracksOf } from '@tests/builders/openCut';
+import { expect, test } from 'vitest';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import { sortElements } from '../../model/elements';
+import { elementVolumeDb } from '../../model/sound';
+
+/** Three chapters under one song, which was cut and made quieter in some places. */
+function openChapters(...quiet: [from: number, to: number][]) {
+  waveformSummaryCache.speech.set('media:voice', 0.2).set('media:song', -0.1);
+  const shots = { a1: [0, 6], a2: [6, 5], a3: [11, 5], b1: [16, 6], b2: [22, 4], c1: [26, 6], c2: [32, 6] };
+  const editor = openCut({
+    assets: ['voice', 'song'].map(id => mediaAsset(id, { type: 'audio', duration: 38 })),
+    main: Object.entries(shots).map(([id, [at, length]]) => imageClip(id, { at, length })),
+    audio: [
+      track(
+        'talks',
+        [0, 16, 26].map(at => audioClip(`talk ${at}`, { mediaId: 'voice', at, length: 6 })),
+      ),
+      track('songs', [audioClip('song', { mediaId: 'song', length: 38, fadeOut: seconds(2) })]),
+    ],
+  });
+  for (const [from, to] of quiet) {
+    for (const at of [from, to]) splitAll(at, 'songs')(editor);
+    const [piece] = piecesAt(editor, from, 'songs');
+    if (piece)
+      editor.timeline.updateElements({ updates: [{ ...piece, patch: { params: { volume: -16 } } }] });
+  }
+  return editor;
+}
+
+const songOf = (editor: ReturnType<typeof openChapters>) =>
+  sortElements(
+    tracksOf(editor).audio.flatMap(({ elements }) => elements.filter(({ name }) => name === 'song')),
+  );
+const quietOf = (editor: ReturnType<typeof openChapters>) =>
+  spans(
+    track(
+      'quiet',
+      songOf(editor).filter(piece => elementVolumeDb(piece) < 0),
+    ),
+  ).map(span => span.slice(5));
+
+/** Takes one away again that was added. */
+const removeAdded =
+  (name: string): Edit =>
+  editor =>
+    remove(tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '')(editor);
+
+test.each<[string, string[], ...Edit[]]>([
+  ['a photo is deleted', ['0-6', '11-17', '21-27'], remove('a2')],
+  ['one is put in front', ['6-12', '22-28', '32-38'], add('six', 0)],
+  ['that is deleted again', ['0-6', '16-22', '26-32'], add('six', 0), removeAdded('six')],
+  ['the last chapter is dragged to the front', ['0-6', '12-18', '28-34'], dragTogether(0, 'c1', 'c2')],
+  ['two come right behind each other', ['0-6', '6-12', '16-22'], remove('a2'), remove('a3')],
+  ['these are parted again', ['0-6', '12-18', '22-28'], remove('a2'), remove('a3'), add('six', 6)],
+  [
+    'the last one has been heard beyond the end of the song',
+    ['0-6', '16-22', '26-32'],
+    add('six', 6),
+    add('three', 6),
+    removeAdded('six'),
+    removeAdded('three'),
+  ],
+])('a song is quiet under the talks when %s', (_when, expected, ...edits) => {
+  const editor = openChapters([0, 6], [16, 22], [26, 32]);
+  const before = tracksOf(editor);
+  for (const edit of edits) edit(editor);
+  expect(quietOf(editor)).toEqual(expected);
+  // The music plays on over its cuts, and ends as it did.
+  const song = songOf(editor);
+  expect(song.map(({ trimStart }) => trimStart)).toEqual(song.map(({ startTime }) => startTime));
+  expect(song.map(piece => 'fadeOut' in piece && piece.fadeOut)).toEqual([
+    ...song.slice(1).map(() => undefined),
+    seconds(2),
+  ]);
+  for (const _edit of edits) editor.command.undo();
+  expect(tracksOf(editor)).toEqual(before);
+});
+
+test.each<[string, [from: number, to: number], Edit]>([
+  ['a picture', [11, 16], remove('a2')],
+  ['an opening, also when somebody talks there as everywhere', [0, 6], add('six', 0)],
+  ['a chapter', [16, 26], remove('a2')],
+])('what is quiet for %s stays', (_what, [from, to], edit) => {
+  const editor = openChapters([from, to]);
+  edit(editor);
+  expect(quietOf(editor)).toEqual([`${from}-${to}`]);
+});
