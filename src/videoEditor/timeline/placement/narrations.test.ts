@@ -139,6 +139,16 @@ test.each<[string, string[], [at: number, from: number, to: number][], ...Edit[]
     trimTail('b', 4),
     trimTail('a', 7),
   ],
+  [
+    'a mistake was cut out of each part, one is heard over two shots, and the one before these is moved',
+    ['2 0-10', '3 10-15', '1 15-20'],
+    [
+      [0, 0, 5],
+      [5, 5.5, 15.5],
+      [15, 16, 21],
+    ],
+    drag('a', 99),
+  ],
 ])('where a narration is heard when %s', (_name, expected, pieces, ...edits) => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   const voice = pieces.map(([at, from, to], index) =>
@@ -150,6 +160,67 @@ test.each<[string, string[], [at: number, from: number, to: number][], ...Edit[]
   });
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
+
+test.each<[string, string[], ...Edit[]]>([
+  [
+    'exactly',
+    ['voice 0-10.5', 'voice 10.5-28.8', 'voice 28.8-40.8'],
+    splitAll(18.3, 'voice'),
+    splitAll(28.8, 'voice'),
+    trimTail('lounge', 8.3),
+  ],
+  [
+    'a little late',
+    ['voice 0-10.5', 'voice 10.5-28.8', 'voice 28.8-40.8'],
+    splitAll(18.3, 'voice'),
+    splitAll(28.8, 'voice'),
+    trimTail('lounge', 8.5),
+  ],
+  [
+    'with pauses between its parts',
+    ['voice 0-9.5', 'voice 10.5-27.8', 'voice 28.8-40.8'],
+    cutOut(17.3, 18.3, 'voice'),
+    cutOut(27.8, 28.8, 'voice'),
+    trimTail('lounge', 8.3),
+  ],
+])(
+  'a narration that was cut before its pictures were fitted to it, %s, goes with these when one is moved',
+  (_name, expected, ...edits) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: [
+        ...inRow(imageClip, 5, 'room', 'lounge'),
+        imageClip('breakfast', { at: 10, length: 15 }),
+        imageClip('walk', { at: 25, length: 12 }),
+      ],
+      audio: [track('voice', [audioClip('voice', { length: 40.8 })])],
+    });
+    for (const edit of [trimTail('room', 10), ...edits, trimTail('breakfast', 10.5), drag('breakfast', 0)])
+      edit(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+  },
+);
+
+test('the rest of a narration behind a sentence that was spoken anew stays with its pictures when that goes with another', () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const piece = (id: string, at: number, length: number) =>
+    audioClip(id, { at, length, trimStart: seconds(at), take: 'narration' });
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 10, 'a', 'b', 'c', 'd'),
+    audio: [
+      track('voice', [
+        piece('1', 0, 10),
+        piece('2', 10.8, 5),
+        audioClip('new', { at: 15.9, length: 4.1 }),
+        piece('3', 20, 18),
+      ]),
+    ],
+  });
+  drag('b', 0)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['2 0.8-5.8', 'new 5.9-10', '1 10-20', '3 20-38']);
 });
 
 test.each([

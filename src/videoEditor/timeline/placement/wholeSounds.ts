@@ -129,15 +129,35 @@ export function findWholeSounds(
     );
   }
 
+  /**
+   * Whether a piece and its shots were fitted to each other, whatever held it before: the shots change in the pause before it, and it lies
+   * on a single one, or it begins just with one, and ends with another or follows new words. What waits for another speech came there by
+   * chance.
+   */
+  function isFitted(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
+    if (piece.hold?.late && isHeld(piece)) return false;
+    const [pauseStart, end] = [elementEnd(newWords.at(-1) ?? last), elementEnd(piece)];
+    // Near a mistake that was cut out they may change by chance.
+    const most = isInStep(piece, last) ? NEAR : 2;
+    const isChange = ({ startTime }: Run) =>
+      pauseStart - most <= startTime && startTime <= piece.startTime + most;
+    if (isOnShot(piece) && shots.some(isChange)) return true;
+    const endsWithShot = shots.some(
+      shot => end - SLIVER < elementEnd(shot) && elementEnd(shot) <= end + CARELESSNESS,
+    );
+    return beginsWithShot(piece, undefined, shots, SLIVER) && (endsWithShot || newWords.length > 0);
+  }
+
   function goesOn(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
     const spoken = newWords.reduce((sum, { duration }) => sum + duration, 0);
     const pause = Math.abs(piece.startTime - elementEnd(last) - spoken);
     if (pause > LONGEST_BREATH) return false;
+    const isSpoken = piece.type === 'audio' && isSpeech(piece) && !beginsUnderVoice(piece, sounds);
+    if (isSpoken && isFitted(piece, last, newWords)) return false;
     // Where a sentence was cut out, its pieces were apart until the new one came.
     if (newWords.length > 0 && isInStep(piece, last)) return true;
     const areHeld = isHeld(piece) && isHeld(last);
     const isSameTake = piece.hold?.take === last.hold?.take;
-    const isSpoken = piece.type === 'audio' && isSpeech(piece) && !beginsUnderVoice(piece, sounds);
     if (areHeld && isSameTake && piece.hold?.take) {
       // A speech that was cut together with its only shot goes with the pieces of that.
       const ownShots = places.get(piece.hold.take) ?? [];
