@@ -308,25 +308,34 @@ test.each<[string, string[], ...Edit[]]>([
   }
 });
 
+const removeNarration: Edit = editor => {
+  const names = tracksOf(editor).audio.flatMap(({ elements }) => elements.map(({ name }) => name));
+  removeSounds(...names.filter(name => name !== 'new'))(editor);
+};
+
 test.each<[string, number[], ...Edit[]]>([
-  ['a shorter one comes in its place', [], removeSounds('old'), lay('new', 0, 22)],
-  ['a shorter one begins beside it, laid before', [], lay('new', 1, 19), removeSounds('old')],
-  ['its first picture is spoken anew', [6, 12, 18, 24], removeSounds('old'), lay('new', 0, 6)],
-  ['its first half is spoken anew', [12, 18, 24], removeSounds('old'), lay('new', 0, 14)],
+  ['a shorter one comes in its place', [], removeNarration, lay('new', 0, 22)],
+  ['a shorter one begins beside it, laid before', [], lay('new', 1, 19), removeNarration],
+  ['its first picture is spoken anew', [6, 12, 18, 24], removeNarration, lay('new', 0, 6)],
+  ['its first half is spoken anew', [12, 18, 24], removeNarration, lay('new', 0, 14)],
 ])(
-  'of a narration over five pictures that is deleted, captions stay where nothing new is said: %s',
+  'of a narration over five pictures that is deleted, in one recording or five, captions stay where nothing new is said: %s',
   (_name, expected, ...edits) => {
-    for (const id of ['old', 'new']) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
     const starts = [0, 6, 12, 18, 24];
-    const editor = openCut({
-      assets: ['old', 'new'].map(id => mediaAsset(id, { type: 'audio' })),
-      main: inRow(imageClip, 6, 'a', 'b', 'c', 'd', 'e'),
-      overlay: [track('captions', captionsAt(...starts.map((at): [number, number] => [at, 5])))],
-      audio: [track('voice', [speech('old', 0, 29)])],
-    });
-    for (const edit of edits) edit(editor);
-    const captions = tracksOf(editor).overlay.flatMap(({ elements }) => elements);
-    expect(captions.map(({ startTime }) => startTime)).toEqual(expected.map(seconds));
+    const sentences = starts.map(at => speech(`old ${at}`, at, 5));
+    for (const narration of [[speech('old', 0, 29)], sentences]) {
+      const ids = [...narration.map(({ id }) => id), 'new'];
+      for (const id of ids) waveformSummaryCache.speech.set(`media:${id}`, 0.1);
+      const editor = openCut({
+        assets: ids.map(id => mediaAsset(id, { type: 'audio' })),
+        main: inRow(imageClip, 6, 'a', 'b', 'c', 'd', 'e'),
+        overlay: [track('captions', captionsAt(...starts.map((at): [number, number] => [at, 5])))],
+        audio: [track('voice', narration)],
+      });
+      for (const edit of edits) edit(editor);
+      const captions = tracksOf(editor).overlay.flatMap(({ elements }) => elements);
+      expect(captions.map(({ startTime }) => startTime)).toEqual(expected.map(seconds));
+    }
   },
 );
 

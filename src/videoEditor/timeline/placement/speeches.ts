@@ -47,8 +47,8 @@ export const leavesWords = (hold: Hold | undefined, shots: Takes, gaps: readonly
 
 /**
  * Of captions whose speech was deleted, all that it said for the shots where another one has come: that may be shorter. What it said
- * over less than half of a shot was for the one before. One that is heard over most of them has replaced it as a whole, also where it
- * ends sooner.
+ * over less than half of a shot was for the one before. One that is heard over most of what was deleted, in one recording or several,
+ * has replaced it as a whole, also where it ends sooner.
  */
 export function listOutdated(
   lost: readonly TimelineElement[],
@@ -56,20 +56,22 @@ export function listOutdated(
   speechOf: (caption: TimelineElement) => string | undefined,
   findSpeech: (caption: TimelineElement) => TimelineElement | undefined,
 ): Set<TimelineElement> {
-  const outdated = [...groupBy(lost, speechOf).values()].flatMap(said => {
+  const parts = [...groupBy(lost, speechOf).values()].flatMap(said => {
     const spokenOn = (shot: TimelineElement) =>
       said.reduce((sum, caption) => sum + Math.max(0, overlap(shot, caption)), 0);
     const itsShots = sortElements(shots.filter(shot => spokenOn(shot) * 2 > shot.duration));
     const shotOf = ({ startTime, duration }: TimelineElement) =>
       itsShots.findLast(shot => shot.startTime <= startTime + duration / 3);
-    const bySpeech = groupBy(said, findSpeech);
-    bySpeech.delete(undefined);
-    const spokenAnew = [...bySpeech.values()].map(captions => new Set(captions.map(shotOf)));
-    const count = new Set(said.map(shotOf)).size;
-    if (spokenAnew.some(({ size }) => size * 2 > count)) return said;
-    return said.filter(caption => spokenAnew.some(shots => shots.has(shotOf(caption))));
+    return [...groupBy(said, shotOf).values()].map(captions => ({
+      captions,
+      speeches: new Set(captions.flatMap(caption => findSpeech(caption) ?? [])),
+    }));
   });
-  return new Set(outdated);
+  const heard = parts.flatMap(({ speeches }) => [...speeches]);
+  const isReplaced = heard.some(speech => heard.filter(other => other === speech).length * 2 > parts.length);
+  return new Set(
+    parts.flatMap(({ captions, speeches }) => (isReplaced || speeches.size > 0 ? captions : [])),
+  );
 }
 
 /** Lines are broken anew when a caption's style changes. */
