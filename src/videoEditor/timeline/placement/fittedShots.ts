@@ -46,7 +46,7 @@ export function followFittedShot(
       const lead = home.startTime - startTime;
       return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < SLIVER + (isLate ? CARELESSNESS : 0);
     });
-    // The first one may lie within a shot by chance. It makes way until the next shot begins, and others on that keep their distance to it.
+    // The first one may lie within a shot by chance, and makes way until the next one begins. Others on that keep their distance to it.
     const under = followers.length > 0 ? findFirstUnder(before.elements, home) : undefined;
     const isOwn = under !== undefined && under.startTime > end && hasOwn(under);
     return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot && !isOwn;

@@ -13,6 +13,7 @@ import {
   momentAt,
   overlap,
   type Place,
+  type Run,
   takeOf,
   withoutWait,
 } from './holds';
@@ -90,8 +91,8 @@ function cutAnew(song: Place, pieces: readonly AudioElement[], parts: readonly P
 }
 
 /**
- * Where a song was cut, and made quieter under all its talks, the quiet parts go with these when shots take them along. The music doesn't jump:
- * only the cuts between its pieces move.
+ * Where a song was cut, and made quieter under all its talks, the quiet parts go with these when shots take them along. The music
+ * doesn't jump: only the cuts between its pieces move.
  */
 export function followTalks(
   { before, mediaAssets, holdsBefore, holds }: Edit,
@@ -137,33 +138,35 @@ export function followTalks(
     });
   }
 
+  /** The pieces of a song, which are the same ones where nothing is to move. */
+  function recut(song: Run): AudioElement[] {
+    const pieces = song.clips.filter(clip => clip.type === 'audio');
+    // Volume that was drawn with keyframes stays.
+    if (pieces.length < 2 || !pieces.every(piece => isAsBefore(piece) && !piece.animations)) return pieces;
+    const loudest = Math.max(...pieces.map(levelOf));
+    const isLowered = (piece: AudioElement) => levelOf(piece) < loudest;
+    const lowered = pieces.filter(isLowered);
+    if (lowered.length === 0) return pieces;
+    // Where somebody talks under the loudest parts as well, the others are quiet for another reason, such as an opening.
+    const isTalkedOver = (piece: AudioElement) => listTalks(piece, placeBefore(piece)).length > 0;
+    if (pieces.some(piece => !isLowered(piece) && isTalkedOver(piece))) return pieces;
+    const places = lowered.map(piece => [piece, followOwn(piece, piece === pieces.at(-1))] as const);
+    const quiet = new Map(
+      places.filter(([, own]) =>
+        own.some(place => overlap(place, song) > 0 && song.startTime - place.startTime < CARELESSNESS),
+      ),
+    );
+    if (quiet.size === 0) return pieces;
+    const parts = findParts(song, pieces, quiet);
+    const isSame =
+      parts.length === pieces.length &&
+      parts.every(({ piece, startTime }, at) => piece === pieces[at] && piece.startTime === startTime);
+    return isSame ? pieces : cutAnew(song, pieces, parts);
+  }
+
   return mapTracks(settled, track => {
     if (track.type !== 'audio' || track.locked) return track;
-    const songs = listRuns(track.elements).map(song => {
-      const pieces = song.clips.filter(clip => clip.type === 'audio');
-      // Volume that was drawn with keyframes stays.
-      if (pieces.length < 2 || !pieces.every(piece => isAsBefore(piece) && !piece.animations)) return pieces;
-      const loudest = Math.max(...pieces.map(levelOf));
-      const isLowered = (piece: AudioElement) => levelOf(piece) < loudest;
-      const lowered = pieces.filter(isLowered);
-      if (lowered.length === 0) return pieces;
-      // Where somebody talks under the loudest parts as well, the others are quiet for another reason, such as an opening.
-      const isTalkedOver = (piece: AudioElement) => listTalks(piece, placeBefore(piece)).length > 0;
-      if (pieces.some(piece => !isLowered(piece) && isTalkedOver(piece))) return pieces;
-      const places = lowered.map(piece => [piece, followOwn(piece, piece === pieces.at(-1))] as const);
-      const quiet = new Map(
-        places.filter(([, own]) =>
-          own.some(place => overlap(place, song) > 0 && song.startTime - place.startTime < CARELESSNESS),
-        ),
-      );
-      if (quiet.size === 0) return pieces;
-      const parts = findParts(song, pieces, quiet);
-      const isSame =
-        parts.length === pieces.length &&
-        parts.every(({ piece, startTime }, at) => piece === pieces[at] && piece.startTime === startTime);
-      return isSame ? pieces : cutAnew(song, pieces, parts);
-    });
-    const elements = songs.flat();
+    const elements = listRuns(track.elements).flatMap(recut);
     const known = new Set(track.elements);
     return elements.every(element => known.has(element)) ? track : { ...track, elements };
   });

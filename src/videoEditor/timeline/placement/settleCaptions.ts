@@ -9,7 +9,7 @@ import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf
 import { startAt, startsOf } from './mainTrack';
 import { displace, sharePauses } from './overlaps';
 import { speakersOnce } from './speakers';
-import { findsSpeech, listOutdated } from './speeches';
+import { findSpeechUnder, listOutdated } from './speeches';
 
 /** Whether the words of which a caption was left are heard again: they were cut out and pasted, or drawn out. */
 function hasWordsBack({ hold, ...caption }: TimelineElement, before: Takes, now: Takes): boolean {
@@ -30,7 +30,7 @@ export function settleCaptions(
   /** The speech that is heard where a caption was, `besides` a take. */
   function findSpeech(caption: TimelineElement, besides?: string): TimelineElement | undefined {
     const speakers = speakersNow().filter(({ clip }) => takeOf(clip) !== besides);
-    return findsSpeech(speakers, mediaAssets)(caption);
+    return findSpeechUnder(caption, speakers, mediaAssets);
   }
   const isLocked = (trackId: string) => after.overlay.some(({ id, locked }) => locked && id === trackId);
   const away = awayBefore.filter(({ track }) => isLocked(track.id));

@@ -16,7 +16,11 @@ import { SHORTEST_SPEECH } from './wholeSounds';
  * Finds the speech that was laid under a caption. Most effects sound like one, too, but are shorter than what is said, or come from
  * the library. So does sparse music, which is faint beside a voice: that may have been deleted, but is still among the media.
  */
-export function findsSpeech(speakers: readonly Speaker[], mediaAssets: readonly MediaAsset[]) {
+export function findSpeechUnder(
+  caption: TimelineElement,
+  speakers: readonly Speaker[],
+  mediaAssets: readonly MediaAsset[],
+): TimelineElement | undefined {
   const speechOf = (mediaId: string) =>
     waveformSummaryCache.speech.get(waveformSourceKey({ kind: 'media', id: mediaId })) ?? 0;
   const clearest = Math.max(0, ...mediaAssets.map(({ id }) => speechOf(id)));
@@ -25,12 +29,11 @@ export function findsSpeech(speakers: readonly Speaker[], mediaAssets: readonly 
     const isRecording = clip.type === 'audio' && clip.sourceType === 'upload';
     return isRecording && isVoice(speaker) && speechOf(clip.mediaId) * 3 >= clearest ? clip : [];
   });
-  return (caption: TimelineElement): TimelineElement | undefined =>
-    speeches.find(speech => {
-      const isLong = elementSourceSpan(speech) >= SHORTEST_SPEECH;
-      const heard = isLong ? Math.min(speech.duration, caption.duration) : caption.duration;
-      return overlap(speech, caption) * 2 > heard;
-    });
+  return speeches.find(speech => {
+    const isLong = elementSourceSpan(speech) >= SHORTEST_SPEECH;
+    const heard = isLong ? Math.min(speech.duration, caption.duration) : caption.duration;
+    return overlap(speech, caption) * 2 > heard;
+  });
 }
 
 /** Whether a sound was laid over pictures that were deleted before it, and is only heard over those behind them. */
