@@ -12,8 +12,9 @@ import { copyTo, type Edit, remove, splitAll } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
+import type { EditorCore } from '../../core/EditorCore';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import { listElements } from '../../model/tracks';
+import { type ElementWithTrack, listElements } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
 
 const removeCopied =
@@ -176,6 +177,19 @@ test.each([0, 1])(
   },
 );
 
+/** Drags things to a time, and the pictures among them down into the film. They keep their distances. */
+function lower(editor: EditorCore, things: readonly ElementWithTrack[], to: number) {
+  const by = seconds(to) - Math.min(...things.map(({ element }) => element.startTime));
+  editor.timeline.moveElements({
+    moves: things.map(({ elementId, element, trackId }) => ({
+      elementId,
+      sourceTrackId: trackId,
+      targetTrackId: element.type === 'image' ? 'main' : trackId,
+      newStartTime: element.startTime + by,
+    })),
+  });
+}
+
 test.each<[string, string, { copied?: RegExp; at?: number; to?: number; isAll?: boolean }]>([
   ['with all that was copied with it', 'B 10-15, Caption 1 10-12, Caption 2 12-14, title 11-13', {}],
   ['at another seam', 'B 15-20, Caption 1 15-17, Caption 2 17-19, title 16-18', { to: 15 }],
@@ -206,14 +220,7 @@ test.each<[string, string, { copied?: RegExp; at?: number; to?: number; isAll?: 
       originals.filter(({ elementId }) => copied.test(elementId)),
     )(editor);
     const moved = listCopies().filter(({ element }) => isAll || element.type === 'image');
-    editor.timeline.moveElements({
-      moves: moved.map(({ elementId, element, trackId }) => ({
-        elementId,
-        sourceTrackId: trackId,
-        targetTrackId: element.type === 'image' ? 'main' : trackId,
-        newStartTime: element.startTime + seconds(to - at),
-      })),
-    });
+    lower(editor, moved, to);
     const things = listCopies().flatMap(({ element }) => (element.type === 'image' ? [] : element));
     expect(spans(track('copies', things)).toSorted().join(', ')).toBe(expected);
     const voices = tracksOf(editor).audio.flatMap(({ elements }) =>
@@ -236,21 +243,16 @@ test.each([
       audio: [track('voice', inRow(audioClip, 5, 'A', 'B'))],
     });
     copyTo(5)(editor);
-    for (const [name, to] of [
-      ['a', at],
-      ['b', at + 5],
-    ] as const)
-      for (const { id, elements } of tracksOf(editor).overlay)
-        editor.timeline.moveElements({
-          moves: elements
-            .filter(element => element.name === name)
-            .map(element => ({
-              elementId: element.id,
-              sourceTrackId: id,
-              targetTrackId: 'main',
-              newStartTime: seconds(to),
-            })),
-        });
+    const lowerCopy = (name: string, to: number) => {
+      const above = listElements(tracksOf(editor)).filter(({ trackId }) => trackId !== 'main');
+      lower(
+        editor,
+        above.filter(({ element }) => element.name === name),
+        to,
+      );
+    };
+    lowerCopy('a', at);
+    lowerCopy('b', at + 5);
     const { main, audio } = tracksOf(editor);
     const pictures = spans(main).map(picture => picture.toUpperCase());
     expect(pictures).toHaveLength(4);
