@@ -105,6 +105,7 @@ function placeOnTrack(request: Request, trackIndex: number): PlacementResult | n
   return placeOnMainTrackWithMagnet(request, trackIndex) ?? existingTrackPlacement(request, trackIndex);
 }
 
+/** Whether captions and titles stay apart when this comes to a track. */
 const keepsApart = ({ elements }: TimelineTrack, { isForCaptions = false }: Request) =>
   elements.some(isCaption) === isForCaptions;
 
@@ -188,14 +189,14 @@ export function resolveTrackPlacement({
       if (!isFromMain && isOff(trackType, { hidden, muted })) return onSource ?? onNewTrack;
       // A copy is shown and heard like its original.
       const isAlike = (track: TimelineTrack) =>
-        !track.hidden === !hidden && (muted === undefined || !track.muted === !muted);
+        keepsApart(track, request) &&
+        !track.hidden === !hidden &&
+        (muted === undefined || !track.muted === !muted);
       const above = listTracks(request.tracks)[sourceTrackIndex - 1];
       return (
         // Above the film, a shot leaves black where the others end.
         (isFromMain ? onSource : null) ??
-        (above && isAlike(above) && keepsApart(above, request)
-          ? existingTrackPlacement(request, sourceTrackIndex - 1)
-          : null) ??
+        (above && isAlike(above) ? existingTrackPlacement(request, sourceTrackIndex - 1) : null) ??
         placeOnFirstAvailable({ ...request, mainTrackMagnet: false }, isAlike) ??
         onNewTrack
       );
