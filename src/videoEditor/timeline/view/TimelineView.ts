@@ -263,7 +263,11 @@ export class TimelineView {
     const { scrollTop } = viewport;
     const lowest = scrollTop + box.height - HEADER_HEIGHT - TRACKS_TOP_OFFSET;
     const isSeen = ({ top, height }: Row) => top + height + TRACKS_TOP_OFFSET > scrollTop && top <= lowest;
-    const staying = this.before.rows.filter(row => isSeen(row) && (this.pointer || row === anchor));
+    // Shots that rows have pushed out at the bottom come back when those go.
+    const isWhole = ({ top, height }: Row) => top + height <= lowest;
+    const staying = this.before.rows.filter(
+      row => isSeen(row) && (this.pointer || (row === anchor && isWhole(row))),
+    );
     // Room that has been scrolled out of view isn't needed any more.
     const unseen = this.pointer ? 0 : scrollTop;
     const tops = new Map(staying.map(({ track, top }) => [track.id, top - unseen]));
