@@ -32,6 +32,8 @@ export function initCrop({ Rect }: Fabric, canvas: SceneCanvas): void {
     transparentCorners: false,
   });
   frame.setControlVisible('mtr', false);
+  // A press beside the frame leaves it its handles.
+  frame.onDeselect = () => canvas.cropFrame === frame;
   // The frame stays on the picture, or most of its handles would be out of reach.
   function keepOnPicture() {
     const { w, h } = boxOfFrame(frame);
