@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import {
   imageClip,
+  inRow,
   mediaAsset,
   seconds,
   stickerClip,
@@ -165,7 +166,7 @@ test('a lost context fails the render, and the picture comes back with it', asyn
   expect(firstPixel(await pixelsAt(0))).toEqual(RED);
 });
 
-test('the timing summary comes with the 60th frame, and shows that a still picture is uploaded once', async () => {
+test('the timing summary comes with the 60th frame, and shows that a still picture is uploaded once for two shots', async () => {
   const table = vi.spyOn(console, 'table').mockImplementation(() => {});
   onTestFinished(() => {
     vi.unstubAllGlobals();
@@ -174,7 +175,7 @@ test('the timing summary comes with the 60th frame, and shows that a still pictu
   const { renderer, node } = openRenderer({
     kind: '2d',
     mediaAssets,
-    main: [imageClip('red')],
+    main: inRow(imageClip, 1, 'red', 'again'),
     overlay: [track('top', [textClip('title')])],
   });
   const targetCanvas = drawing(() => {});

@@ -23,7 +23,7 @@ import { FrameParts } from './FrameParts';
 import { buildMaskStage } from './maskStage';
 import { addVisualLayer, visiblePart } from './visualLayer';
 
-/** Turns a resolved tree into what the compositor draws. A texture's id is its node's place in the tree. */
+/** Turns a resolved tree into what the compositor draws. A texture's id is its node's place in the tree, or its photo. */
 export function buildCompositorFrame({
   node,
   renderer: { width, height },
