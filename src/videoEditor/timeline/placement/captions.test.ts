@@ -292,6 +292,32 @@ test.each([
   },
 );
 
+test.each([
+  ['stay when the song is moved, where their speech is muted', 0.1, 1],
+  ['go with the song without a speech', -0.1, 6],
+])("a file's captions over cuts %s", (_name, speech, expected) => {
+  for (const sung of [-0.1, 0.03]) {
+    waveformSummaryCache.speech.set('media:talk', speech).set('media:song', sung);
+    const caption = (at: number, length: number) =>
+      textClip(`at ${at}`, { name: 'Caption 1', at, length, isFromFile: true });
+    const editor = openCut({
+      assets: ['talk', 'song'].map(id => mediaAsset(id, { type: 'audio' })),
+      overlay: [track('captions', [caption(1, 2), caption(4, 4)])],
+      main: inRow(imageClip, 6, 'a', 'b'),
+      audio: [
+        track('talks', [audioClip('talk', { mediaId: 'talk', length: 12 })], { muted: true }),
+        track('songs', [audioClip('song', { mediaId: 'song', length: 12 })]),
+      ],
+    });
+    editor.timeline.moveElements({
+      moves: [
+        { elementId: 'song', sourceTrackId: 'songs', targetTrackId: 'songs', newStartTime: seconds(5) },
+      ],
+    });
+    expect(tracksOf(editor).overlay.flatMap(spans)[0]).toBe(`Caption 1 ${expected}-${expected + 2}`);
+  }
+});
+
 test('captions of noisy takes stay without the music, also those that run on over a cut', () => {
   for (const id of ['film', 'sound']) waveformSummaryCache.speech.set(`media:${id}`, -0.1);
   const editor = openCut({

@@ -27,7 +27,7 @@ import {
   wordsOf,
 } from './holds';
 import { findsLaid, MOST, WHOLE } from './overCuts';
-import { findSpeaker, isVoice, type Speaker, speakersOnce } from './speakers';
+import { findSpeaker, isSpeechMuted, isVoice, type Speaker, speakersOnce } from './speakers';
 import { endWithShot, groupLasting, isTitle } from './titles';
 import { beginsWithShot, CARELESSNESS, findWholeSounds, goesOver, holdOfPiece, isSong } from './wholeSounds';
 
@@ -61,6 +61,8 @@ export function findHolds(
   const speakers = speakersOnce({ tracks, mediaAssets });
   function listHeard(caption: TimelineElement): Speaker[] {
     const heard = speakers().filter(({ clip }) => isUnder(clip, caption));
+    // A file's captions that are shown in the place of a muted speech are no words of a song.
+    if (isFromFile(caption) && isSpeechMuted(tracks, caption, heard)) return [];
     // What a deleted sound said belongs to no music that lay under it, and to a new speech once that has been put in its place.
     return caption.hold ? heard.filter(({ clip, isFaint }) => !isFaint && !isLeaving(clip)) : heard;
   }
