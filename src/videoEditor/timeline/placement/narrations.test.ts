@@ -203,6 +203,23 @@ test.each<[string, string[], ...Edit[]]>([
   },
 );
 
+test.each([
+  ['drawn out', trimTail('a', 8)],
+  ['moved', drag('d', 0)],
+])(
+  'a narration goes on behind a cough that was cut out near a change of shots when one is %s',
+  (_name, edit) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+      audio: [track('voice', [audioClip('voice', { length: 19 })])],
+    });
+    for (const step of [cutOut(14.8, 15.3, 'voice'), edit]) step(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 0-14.8', 'voice 15.3-19']);
+  },
+);
+
 test('the rest of a narration behind a sentence that was spoken anew stays with its pictures when that goes with another', () => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   const piece = (id: string, at: number, length: number) =>

@@ -130,17 +130,18 @@ export function findWholeSounds(
   }
 
   /**
-   * Whether a piece and its shots were fitted to each other, whatever held it before: the shots change in the pause before it, and it lies
-   * on a single one, or it begins just with one, and ends with another or follows new words. What waits for another speech came there by
-   * chance.
+   * Whether a piece and its shots were fitted to each other, whatever held it before: the shots change where the pause before it begins or
+   * ends, and it lies on a single one, or it begins just with one, and ends with another or follows new words. What waits for another
+   * speech came there by chance.
    */
   function isFitted(piece: TimelineElement, last: TimelineElement, newWords: TimelineElement[]): boolean {
     if (piece.hold?.late && isHeld(piece)) return false;
     const [pauseStart, end] = [elementEnd(newWords.at(-1) ?? last), elementEnd(piece)];
-    // Near a mistake that was cut out they may change by chance.
-    const most = isInStep(piece, last) ? NEAR : 2;
+    // Beside a mistake that was cut out, or in the gap that it leaves, they may change by chance.
+    const isOnlyCut = isInStep(piece, last) && piece.startTime - pauseStart < SLIVER;
+    const most = isOnlyCut ? NEAR : 2;
     const isChange = ({ startTime }: Run) =>
-      pauseStart - most <= startTime && startTime <= piece.startTime + most;
+      [pauseStart, piece.startTime].some(time => Math.abs(startTime - time) <= most);
     if (isOnShot(piece) && shots.some(isChange)) return true;
     const endsWithShot = shots.some(
       shot => end - SLIVER < elementEnd(shot) && elementEnd(shot) <= end + CARELESSNESS,
