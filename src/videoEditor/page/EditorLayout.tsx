@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import { classNames } from '@/kit/classNames';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
@@ -12,11 +12,33 @@ import styles from './page.module.css';
 import { usePanelSizesStore } from './panelSizesStore';
 
 /** A panel's frame. What it holds gets its whole width and height. */
-function Pane({ label, className, children }: { label: string; className?: string; children?: ReactNode }) {
+function Pane({ label, children, className, ...props }: { label: string } & ComponentProps<'section'>) {
   return (
-    <section aria-label={label} className={classNames(styles.pane, className)}>
+    <section aria-label={label} className={classNames(styles.pane, className)} {...props}>
       {children}
     </section>
+  );
+}
+
+/** Stands below the progress of an export, and goes up again once the pointer has left: nothing moves away under a click. */
+function PropertiesPane() {
+  const isExporting = useExportDialogStore(
+    ({ open, stage }) => open && (stage === 'exporting' || stage === 'delivering'),
+  );
+  const pane = useRef<HTMLElement>(null);
+  const [isBelow, setIsBelow] = useState(isExporting);
+  useEffect(() => {
+    if (isExporting || !pane.current?.matches(':hover')) setIsBelow(isExporting);
+  }, [isExporting]);
+  return (
+    <Pane
+      ref={pane}
+      label="属性面板"
+      className={isBelow ? styles.belowProgress : undefined}
+      onPointerLeave={() => setIsBelow(isExporting)}
+    >
+      <PropertiesPanel />
+    </Pane>
   );
 }
 
@@ -24,9 +46,6 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
   useMediaPaste();
   // Read once: the groups keep their own sizes, and a drag must not draw the panels anew.
   const [{ panels, setPanels }] = useState(usePanelSizesStore.getState);
-  const isExporting = useExportDialogStore(
-    ({ open, stage }) => open && (stage === 'exporting' || stage === 'delivering'),
-  );
   return (
     <Group orientation="vertical" onLayoutChanged={setPanels}>
       <Panel id="mainContent" defaultSize={`${panels.mainContent}%`} minSize="30%" maxSize="85%">
@@ -44,9 +63,7 @@ export function EditorLayout({ bridge }: { bridge?: WorkbenchBridge }) {
           </Panel>
           <Separator aria-label="调整属性面板宽度" className={styles.handle} />
           <Panel id="properties" defaultSize={`${panels.properties}%`} minSize="15%" maxSize="40%">
-            <Pane label="属性面板" className={isExporting ? styles.belowProgress : undefined}>
-              <PropertiesPanel />
-            </Pane>
+            <PropertiesPane />
           </Panel>
         </Group>
       </Panel>
