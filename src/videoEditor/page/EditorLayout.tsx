@@ -1,6 +1,7 @@
 import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import { classNames } from '@/kit/classNames';
+import { isAnyOverlayOpen } from '@/kit/overlays/overlayStack';
 import type { WorkbenchBridge } from '../bridge/bridgeClient';
 import { useExportDialogStore } from '../export/exportDialogStore';
 import { useMediaPaste } from '../media/import/useMediaPaste';
@@ -20,23 +21,28 @@ function Pane({ label, children, className, ...props }: { label: string } & Comp
   );
 }
 
-/** Stands below the progress of an export, and goes up again once the pointer has left: nothing moves away under a click. */
+/**
+ * Stands below the progress of an export, and goes up again once the pointer has left it and its menus, which follow it:
+ * nothing moves away under a click.
+ */
 function PropertiesPane() {
   const isExporting = useExportDialogStore(
     ({ open, stage }) => open && (stage === 'exporting' || stage === 'delivering'),
   );
   const pane = useRef<HTMLElement>(null);
   const [isBelow, setIsBelow] = useState(isExporting);
+  if (isExporting && !isBelow) setIsBelow(true);
   useEffect(() => {
-    if (isExporting || !pane.current?.matches(':hover')) setIsBelow(isExporting);
-  }, [isExporting]);
+    if (isExporting || !isBelow) return;
+    const goUp = () => {
+      if (!pane.current?.matches(':hover') && !isAnyOverlayOpen()) setIsBelow(false);
+    };
+    goUp();
+    document.addEventListener('pointerout', goUp);
+    return () => document.removeEventListener('pointerout', goUp);
+  }, [isExporting, isBelow]);
   return (
-    <Pane
-      ref={pane}
-      label="属性面板"
-      className={isBelow ? styles.belowProgress : undefined}
-      onPointerLeave={() => setIsBelow(isExporting)}
-    >
+    <Pane ref={pane} label="属性面板" className={isBelow ? styles.belowProgress : undefined}>
       <PropertiesPanel />
     </Pane>
   );
