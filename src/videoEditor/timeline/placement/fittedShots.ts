@@ -46,9 +46,14 @@ export function followFittedShot(
       const lead = home.startTime - startTime;
       return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < SLIVER + (isLate ? CARELESSNESS : 0);
     });
-    // The first one may lie within a shot by chance, and makes way until the next one begins. Others on that keep their distance to it.
-    const under = followers.length > 0 ? findFirstUnder(before.elements, home) : undefined;
-    const isOwn = under !== undefined && under.startTime > end && hasOwn(under);
+    // The first one may lie within a shot by chance, and makes way until the next one begins, unless the drawn out shot reaches it behind
+    // a pause. Others on later shots keep their distance to these.
+    const under = findFirstUnder(before.elements, home);
+    const isApart =
+      followers.length > 0
+        ? under && under.startTime > end
+        : pause > SLIVER && newEnd > speech.startTime + SLIVER;
+    const isOwn = isApart && under && hasOwn(under);
     return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot && !isOwn;
   }
   let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));

@@ -340,6 +340,15 @@ test.each<[string, number, [at: number, length: number][], string[]]>([
     ['A 1-6.3', 'B 8-14.6', 'C 16.6-21.2'],
   ],
   [
+    'the next one within its own picture, behind a pause',
+    8,
+    [
+      [0, 5.9],
+      [6.3, 5],
+    ],
+    ['A 0-5.9', 'B 9.3-14.3'],
+  ],
+  [
     'of one narration, of which one comes to lie within a picture',
     5,
     [
