@@ -7,7 +7,8 @@ import { CARELESSNESS, SHORTEST_SPEECH } from './wholeSounds';
 
 /**
  * Who draws out a shot beyond whose end a speech is heard fits it to that. Speeches that were laid behind that one, and to no shot,
- * only make way where the shot comes to reach over them. Answers by their ids how far they move at most.
+ * only make way where the shot comes to reach over them. Who draws it out just to the end of one of them fits it to all until that.
+ * Answers by their ids how far they move at most.
  */
 export function followFittedShot(
   before: TimelineTrack,
@@ -56,15 +57,26 @@ export function followFittedShot(
     const isOwn = isApart && under && hasOwn(under);
     return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot && !isOwn;
   }
-  let last = speeches.find(speech => speech.startTime < end && end < elementEnd(speech) && isStaying(speech));
+  const heardOver = speeches.filter(speech => speech.startTime < end && end < elementEnd(speech));
+  const first =
+    heardOver.find(isStaying) ?? heardOver.find(({ startTime }) => startTime < end - CARELESSNESS);
+  /** One that lies mostly on the next shot only stays where the drawn out one is fitted to it, or to one behind it. */
+  const goesAway = first && !isStaying(first);
   // Where that was laid within its shot, which is only shorter now, others have come near it with their own shots. What a hand has laid
   // right behind it since has never waited.
-  const isWithin = last && (holds.get(last.id)?.tail ?? 0) < SLIVER;
+  const isWithin = first && !goesAway && (holds.get(first.id)?.tail ?? 0) < SLIVER;
+  let last = first;
   while (last) {
     const lastEnd = elementEnd(last);
     last = speeches.find(speech => isBehind(speech, lastEnd));
     if (last) followers.push(last);
   }
-  const most = Math.max(0, newEnd - (followers[0]?.startTime ?? 0));
-  return new Map(followers.map(({ id }) => [id, most]));
+  if (goesAway) followers.unshift(first);
+  const lastFitted = followers.findLastIndex(speech => {
+    const rest = newEnd - elementEnd(speech);
+    return rest > -SLIVER && rest < CARELESSNESS / 2;
+  });
+  if (goesAway && lastFitted < 0) return new Map();
+  const most = Math.max(0, newEnd - (followers[lastFitted + 1]?.startTime ?? newEnd));
+  return new Map(followers.map(({ id }, index) => [id, index > lastFitted ? most : 0]));
 }

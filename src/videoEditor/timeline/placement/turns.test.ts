@@ -383,6 +383,37 @@ test.each<[string, number, [at: number, length: number][], string[]]>([
   },
 );
 
+test.each([
+  ['it', 17.5, 21.5],
+  ['the next one', 21.3, 25.9],
+])(
+  'sentences to whose end a picture is drawn out stay on it, with their captions, where the first one lies mostly on %s',
+  (_, endOfA, endOfB) => {
+    const editor = openCut({
+      main: inRow(imageClip, 8, '1', '2', '3', '4'),
+      overlay: [track('captions', [textClip('Caption 1', { at: endOfA, length: 2, isHandwritten: true })])],
+      audio: [
+        track('voice', [
+          audioClip('A', { at: 12.5, length: endOfA - 12.5 }),
+          audioClip('B', { at: endOfA, length: endOfB - endOfA }),
+          audioClip('C', { at: endOfB, length: 3 }),
+        ]),
+      ],
+    });
+    const placed = [endOfB, 30, 16].map(end => {
+      setLength('2', end - 8)(editor);
+      return [...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans);
+    });
+    const onSecond = [`Caption 1 ${endOfA}-${endOfA + 2}`, `A 12.5-${endOfA}`, `B ${endOfA}-${endOfB}`];
+    const ofNext = `C ${endOfB}-${endOfB + 3}`;
+    expect(placed).toEqual([
+      [...onSecond, ofNext],
+      [...onSecond, 'C 30-33'],
+      [...onSecond, ofNext],
+    ]);
+  },
+);
+
 test('a sentence that was laid a second behind the cut is there again once the shot before is as long as its own one', () => {
   const editor = openCut({
     main: [imageClip('1', { length: 8 }), imageClip('2', { at: 8 })],
