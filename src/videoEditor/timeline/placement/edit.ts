@@ -97,7 +97,7 @@ export function readEdit(tracks: Record<'before' | 'after' | 'packed', SceneTrac
   const held = findHeld(tracks, elementsBefore, rules);
   const speakersBefore = speakersOnce({ tracks: before, mediaAssets });
   const isStaying = (element: TimelineElement) => !isMoved(element);
-  const writtenFor = findWrittenSpeeches(after, isStaying, speakersBefore, held.holdsBefore);
+  const writtenFor = findWrittenSpeeches(tracks, isStaying, speakersBefore, held.holdsBefore);
   // Another speech may be heard there, too, until their picture has its own place.
   for (const id of held.lowered.keys()) writtenFor.delete(id);
   /** Captions that were written for a speech go with that, and not with the shots over which they lie. */

@@ -2,7 +2,8 @@ import { isHandwrittenCaption } from '../../model/captions';
 import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import { isElementMuted } from '../../model/sound';
 import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { findCarrier, isUnder, type Place, takeOf } from './holds';
+import { findCarrier, isUnder, type Place, rateOf, takeOf } from './holds';
+import { byId } from './mainTrack';
 import { isOverCuts } from './overCuts';
 import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
 
@@ -44,25 +45,31 @@ export function giveTextToSpeech(before: SceneTracks, tracks: SceneTracks): Scen
 }
 
 /**
- * By the ids of captions that were written by hand for a speech, that. None for a talking film, nor for a picture over a song. Only those
- * that an edit leaves `staying` are asked for: what it moves itself goes with that. One that was written for its shot before there was
- * any speech goes only with a speech of that alone, which may have to wait there. `holds` are those of before the edit.
+ * By the ids of captions that were written by hand for a speech, that as it was before the edit. None for a talking film, nor for a
+ * picture over a song. Only captions that the edit leaves `staying` are asked for: those that it moves itself go with that. One that was
+ * written for its shot before there was any speech goes only with a speech of that alone, which may have to wait there, and not with
+ * one that is dragged. `holds` are those of before the edit.
  */
 export function findWrittenSpeeches(
-  { overlay, audio }: SceneTracks,
+  { before, after }: Record<'before' | 'after', SceneTracks>,
   isStaying: (element: TimelineElement) => boolean,
   speakers: () => readonly Speaker[],
   holds: ReadonlyMap<string, Hold | undefined>,
 ): Map<string, TimelineElement> {
   const captions = sortElements(
-    overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying),
+    after.overlay.flatMap(({ elements }) => elements.filter(isHandwrittenCaption)).filter(isStaying),
   );
-  const sounds = audio.flatMap(({ elements }) => elements).filter(isStaying);
+  const soundsAfter = byId(after.audio.flatMap(({ elements }) => elements));
+  const sounds = before.audio.flatMap(({ elements }) => elements.filter(({ id }) => soundsAfter.has(id)));
+  const isSlower = sounds.some(sound => rateOf(soundsAfter.get(sound.id) ?? sound) < rateOf(sound));
+  /** Those behind one that is played more slowly are only pushed, and wait. */
+  const isDragged = ({ id, startTime }: TimelineElement) =>
+    !isSlower && soundsAfter.get(id)?.startTime !== startTime;
   /** Over the shots where a speech waits, others may speak more clearly. */
   const isWaiting = (sound: TimelineElement) => Boolean(sound.hold?.late) && maySpeak(sound);
   const isOfItsPicture = (sound: TimelineElement, caption: TimelineElement) => {
     const hold = holds.get(sound.id);
-    return !isOverCuts(hold) && hold?.take === holds.get(caption.id)?.take;
+    return !isDragged(sound) && !isOverCuts(hold) && hold?.take === holds.get(caption.id)?.take;
   };
   /** The take of the speech for which the caption before was written: that is also for this one. */
   let speaking: string | undefined;

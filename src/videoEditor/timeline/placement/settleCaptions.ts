@@ -5,8 +5,8 @@ import { type Away, addAway, followLostWords } from './away';
 import type { Edit } from './edit';
 import { type FollowShot, followBlock, placeOnHeir, put } from './followShots';
 import { isBeforeSpeech } from './handwritten';
-import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, voicesOf, wordsOf } from './holds';
-import { startAt, startsOf } from './mainTrack';
+import { groupTakes, isSamePlace, placeOf, type Takes, takeOf, timeOf, voicesOf, wordsOf } from './holds';
+import { byId, startAt } from './mainTrack';
 import { displace, sharePauses } from './overlaps';
 import { speakersOnce } from './speakers';
 import { findSpeechUnder, listOutdated } from './speeches';
@@ -75,12 +75,14 @@ export function settleCaptions(
     return put(edit, caption, { ...place, duration, hold: { ...hold, shared: undefined } });
   }
 
-  const soundsNow = startsOf(settled.audio.flatMap(({ elements }) => elements));
+  const soundsNow = byId(settled.audio.flatMap(({ elements }) => elements));
   /** A caption that was written by hand goes with its speech, and without one with its shot. */
   function settleHandwritten(caption: TimelineElement, track: TimelineTrack): readonly TimelineElement[] {
     const speech = edit.writtenFor.get(caption.id);
     if (speech) {
-      const by = (soundsNow.get(speech.id) ?? speech.startTime) - speech.startTime;
+      const now = soundsNow.get(speech.id) ?? speech;
+      // What is cut off its beginning moves none of its words.
+      const by = Math.round(timeOf(now, speech.trimStart)) - speech.startTime;
       const hold = holds.get(caption.id);
       // It waits with its speech.
       if (hold) holds.set(caption.id, { ...hold, late: holds.get(speech.id)?.late });

@@ -287,6 +287,31 @@ test('a caption that was written by hand for a speech waits with it, while a tit
   ]);
 });
 
+test('a caption that was written by hand for a speech goes with it when a slower one pushes it, and when it is dragged; one for the picture only waits with it', () => {
+  const caption = (id: string, at: number, isBeforeSpeech = false) =>
+    textClip(id, { at, length: 2, name: 'Caption 1', isHandwritten: true, isBeforeSpeech });
+  const editor = openCut({
+    overlay: [
+      track('captions', [caption('of A', 0.5), caption('of B', 5.5)]),
+      track('labels', [caption('label', 6, true)]),
+    ],
+    main: [imageClip('1', { length: 12 })],
+    audio: [track('voice', [audioClip('A', { length: 5 }), audioClip('B', { at: 5, length: 4 })])],
+  });
+  const play = (rate: number) => () =>
+    editor.timeline.updateElementRetime({ trackId: 'voice', elementId: 'A', retime: { rate } });
+  const placed = [play(0.8), play(1), drag('B', 'voice', 'voice', 5.5), cut(6, 'right')].map(edit => {
+    edit(editor);
+    return [...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans);
+  });
+  expect(placed).toEqual([
+    ['Caption 1 0.5-2.5', 'Caption 1 6.75-8.75', 'Caption 1 7.25-9.25', 'A 0-6.25', 'B 6.25-10.25'],
+    ['Caption 1 0.5-2.5', 'Caption 1 5.5-7.5', 'Caption 1 6-8', 'A 0-5', 'B 5-9'],
+    ['Caption 1 0.5-2.5', 'Caption 1 6-8', 'Caption 1 6-8', 'A 0-5', 'B 5.5-9.5'],
+    ['Caption 1 0.5-2.5', 'Caption 1 6-8', 'Caption 1 6-8', 'A 0-5', 'B 6-9.5'],
+  ]);
+});
+
 test.each<[string, number, ...Edit[]]>([
   ['one by one', 0],
   ['with pauses between the sentences', 0.3],
