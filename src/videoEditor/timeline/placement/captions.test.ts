@@ -20,6 +20,7 @@ import { useTimelineSettingsStore } from '../../core/stores/timelineSettingsStor
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { type AudioElement, sortElements } from '../../model/elements';
 import { addMedia } from '../edits/addMedia';
+import { holdOnFilm } from './holds';
 import { followEdits } from './magnet';
 
 test.each<[string, string[], Edit]>([
@@ -293,19 +294,25 @@ test.each([
 );
 
 test.each([
-  ['stay when the song is moved, where their speech is muted', 0.1, 1],
-  ['go with the song without a speech', -0.1, 6],
-])("a file's captions over cuts %s", (_name, speech, expected) => {
+  ['stay when the song is moved, where their speech is muted', 0.1, 0, 1],
+  ['stay when the song is moved, also beside their muted speech', 0.1, 6, 1],
+  ['stay when the song is moved, also if they were laid to it before', 0.1, 6, 1, 'song'],
+  ['go with the song without a speech', -0.1, 0, 6],
+])("a file's captions over cuts %s", (_name, speech, talkAt, expected, take?: string) => {
   for (const sung of [-0.1, 0.03]) {
     waveformSummaryCache.speech.set('media:talk', speech).set('media:song', sung);
-    const caption = (at: number, length: number) =>
-      textClip(`at ${at}`, { name: 'Caption 1', at, length, isFromFile: true });
+    const caption = (at: number, length: number) => {
+      const clip = textClip(`at ${at}`, { name: 'Caption 1', at, length, isFromFile: true });
+      return take ? { ...clip, hold: { ...holdOnFilm(clip), take } } : clip;
+    };
     const editor = openCut({
       assets: ['talk', 'song'].map(id => mediaAsset(id, { type: 'audio' })),
       overlay: [track('captions', [caption(1, 2), caption(4, 4)])],
       main: inRow(imageClip, 6, 'a', 'b'),
       audio: [
-        track('talks', [audioClip('talk', { mediaId: 'talk', length: 12 })], { muted: true }),
+        track('talks', [audioClip('talk', { mediaId: 'talk', at: talkAt, length: 12 - talkAt })], {
+          muted: true,
+        }),
         track('songs', [audioClip('song', { mediaId: 'song', length: 12 })]),
       ],
     });
