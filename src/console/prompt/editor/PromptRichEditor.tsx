@@ -78,7 +78,7 @@ function EditorShell(props: PromptRichEditorProps) {
   const { label = '提示词', leadingChip, getMentionLabel, renderMentionPreview } = props;
   const [editor] = useLexicalComposerContext();
   const box = useRef<HTMLDivElement>(null);
-  const { actions, armedKey, handleKey, disarm } = useChipEditing(props);
+  const { actions, armedKey, handleKey, keepChipFromDoubleClick, disarm } = useChipEditing(props);
   const chipHost = useMemo(
     () => ({ ...actions, armedKey, getMentionLabel, renderMentionPreview }),
     [actions, armedKey, getMentionLabel, renderMentionPreview],
@@ -113,6 +113,7 @@ function EditorShell(props: PromptRichEditorProps) {
               className={`${styles.content} ${props.contentClassName ?? ''}`}
               // Before the editor kit, which listens on the element itself.
               onKeyDownCapture={onKeyDown}
+              onMouseDown={keepChipFromDoubleClick}
               onContextMenu={props.onContextMenu}
               onBlur={disarm}
               onScroll={({ currentTarget }) => {

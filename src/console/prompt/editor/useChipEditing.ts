@@ -1,5 +1,6 @@
 import { useLexicalComposerContext } from '@lexical/react/LexicalComposerContext';
 import {
+  $getRoot,
   COMMAND_PRIORITY_HIGH,
   DRAGOVER_COMMAND,
   DRAGSTART_COMMAND,
@@ -9,6 +10,7 @@ import {
 } from 'lexical';
 import {
   type KeyboardEvent,
+  type MouseEvent,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -117,6 +119,35 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
     );
   }, [editor]);
 
+  // The browser paints a selection over words only.
+  useEffect(() => {
+    const show = () => {
+      const selection = getSelection();
+      const hasWords = selection !== null && !selection.isCollapsed;
+      for (const chip of editor.getRootElement()?.querySelectorAll('[data-prompt-token-type]') ?? [])
+        chip.toggleAttribute('data-selected', hasWords && selection.containsNode(chip));
+    };
+    document.addEventListener('selectionchange', show);
+    return () => document.removeEventListener('selectionchange', show);
+  }, [editor]);
+
+  /**
+   * A double click selects words. The browser would also take the chip behind the caret, or the last one of a line, and
+   * what is typed or pasted next would replace it.
+   */
+  function keepChipFromDoubleClick(event: MouseEvent): void {
+    const caret = event.detail === 2 ? readCaret() : undefined;
+    if (caret === undefined) return;
+    const [chips, text] = editor.read(() => [readChips(), $getRoot().getTextContent()]);
+    const isBehindChip = chips.some(({ token }) => token.end === caret);
+    const isBeforeChip = chips.some(({ token }) => token.start === caret);
+    const endsLine = caret === text.length || text[caret] === '\n';
+    if (!isBeforeChip && !(isBehindChip && endsLine)) return;
+    event.preventDefault();
+    const endsWord = !isBehindChip && /[\p{L}\p{N}]$/u.test(text.slice(0, caret));
+    if (endsWord) getSelection()?.modify('extend', 'backward', 'word');
+  }
+
   /** From before a chip that begins the text, the browser finds no end of the line. */
   function stepOverFirstChip({ shiftKey }: KeyboardEvent): void {
     const [root, selection] = [editor.getRootElement(), getSelection()];
@@ -143,5 +174,5 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
     else setArmedKey(chip.key);
   }
 
-  return { actions, armedKey, handleKey, disarm: () => setArmedKey(undefined) };
+  return { actions, armedKey, handleKey, keepChipFromDoubleClick, disarm: () => setArmedKey(undefined) };
 }

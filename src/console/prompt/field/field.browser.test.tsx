@@ -155,6 +155,30 @@ test('the mouse moves, exchanges and removes a mention', async () => {
   await host.shows(`追 ${boundMentionText('猫王', 'tiger', '甲')} 跑`);
 });
 
+test.each([
+  ['behind a mention', `跑 ${atCat}`, 60, `跑 ${atCat}!`],
+  ['on the blank before it', `跑 ${atCat}`, -2, `跑 !${atCat}`],
+  ['on the word before it', `快 跑去${atCat}`, -3, `快 !${atCat}`],
+])('what is typed after a double click %s leaves it there', async (_, prompt, distance, expected) => {
+  const host = await open(prompt);
+  const [chip, box] = [document.querySelector('[data-prompt-token-type]'), field().element()].map(element =>
+    element?.getBoundingClientRect(),
+  );
+  const x = (distance > 0 ? chip?.right : chip?.left) ?? 0;
+  await field().dblClick({ position: { x: x + distance - (box?.left ?? 0), y: 10 } });
+  await userEvent.keyboard('!');
+  await host.shows(expected);
+});
+
+test('a mention among selected words is seen to be selected', async () => {
+  await open(`跑 ${atCat}`);
+  const selected = () => document.querySelector('[data-selected]')?.textContent;
+  await userEvent.keyboard('{Control>}a{/Control}');
+  await expect.poll(selected).toContain('@猫');
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{/Shift}');
+  await expect.poll(selected).toBeUndefined();
+});
+
 test('who clicks an entry that is refused writes on where he was', async () => {
   const host = await open();
   host.onPick.mockReturnValue(false);
