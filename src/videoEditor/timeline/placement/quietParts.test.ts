@@ -1,38 +1,51 @@
-import { audioClip, imageClip, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
-import { add, dragTogether, type Edit, piecesAt, remove, splitAll } from '@tests/builders/mainEdits';
+import { audioClip, imageClip, inSeconds, mediaAsset, seconds, spans, track } from '@tests/builders/cut';
+import { add, dragTogether, type Edit, onMain, piecesAt, remove, splitAll } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import { sortElements } from '../../model/elements';
-import { elementVolumeDb } from '../../model/sound';
+import { type ElementPatch, sortElements } from '../../model/elements';
+import { elementVolumeDb, isElementMuted } from '../../model/sound';
 
-/** Three chapters under one song, which was cut and made quieter in some places. */
-function openChapters(...quiet: [from: number, to: number][]) {
-  waveformSummaryCache.speech.set('media:voice', 0.2).set('media:song', -0.1);
+/** Changes a part of the music. */
+const change =
+  (from: number, to: number, patch: ElementPatch): Edit =>
+  editor => {
+    for (const at of [from, to]) splitAll(at, 'songs')(editor);
+    const updates = piecesAt(editor, from, 'songs').map(piece => ({ ...piece, patch }));
+    editor.timeline.updateElements({ updates });
+  };
+
+/** Three chapters under one song, which was cut and made quieter in some places. Where it is too short, it is laid twice. */
+function openChapters(quiet: [from: number, to: number][], songLength = 38) {
+  waveformSummaryCache.speech.set('media:voice', 0.2).set('media:phone', 0.05).set('media:song', -0.1);
   const shots = { a1: [0, 6], a2: [6, 5], a3: [11, 5], b1: [16, 6], b2: [22, 4], c1: [26, 6], c2: [32, 6] };
   const editor = openCut({
-    assets: ['voice', 'song'].map(id => mediaAsset(id, { type: 'audio', duration: 38 })),
+    assets: ['voice', 'phone', 'song'].map(id => mediaAsset(id, { type: 'audio', duration: 38 })),
     main: Object.entries(shots).map(([id, [at, length]]) => imageClip(id, { at, length })),
     audio: [
       track(
         'talks',
-        [0, 16, 26].map(at => audioClip(`talk ${at}`, { mediaId: 'voice', at, length: 6 })),
+        [0, 16, 26].map(at =>
+          audioClip(`talk ${at}`, { mediaId: at === 26 ? 'phone' : 'voice', at, length: 6 }),
+        ),
       ),
-      track('songs', [audioClip('song', { mediaId: 'song', length: 38, fadeOut: seconds(2) })]),
+      track(
+        'songs',
+        [0, songLength]
+          .filter(at => at < 38)
+          .map(at =>
+            audioClip(`song ${at}`, { mediaId: 'song', at, length: songLength, fadeOut: seconds(2) }),
+          ),
+      ),
     ],
   });
-  for (const [from, to] of quiet) {
-    for (const at of [from, to]) splitAll(at, 'songs')(editor);
-    const [piece] = piecesAt(editor, from, 'songs');
-    if (piece)
-      editor.timeline.updateElements({ updates: [{ ...piece, patch: { params: { volume: -16 } } }] });
-  }
+  for (const [from, to] of quiet) change(from, to, { params: { volume: -16 } })(editor);
   return editor;
 }
 
 const songOf = (editor: ReturnType<typeof openChapters>) =>
   sortElements(
-    tracksOf(editor).audio.flatMap(({ elements }) => elements.filter(({ name }) => name === 'song')),
+    tracksOf(editor).audio.flatMap(({ elements }) => elements.filter(({ name }) => name.startsWith('song'))),
   );
 const quietOf = (editor: ReturnType<typeof openChapters>) =>
   spans(
@@ -40,7 +53,7 @@ const quietOf = (editor: ReturnType<typeof openChapters>) =>
       'quiet',
       songOf(editor).filter(piece => elementVolumeDb(piece) < 0),
     ),
-  ).map(span => span.slice(5));
+  ).map(span => span.replace(/.* /, ''));
 
 /** Takes one away again that was added. */
 const removeAdded =
@@ -48,12 +61,15 @@ const removeAdded =
   editor =>
     remove(tracksOf(editor).main.elements.find(shot => shot.name === name)?.id ?? '')(editor);
 
+const removeTalk: Edit = editor =>
+  editor.timeline.deleteElements({ elements: [onMain('b1'), { trackId: 'talks', elementId: 'talk 16' }] });
+
 test.each<[string, string[], ...Edit[]]>([
   ['a photo is deleted', ['0-6', '11-17', '21-27'], remove('a2')],
   ['one is put in front', ['6-12', '22-28', '32-38'], add('six', 0)],
   ['that is deleted again', ['0-6', '16-22', '26-32'], add('six', 0), removeAdded('six')],
   ['the last chapter is dragged to the front', ['0-6', '12-18', '28-34'], dragTogether(0, 'c1', 'c2')],
-  ['two come right behind each other', ['0-6', '6-12', '16-22'], remove('a2'), remove('a3')],
+  ['two come right behind each other', ['0-12', '16-22'], remove('a2'), remove('a3')],
   ['these are parted again', ['0-6', '12-18', '22-28'], remove('a2'), remove('a3'), add('six', 6)],
   [
     'the last one has been heard beyond the end of the song',
@@ -63,8 +79,21 @@ test.each<[string, string[], ...Edit[]]>([
     removeAdded('six'),
     removeAdded('three'),
   ],
+  [
+    'the last one has been heard behind the song',
+    ['0-6', '16-22', '26-32'],
+    add('six', 6),
+    add('six', 6),
+    removeAdded('six'),
+    removeAdded('six'),
+  ],
+  ['a talk is deleted with its picture', ['0-6', '20-26'], removeTalk],
 ])('a song is quiet under the talks when %s', (_when, expected, ...edits) => {
-  const editor = openChapters([0, 6], [16, 22], [26, 32]);
+  const editor = openChapters([
+    [0, 6],
+    [16, 22],
+    [26, 32],
+  ]);
   const before = tracksOf(editor);
   for (const edit of edits) edit(editor);
   expect(quietOf(editor)).toEqual(expected);
@@ -79,12 +108,57 @@ test.each<[string, string[], ...Edit[]]>([
   expect(tracksOf(editor)).toEqual(before);
 });
 
+test.each<[string, string[], ...Edit[]]>([
+  ['over its seam', ['0-6', '19-24', '24-25', '29-35'], add('three', 6)],
+  ['in the second one', ['0-6', '28-34', '38-44'], add('six', 6), add('six', 6)],
+])('a song that is laid twice is quiet under a talk that comes to lie %s', (_where, expected, ...edits) => {
+  // Within the second talk it was cut once more by mistake.
+  const editor = openChapters(
+    [
+      [0, 6],
+      [16, 18],
+      [18, 22],
+      [26, 32],
+    ],
+    24,
+  );
+  for (const edit of edits) edit(editor);
+  expect(quietOf(editor)).toEqual(expected);
+});
+
+test('what else a hand has made of a song stays when its quiet parts move', () => {
+  const editor = openChapters([
+    [0, 6],
+    [16, 22],
+    [26, 32],
+  ]);
+  change(7, 9, { params: { muted: true } })(editor);
+  change(22, 26, { fadeIn: seconds(1) })(editor);
+  change(34, 38, { params: { volume: 3 } })(editor);
+  remove('a3')(editor);
+  const pieces = songOf(editor).map(piece => {
+    const level = isElementMuted(piece) ? 'muted' : elementVolumeDb(piece);
+    return [inSeconds(piece.startTime), level, 'fadeIn' in piece && piece.fadeIn ? 'fades in' : ''];
+  });
+  expect(pieces).toEqual([
+    [0, -16, ''],
+    [6, 0, ''],
+    [7, 'muted', ''],
+    [9, 0, ''],
+    [11, -16, ''],
+    [17, 0, 'fades in'],
+    [21, -16, ''],
+    [27, 0, ''],
+    [34, 3, ''],
+  ]);
+});
+
 test.each<[string, [from: number, to: number], Edit]>([
   ['a picture', [11, 16], remove('a2')],
   ['an opening, also when somebody talks there as everywhere', [0, 6], add('six', 0)],
   ['a chapter', [16, 26], remove('a2')],
 ])('what is quiet for %s stays', (_what, [from, to], edit) => {
-  const editor = openChapters([from, to]);
+  const editor = openChapters([[from, to]]);
   edit(editor);
   expect(quietOf(editor)).toEqual([`${from}-${to}`]);
 });

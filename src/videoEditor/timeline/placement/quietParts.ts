@@ -1,172 +1,135 @@
 import { type AudioElement, elementEnd, sortElements, type TimelineElement } from '../../model/elements';
-import { generateUUID } from '../../model/ids';
-import { elementVolumeDb, isElementMuted, VOLUME_DB_MIN } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
-import { listElements, mapTracks, type SceneTracks } from '../../model/tracks';
-import { fitFades } from '../edits/followLength';
+import { mapTracks, type SceneTracks } from '../../model/tracks';
 import type { Edit } from './edit';
-import {
-  findCarrier,
-  isAt,
-  lastMoment,
-  listRuns,
-  momentAt,
-  overlap,
-  type Place,
-  type Run,
-  takeOf,
-  withoutWait,
-} from './holds';
-import { byId } from './mainTrack';
-import { isFainter, isVoice, speakersOnce } from './speakers';
-import { CARELESSNESS, holdOfPiece } from './wholeSounds';
+import { groupTakes, isAt, lastMoment, listRuns, overlap, type Place, takeOf, voicesOf } from './holds';
+import { fadesAt, levelOf, ofSameSong, type QuietPlace, recutSong } from './recutSong';
+import { isVoice, type Speaker, speakersOnce } from './speakers';
+import { CARELESSNESS, isMusic, isSong } from './wholeSounds';
 
 /** Nobody raises the music for less between two talks. */
 const SHORTEST_RISE = CARELESSNESS / 2;
 /** What is quiet for much longer than somebody talks is so for another reason. */
 const LEAST_TALK = 1 / 3;
 
-const levelOf = (piece: TimelineElement) => (isElementMuted(piece) ? VOLUME_DB_MIN : elementVolumeDb(piece));
+const sumOf = (times: readonly MediaTime[]) => times.reduce((sum, time) => sum + time, 0);
+/** How long the ones are heard together with the others. */
+const timeTogether = (some: readonly Place[], others: readonly Place[]) =>
+  sumOf(some.flatMap(a => others.map(b => Math.max(0, overlap(a, b)))));
 
-interface Part {
-  piece: AudioElement;
-  startTime: MediaTime;
-}
-
-/** The parts of a song, each until the next one begins: quiet ones where their talks are now, and the others around them. */
-function findParts(
-  song: Place,
-  pieces: readonly AudioElement[],
-  quiet: ReadonlyMap<AudioElement, readonly Place[]>,
-): Part[] {
-  const places = [...quiet]
-    .flatMap(([piece, own]) => own.map(place => ({ ...place, piece })))
-    .sort((a, b) => a.startTime - b.startTime);
-  // What came right behind a quiet piece still does. Other cuts stay where they are.
-  const others = pieces
-    .flatMap((piece, at) => {
-      const last = quiet.get(pieces[at - 1] ?? piece)?.at(-1);
-      return quiet.has(piece) ? [] : { piece, startTime: last ? elementEnd(last) : piece.startTime };
-    })
-    .sort((a, b) => a.startTime - b.startTime);
-  const cuts = [song, ...others, ...places].map(({ startTime }) => startTime).concat(places.map(elementEnd));
-  const parts: Part[] = [];
-  for (const time of cuts.sort((a, b) => a - b)) {
-    // Before them all, the music is as loud as anywhere.
-    const heard =
-      places.findLast(place => isAt(place, time)) ??
-      others.findLast(({ startTime }) => startTime <= time) ??
-      others.toSorted((a, b) => levelOf(b.piece) - levelOf(a.piece))[0];
-    if (!heard || !isAt(song, time)) continue;
-    const last = parts.at(-1);
-    const isShort = last && time - last.startTime < Math.min(SHORTEST_RISE, last.piece.duration);
-    if (isShort && quiet.has(heard.piece) && !quiet.has(last.piece)) parts.pop();
-    if (heard.piece !== parts.at(-1)?.piece)
-      parts.push({ piece: heard.piece, startTime: parts.length > 0 ? time : song.startTime });
+/**
+ * By the ids of the pieces that are quiet for talks: one that is as loud as they would be without these. None where the music is as loud
+ * under most talks: then it is quiet for another reason, such as an opening.
+ */
+function findLowered(music: readonly AudioElement[], talks: readonly Place[]): Map<string, AudioElement> {
+  const isTalkedOver = (piece: AudioElement) => timeTogether([piece], talks) > piece.duration * LEAST_TALK;
+  const alone = music.filter(piece => !isTalkedOver(piece));
+  /** Of those before and behind it, the one that is as loud as most of the song. */
+  function findLoud(piece: AudioElement): AudioElement | undefined {
+    const others = ofSameSong(alone, piece);
+    const timeAs = (one: AudioElement) =>
+      sumOf(others.map(other => (levelOf(other) === levelOf(one) ? other.duration : 0)));
+    const before = others.filter(({ startTime }) => startTime < piece.startTime);
+    const beside = [...before.slice(-1), ...others.slice(before.length, before.length + 1)];
+    return beside.sort((a, b) => timeAs(b) - timeAs(a))[0];
   }
-  return parts;
+  const lowered = new Map(
+    music.filter(isTalkedOver).flatMap(piece => {
+      const loud = findLoud(piece);
+      return loud && levelOf(piece) < levelOf(loud) ? [[piece.id, loud]] : [];
+    }),
+  );
+  const quiet = music.filter(({ id }) => lowered.has(id));
+  return timeTogether(quiet, talks) * 2 > timeTogether(music, talks) ? lowered : new Map();
 }
 
-/** The pieces of a song, cut anew. It is one recording, which stays where it is, and begins and ends as it did. */
-function cutAnew(song: Place, pieces: readonly AudioElement[], parts: readonly Part[]): AudioElement[] {
-  const [first, last] = [pieces[0], pieces.at(-1)];
-  const ids = new Set<string>();
-  return parts.map(({ piece, startTime }, at) => {
-    const id = ids.has(piece.id) ? generateUUID() : piece.id;
-    ids.add(id);
-    const end = parts[at + 1]?.startTime ?? elementEnd(song);
-    const placed: AudioElement = {
-      ...piece,
-      id,
-      take: takeOf(piece),
-      startTime,
-      trimStart: Math.round(momentAt(piece, startTime)),
-      trimEnd: piece.trimEnd + Math.round(lastMoment(piece) - momentAt(piece, end)),
-      fadeIn: (at === 0 ? first : piece === first ? undefined : piece)?.fadeIn,
-      fadeOut: (at === parts.length - 1 ? last : piece === last ? undefined : piece)?.fadeOut,
-      hold: holdOfPiece(piece.hold, { ...song, startTime }, piece),
-    };
-    return { ...placed, ...fitFades(placed, end - startTime), duration: end - startTime };
-  });
+/** From when until when the music is quiet for a talk. In the pause between two talks, it is so for the first one. */
+function findReach(
+  talk: Place,
+  talks: readonly Place[],
+  quiet: readonly Place[],
+  loud: readonly Place[],
+): [from: MediaTime, to: MediaTime] {
+  const [start, end] = [talk.startTime, elementEnd(talk)];
+  let [from, to] = [start, end];
+  for (const piece of quiet.toReversed())
+    if (piece.startTime < from && from <= elementEnd(piece)) from = piece.startTime;
+  for (const piece of quiet) if (piece.startTime <= to && to < elementEnd(piece)) to = elementEnd(piece);
+  const isForLast = talks.some(last => last.startTime < start && from < elementEnd(last));
+  const next = talks.find(({ startTime }) => startTime >= end);
+  // A hand may have cut a little within the talk.
+  const [loudAtStart, loudAtEnd] = [start, end - 1].map(time => loud.find(piece => isAt(piece, time)));
+  return [
+    loudAtStart ? elementEnd(loudAtStart) : isForLast ? start : from,
+    loudAtEnd?.startTime ?? Math.min(to, next?.startTime ?? to),
+  ];
 }
 
 /**
- * Where a song was cut, and made quieter under all its talks, the quiet parts go with these when shots take them along. The music
- * doesn't jump: only the cuts between its pieces move.
+ * Where music was made quieter under talks, it is so under the same ones wherever an edit has taken them, also in the next song on its
+ * track, and as loud as before elsewhere. The music itself stays.
  */
-export function followTalks(
-  { before, mediaAssets, holdsBefore, holds }: Edit,
-  settled: SceneTracks,
-): SceneTracks {
-  const piecesBefore = byId(before.audio.flatMap(({ elements }) => elements));
-  const elementsNow = byId(listElements(settled).map(({ element }) => element));
+export function followTalks({ before, mediaAssets, wholes }: Edit, settled: SceneTracks): SceneTracks {
   // A track may be muted only while the pictures are put in order.
   const audio = before.audio.map(track => ({ ...track, muted: false }));
   const listSpeakers = speakersOnce({ tracks: { ...before, audio }, mediaAssets });
-  const isAsBefore = ({ id, duration, trimStart }: TimelineElement) =>
-    piecesBefore.get(id)?.duration === duration && piecesBefore.get(id)?.trimStart === trimStart;
+  const voices = groupTakes(voicesOf(settled));
+  /** Where a talk is heard now, in more than one place when something was put into it. */
+  const listHeard = (talk: TimelineElement) =>
+    listRuns(
+      (voices.get(takeOf(talk)) ?? []).filter(
+        voice => voice.trimStart < lastMoment(talk) && talk.trimStart < lastMoment(voice),
+      ),
+    );
 
-  /** While it waits for the song before it, a piece still belongs where it would be without that. */
-  const placeBefore = (piece: AudioElement): Place =>
-    withoutWait(piecesBefore.get(piece.id) ?? piece, holdsBefore.get(piece.id));
-
-  function listTalks(piece: AudioElement, under: Place): TimelineElement[] {
-    const speakers = listSpeakers();
-    const sung = speakers.find(({ clip }) => clip.id === piece.id)?.speech ?? 0;
-    const voices = speakers.filter(speaker => isVoice(speaker) && isFainter(sung, speaker.speech));
-    return sortElements(voices.flatMap(({ clip }) => (findCarrier([under], clip) ? clip : [])));
-  }
-
-  /** Where a piece that was quiet for talks is to be heard now. Each of them has it until the next one begins. */
-  function followOwn(piece: AudioElement, isLast: boolean): Place[] {
-    const was = placeBefore(piece);
-    const late = holds.get(piece.id)?.late ?? 0;
-    const end = elementEnd(was);
-    // The last ones may be heard beyond the end of the song.
-    const talks = listTalks(piece, isLast ? { ...was, duration: Infinity } : was);
-    const [first, last] = [talks[0], talks.at(-1)];
-    if (!first || !last) return [];
-    const talkLength = elementEnd(last) - first.startTime;
-    if (talkLength < (Math.max(end, elementEnd(last)) - was.startTime) * LEAST_TALK) return [];
-    return talks.flatMap((talk, index) => {
-      const now = elementsNow.get(talk.id);
-      if (!now) return [];
-      const lead = talk === first && talk.startTime < end ? talk.startTime - was.startTime : 0;
-      const latest = isLast ? Math.max(end, elementEnd(talk)) : end;
-      const pause = Math.min(latest, talks[index + 1]?.startTime ?? latest) - elementEnd(talk);
-      return { startTime: now.startTime - lead + late, duration: now.duration + lead + pause };
+  function listQuietPlaces(
+    music: readonly AudioElement[],
+    lowered: ReadonlyMap<string, AudioElement>,
+    talks: readonly TimelineElement[],
+  ): QuietPlace[] {
+    const quiet = music.filter(({ id }) => lowered.has(id));
+    const loud = music.filter(({ id }) => !lowered.has(id));
+    // One beside the music may come over it.
+    const quietTalks = talks.filter(talk => timeTogether([talk], loud) * 2 < talk.duration);
+    const places = quietTalks.flatMap((talk): QuietPlace[] => {
+      const [from, to] = findReach(talk, quietTalks, quiet, loud);
+      const own = quiet.filter(piece => overlap(piece, talk) > 0);
+      return listHeard(talk).map(({ startTime, duration }) => ({
+        startTime: startTime + from - talk.startTime,
+        duration: duration + to - from - talk.duration,
+        as: own.length > 0 ? own : quiet,
+        fades: [fadesAt(from, music), fadesAt(to, music)],
+      }));
+    });
+    places.sort((a, b) => a.startTime - b.startTime);
+    return places.map((place, at) => {
+      const pause = (places[at + 1]?.startTime ?? Infinity) - elementEnd(place);
+      return 0 < pause && pause < SHORTEST_RISE ? { ...place, duration: place.duration + pause } : place;
     });
   }
 
-  /** The pieces of a song, which are the same ones where nothing is to move. */
-  function recut(song: Run): AudioElement[] {
-    const pieces = song.clips.filter(clip => clip.type === 'audio');
-    // Volume that was drawn with keyframes stays.
-    if (pieces.length < 2 || !pieces.every(piece => isAsBefore(piece) && !piece.animations)) return pieces;
-    const loudest = Math.max(...pieces.map(levelOf));
-    const isLowered = (piece: AudioElement) => levelOf(piece) < loudest;
-    const lowered = pieces.filter(isLowered);
-    if (lowered.length === 0) return pieces;
-    // Where somebody talks under the loudest parts as well, the others are quiet for another reason, such as an opening.
-    const isTalkedOver = (piece: AudioElement) => listTalks(piece, placeBefore(piece)).length > 0;
-    if (pieces.some(piece => !isLowered(piece) && isTalkedOver(piece))) return pieces;
-    const places = lowered.map(piece => [piece, followOwn(piece, piece === pieces.at(-1))] as const);
-    const quiet = new Map(
-      places.filter(([, own]) =>
-        own.some(place => overlap(place, song) > 0 && song.startTime - place.startTime < CARELESSNESS),
-      ),
-    );
-    if (quiet.size === 0) return pieces;
-    const parts = findParts(song, pieces, quiet);
-    const isSame =
-      parts.length === pieces.length &&
-      parts.every(({ piece, startTime }, at) => piece === pieces[at] && piece.startTime === startTime);
-    return isSame ? pieces : cutAnew(song, pieces, parts);
-  }
-
   return mapTracks(settled, track => {
-    if (track.type !== 'audio' || track.locked) return track;
-    const elements = listRuns(track.elements).flatMap(recut);
+    const sounds = sortElements(before.audio.find(({ id }) => id === track.id)?.elements ?? []);
+    const music = sounds.filter(isMusic).filter(sound => isSong(wholes.get(sound.id) ?? sound));
+    const loudest = music.filter(piece =>
+      ofSameSong(music, piece).every(other => levelOf(other) <= levelOf(piece)),
+    );
+    if (track.locked || loudest.length === music.length) return track;
+    // What is heard faintly beside loud music is the background of a film.
+    const isTalk = ({ clip, isFaint }: Speaker) =>
+      !isFaint || timeTogether([clip], loudest) * 2 < clip.duration;
+    const speakers = listSpeakers().filter(speaker => isVoice(speaker) && isTalk(speaker));
+    const talks = sortElements(speakers.map(({ clip }) => clip));
+    const lowered = findLowered(music, talks);
+    if (lowered.size === 0) return track;
+    const places = listQuietPlaces(music, lowered, talks);
+    // Volume that was drawn with keyframes stays, and so does what the edit itself has cut.
+    const lengths = new Map(music.map(({ id, duration }) => [id, duration]));
+    const isAsBefore = ({ id, duration, animations }: TimelineElement) =>
+      lengths.get(id) === duration && !animations;
+    const elements = listRuns(track.elements).flatMap(({ clips }): readonly TimelineElement[] =>
+      clips.every(isAsBefore) ? recutSong(clips.filter(isMusic), lowered, places) : clips,
+    );
     const known = new Set(track.elements);
     return elements.every(element => known.has(element)) ? track : { ...track, elements };
   });
