@@ -132,20 +132,25 @@ export function useChipEditing(host: ChipCallbacks & { tokens: readonly PromptTo
   }, [editor]);
 
   /**
-   * A double click selects words. The browser would also take the chip behind the caret, or the last one of a line, and
-   * what is typed or pasted next would replace it.
+   * A double click selects words. The browser would also take a chip beside the caret, or one that begins the next line,
+   * and what is typed or pasted next would replace it.
    */
   function keepChipFromDoubleClick(event: MouseEvent): void {
+    const [root, selection] = [editor.getRootElement(), getSelection()];
     const caret = event.detail === 2 ? readCaret() : undefined;
-    if (caret === undefined) return;
-    const [chips, text] = editor.read(() => [readChips(), $getRoot().getTextContent()]);
-    const isBehindChip = chips.some(({ token }) => token.end === caret);
-    const isBeforeChip = chips.some(({ token }) => token.start === caret);
-    const endsLine = caret === text.length || text[caret] === '\n';
-    if (!isBeforeChip && !(isBehindChip && endsLine)) return;
-    event.preventDefault();
-    const endsWord = !isBehindChip && /[\p{L}\p{N}]$/u.test(text.slice(0, caret));
-    if (endsWord) getSelection()?.modify('extend', 'backward', 'word');
+    if (!root || !selection || caret === undefined) return;
+    const { anchorNode, anchorOffset } = selection;
+    // The browser selects after this event, and a drag goes on from what is selected then.
+    setTimeout(() => {
+      const range = readSelectionOffsets(root);
+      const [chips, text] = editor.read(() => [readChips(), $getRoot().getTextContent()]);
+      if (range && !chips.some(({ token }) => token.start < range.end && token.end > range.start)) return;
+      selection.collapse(anchorNode, anchorOffset);
+      const isBehindChip = chips.some(({ token }) => token.end === caret);
+      const isBeforeChip = chips.some(({ token }) => token.start === caret);
+      const endsWord = isBeforeChip && !isBehindChip && /[\p{L}\p{N}]$/u.test(text.slice(0, caret));
+      if (endsWord) selection.modify('extend', 'backward', 'word');
+    });
   }
 
   /** From before a chip that begins the text, the browser finds no end of the line. */

@@ -159,6 +159,7 @@ test.each([
   ['behind a mention', `跑 ${atCat}`, 60, `跑 ${atCat}!`],
   ['on the blank before it', `跑 ${atCat}`, -2, `跑 !${atCat}`],
   ['on the word before it', `快 跑去${atCat}`, -3, `快 !${atCat}`],
+  ['behind the line before it', `跑\n${atCat}走`, 200, `跑!\n${atCat}走`],
 ])('what is typed after a double click %s leaves it there', async (_, prompt, distance, expected) => {
   const host = await open(prompt);
   const [chip, box] = [document.querySelector('[data-prompt-token-type]'), field().element()].map(element =>
