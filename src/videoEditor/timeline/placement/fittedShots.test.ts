@@ -1,8 +1,18 @@
-import { audioClip, imageClip, inRow, seconds, spans, textClip, track } from '@tests/builders/cut';
+import {
+  audioClip,
+  imageClip,
+  inRow,
+  mediaAsset,
+  seconds,
+  spans,
+  textClip,
+  track,
+} from '@tests/builders/cut';
 import { type Edit, remove } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
+import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 
 const layB =
   (at: number): Edit =>
@@ -200,3 +210,47 @@ test.each<[string, string[], Edit]>([
     expect(tracksOf(editor).audio.flatMap(spans)).toEqual(spoken);
   },
 );
+
+test.each<[string, string[], ...Edit[]]>([
+  ['just over both', ['A 0-3.4', 'C 8.3-11.8', 'B 3.4-8.3'], setLength('1', 8.3)],
+  ['first over a part of it', ['A 0-3.4', 'C 9-12.5', 'B 3.4-8.3'], setLength('1', 6), setLength('1', 9)],
+])(
+  'a second sentence that was laid right behind the first stays on its picture, with its caption, however near the end it begins: drawn out %s',
+  (_, spoken, ...edits) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 4, '1', '2', '3'),
+      overlay: [track('captions', [textClip('Caption 1', { at: 3.4, length: 2, isHandwritten: true })])],
+      audio: [
+        track('voice', [audioClip('A', { length: 3.4 }), audioClip('C', { at: 4, length: 3.5 })]),
+        track('second sentences', [audioClip('B', { at: 3.4, length: 4.9 })]),
+      ],
+    });
+    for (const edit of edits) edit(editor);
+    expect([...tracksOf(editor).audio, ...tracksOf(editor).overlay].flatMap(spans)).toEqual([
+      ...spoken,
+      'Caption 1 3.4-5.4',
+    ]);
+  },
+);
+
+test('a narration that was cut into sentences stays in one while its pictures are fitted to these', () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const cuts = [0, 3.8, 9.6, 11.3, 17.1, 20.5];
+  const sentences = cuts.slice(1).map((end, index) => {
+    const at = cuts[index] ?? 0;
+    const [trimStart, trimEnd] = [seconds(at), seconds(20.5 - end)];
+    return audioClip('ABCDE'[index] ?? '', { take: 'narration', at, length: end - at, trimStart, trimEnd });
+  });
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 4, '1', '2', '3'),
+    audio: [track('voice', sentences)],
+  });
+  const { audio } = tracksOf(editor);
+  for (const edit of [setLength('1', 9.6), setLength('2', 7.5), setLength('3', 3.4)]) {
+    edit(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(audio.flatMap(spans));
+  }
+});

@@ -1,82 +1,97 @@
-import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
+import { elementEnd, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
-import type { TimelineTrack } from '../../model/tracks';
-import { findFirstUnder, overlap, SLIVER, withoutWait } from './holds';
+import { elementSourceSpan } from '../edits/elementPatch';
+import type { Edit } from './edit';
+import { findFirstUnder, isRightBehind, overlap, SLIVER, withoutWait } from './holds';
 import { isSpeech } from './speakers';
 import { CARELESSNESS, SHORTEST_SPEECH } from './wholeSounds';
 
+/** The only shot that an edit has drawn out, and its new end. */
+function findDrawnOut({ before, packed }: Edit): { shot?: TimelineElement; newEnd: MediaTime } {
+  const lengths = new Map(packed.main.elements.map(({ id, duration }) => [id, duration]));
+  const [shot, ...others] = before.main.elements.filter(({ id, duration }) => lengths.get(id) !== duration);
+  const newEnd = shot ? shot.startTime + (lengths.get(shot.id) ?? 0) : 0;
+  const isDrawnOut = shot && newEnd > elementEnd(shot);
+  const isOnly = others.length === 0 && lengths.size === before.main.elements.length;
+  return { shot: isDrawnOut && isOnly ? shot : undefined, newEnd };
+}
+
 /**
- * Who draws out a shot beyond whose end a speech is heard fits it to that. Speeches that were laid behind that one, and to no shot,
- * only make way where the shot comes to reach over them. Who draws it out just to the end of one of them fits it to all until that.
- * Answers by their ids how far they move at most.
+ * Who draws out a shot fits it to the speeches on it. What begins right behind one of them was laid there on purpose, and stays; what only
+ * came near the end of the shot goes with its own, the next one. Speeches behind these that were laid to no shot only make way where the
+ * drawn out one comes to reach over them, and those to whose end it is drawn out are on it, too. Answers by their ids how far they move at
+ * most.
  */
 export function followFittedShot(
-  before: TimelineTrack,
-  after: TimelineTrack,
-  sounds: readonly TimelineElement[],
-  holds: ReadonlyMap<string, Hold | undefined>,
+  edit: Edit,
   isStaying: (sound: TimelineElement) => boolean,
 ): Map<string, MediaTime> {
-  const lengths = new Map(after.elements.map(({ id, duration }) => [id, duration]));
-  const [shot, ...others] = before.elements.filter(({ id, duration }) => lengths.get(id) !== duration);
-  const newEnd = shot ? shot.startTime + (lengths.get(shot.id) ?? 0) : 0;
-  if (!shot || others.length > 0 || newEnd <= elementEnd(shot) || lengths.size !== before.elements.length)
-    return new Map();
-
+  const { shot, newEnd } = findDrawnOut(edit);
+  if (!shot) return new Map();
   const end = elementEnd(shot);
-  const speeches = sounds.filter(
-    sound => sound.type === 'audio' && sound.duration >= SHORTEST_SPEECH && isSpeech(sound) !== false,
+  const { elements: shots } = edit.before.main;
+  const speeches = edit.staying.filter(
+    sound =>
+      sound.type === 'audio' && elementSourceSpan(sound) >= SHORTEST_SPEECH && isSpeech(sound) !== false,
   );
-  const later = speeches.filter(({ startTime }) => startTime >= end);
+
+  const isLaidBehind = (speech: TimelineElement) =>
+    speeches.some(other => other.startTime < end && isStaying(other) && isRightBehind(speech, other));
+  /** Whether the shot to which a speech would belong by its length has another one. */
+  const isBesideOther = (speech: TimelineElement) =>
+    speeches.some(
+      other =>
+        other !== speech && edit.holdsBefore.get(other.id)?.take === edit.holdsBefore.get(speech.id)?.take,
+    );
+  const heardOver = speeches.filter(speech => speech.startTime < end && end < elementEnd(speech));
+  const own = heardOver.find(isStaying);
+  const first =
+    own ?? heardOver.find(speech => speech.startTime < end - CARELESSNESS || isLaidBehind(speech));
+  if (!first) return new Map();
+
   /** A narration goes on over the cuts. Where none of the later speeches does so at a shot, those on it are its own. */
   const hasOwn = (other: TimelineElement) =>
-    later.every(speech => {
+    speeches.every(speech => {
       const heard = overlap(speech, other);
-      return heard < SLIVER || heard > speech.duration - SLIVER;
+      return speech.startTime < end || heard < SLIVER || heard > speech.duration - SLIVER;
     });
-  const followers: TimelineElement[] = [];
-  function isBehind(speech: TimelineElement, lastEnd: MediaTime): boolean {
-    const pause = speech.startTime - lastEnd;
-    const hold = holds.get(speech.id);
-    if (isWithin && (pause > SLIVER || hold?.late !== undefined)) return false;
-    const home = withoutWait(speech, hold);
-    const isWaiting = home !== speech;
-    // Behind a pause, the first one may have been laid to its shot a little late. Others only come to be near one.
-    const isLate = isWaiting || (followers.length === 0 && pause > SLIVER);
-    const isLaidToShot = before.elements.some(({ startTime }) => {
+  function isOfLaterShot(speech: TimelineElement, last: TimelineElement): boolean {
+    const home = withoutWait(speech, edit.holdsBefore.get(speech.id));
+    const isBehindPause = speech.startTime - elementEnd(last) > SLIVER;
+    // Behind a pause, the first one may have been laid to its shot a little late, and so may one that waits. Others only come to be near one.
+    const isLate = (last === first && isBehindPause) || home !== speech;
+    const isLaidToShot = shots.some(({ startTime }) => {
       const lead = home.startTime - startTime;
-      return lead > -(isWaiting ? CARELESSNESS : SLIVER) && lead < SLIVER + (isLate ? CARELESSNESS : 0);
+      return lead > -SLIVER && lead < SLIVER + (isLate ? CARELESSNESS : 0);
     });
-    // The first one may lie within a shot by chance, and makes way until the next one begins, unless the drawn out shot reaches it behind
-    // a pause. Others on later shots keep their distance to these.
-    const under = findFirstUnder(before.elements, home);
+    if (isLaidToShot) return true;
+    const under = findFirstUnder(shots, home);
+    if (!under) return false;
+    // The first one may lie within a shot by chance, unless the drawn out one reaches it behind a pause.
     const isApart =
-      followers.length > 0
-        ? under && under.startTime > end
-        : pause > SLIVER && newEnd > speech.startTime + SLIVER;
-    const isOwn = isApart && under && hasOwn(under);
-    return pause > -SLIVER && pause < CARELESSNESS && !isLaidToShot && !isOwn;
+      last === first ? isBehindPause && newEnd > speech.startTime + SLIVER : under.startTime > end;
+    return isApart && hasOwn(under);
   }
-  const heardOver = speeches.filter(speech => speech.startTime < end && end < elementEnd(speech));
-  const first =
-    heardOver.find(isStaying) ?? heardOver.find(({ startTime }) => startTime < end - CARELESSNESS);
-  /** One that lies mostly on the next shot only stays where the drawn out one is fitted to it, or to one behind it. */
-  const goesAway = first && !isStaying(first);
-  // Where that was laid within its shot, which is only shorter now, others have come near it with their own shots. What a hand has laid
-  // right behind it since has never waited.
-  const isWithin = first && !goesAway && (holds.get(first.id)?.tail ?? 0) < SLIVER;
-  let last = first;
-  while (last) {
-    const lastEnd = elementEnd(last);
-    last = speeches.find(speech => isBehind(speech, lastEnd));
-    if (last) followers.push(last);
-  }
-  if (goesAway) followers.unshift(first);
-  const lastFitted = followers.findLastIndex(speech => {
-    const rest = newEnd - elementEnd(speech);
-    return rest > -SLIVER && rest < CARELESSNESS / 2;
-  });
-  if (goesAway && lastFitted < 0) return new Map();
-  const most = Math.max(0, newEnd - (followers[lastFitted + 1]?.startTime ?? newEnd));
-  return new Map(followers.map(({ id }, index) => [id, index > lastFitted ? most : 0]));
+  const row = [first];
+  const findNext = (last: TimelineElement) =>
+    speeches.find(speech => {
+      const pause = speech.startTime - elementEnd(last);
+      const isBehind = speech.startTime > last.startTime && pause > -SLIVER;
+      return isBehind && pause < CARELESSNESS && !isOfLaterShot(speech, last);
+    });
+  for (let next = findNext(first); next; next = findNext(next)) row.push(next);
+
+  /** Also to the end of a sentence that was cut off the others, and still goes with them. */
+  const isFittedTo = (speech: TimelineElement) =>
+    [...edit.wholes].some(([id, whole]) => {
+      const rest = newEnd - elementEnd(edit.elementsBefore.get(id) ?? whole);
+      return whole === speech && rest > -SLIVER && rest < CARELESSNESS / 2;
+    });
+  const isOnShot = own || (isLaidBehind(first) && isBesideOther(first));
+  const lastOnShot = Math.max(row.findLastIndex(isFittedTo), isOnShot ? 0 : -1);
+  if (lastOnShot < 0) return new Map();
+  const most = Math.max(0, newEnd - (row[lastOnShot + 1]?.startTime ?? newEnd));
+  const mostMoved = new Map(row.map(({ id }, index) => [id, index > lastOnShot ? most : 0]));
+  if (own) mostMoved.delete(own.id);
+  return mostMoved;
 }

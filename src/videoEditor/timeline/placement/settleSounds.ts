@@ -18,7 +18,7 @@ export function settleSounds(
 ): TimelineTrack[] {
   const { before, after, packed, linkageEnabled, wholes, holds } = edit;
   const isStaying = (sound: TimelineElement) => followShot(sound)[0]?.startTime === sound.startTime;
-  const mostMoved = followFittedShot(before.main, packed.main, edit.staying, edit.holdsBefore, isStaying);
+  const mostMoved = followFittedShot(edit, isStaying);
   /** Once its shot is drawn out to its end, a sound doesn't reach beyond that any more, also when it gets a shorter one. */
   function withinShot(hold: Hold | undefined, sound: TimelineElement): Hold | undefined {
     const shot = hold?.tail && carrierOf(hold, edit.takes[1]);
