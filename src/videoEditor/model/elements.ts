@@ -44,7 +44,10 @@ export interface Hold {
    * earlier.
    */
   length: MediaTime;
-  /** How long a speech waits there for the end of another one. */
+  /**
+   * How long a speech waits there for the end of another one. Below zero for what is left of a deleted shot whose place has come to the end
+   * of the film: it waits for a new one before that.
+   */
   late?: MediaTime;
   /** How much earlier a caption would begin, and how much later end, if others had not come beside it. */
   shared?: { lead: MediaTime; tail: MediaTime };

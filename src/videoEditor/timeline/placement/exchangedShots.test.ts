@@ -13,6 +13,7 @@ import { add, drag, type Edit, onMain, remove, split, trimTail } from '@tests/bu
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
+import type { TimelineElement } from '../../model/elements';
 import type { TimelineTrack } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
 
@@ -351,3 +352,43 @@ test.each([
   add('new', at)(editor);
   expect(tracksOf(editor).overlay.flatMap(spans)).toEqual([title]);
 });
+
+const noiseOf = (id: string, at: number, length: number) => audioClip(id, { at, length, mediaId: 'noise' });
+test.each<[string, string[], string[], ...TimelineElement[]]>([
+  [
+    'title and noise wait within the film for a new one',
+    ['title 7-9', 'noise 8-10'],
+    ['title 13-15', 'noise 14-16'],
+    noiseOf('noise', 8, 2),
+  ],
+  [
+    'its wind goes on from that of another shot, and is no song with it',
+    ['title 7-9', 'wind c 0-6', 'wind b 6-12'],
+    ['title 13-15', 'wind c 0-6', 'wind b 12-18'],
+    noiseOf('wind b', 6, 6),
+    noiseOf('wind c', 12, 6),
+  ],
+  [
+    'its title stays with its sentence, which would be heard over another one',
+    ['title 13-15', 'said a 6-10', 'said b 12-16'],
+    ['title 13-15', 'said a 6-10', 'said b 12-16'],
+    audioClip('said a', { length: 4 }),
+    audioClip('said b', { at: 6, length: 4 }),
+  ],
+])(
+  'where a shot was deleted before the last one, and that is dragged to the front, %s',
+  (_name, waiting, found, ...sounds) => {
+    waveformSummaryCache.speech.set('media:sound', 0.2).set('media:noise', -0.1);
+    const editor = openCut({
+      main: inRow(videoClip, 6, 'a', 'b', 'c'),
+      overlay: [track('titles', [textClip('title', { at: 7, length: 2 })])],
+      audio: [track('sounds', sounds)],
+    });
+    const others = () => [...tracksOf(editor).overlay, ...tracksOf(editor).audio].flatMap(spans);
+    remove('b')(editor);
+    drag('c', 0)(editor);
+    expect(others()).toEqual(waiting);
+    add('six', 12)(editor);
+    expect(others()).toEqual(found);
+  },
+);

@@ -220,9 +220,11 @@ export function findWholeSounds(
     const [shot, lastShot] = [findShot(next), findShot(last)];
     return !shot || !lastShot || shot === lastShot;
   }
+  // What is left of a deleted shot only stands there until a new one comes.
+  const isLeft = (sound: TimelineElement) => isHeld(sound) && (sound.hold?.late ?? 0) < 0;
   // Together they are one song, however short its rest is.
   const music = sortElements(
-    [...new Set(wholes.values())].filter(isMusic).filter(sound => !isLeaving(sound)),
+    [...new Set(wholes.values())].filter(isMusic).filter(sound => !isLeaving(sound) && !isLeft(sound)),
   );
   for (const next of music) {
     const last = music.find(other => isLaidAgain(next, other));
