@@ -70,6 +70,8 @@ const speeds = [1, 0.5, 0.6, 0.7, 0.8, 0.9, 1.1, 1.2, 1.3, 1.4, 1.5, 1.6, 1.7, 1
 interface Reading {
   phrases: Heard[];
   count: number;
+  /** Without those that sounded like another one. */
+  sure: number;
 }
 
 /** A text's phrases stand between pauses. */
@@ -97,14 +99,19 @@ function readingsOf(wish: SpeechWish, voices: readonly Int8Array[], speed: numbe
   const readings: Reading[] = [];
   const last = voices[0]?.length ?? 0;
   for (let start = -Math.ceil((phrases.at(-1)?.end ?? 0) * length); start < last; start++) {
-    const heard = phrases.filter(({ said }) => {
+    const heard = phrases.flatMap(phrase => {
       // Music may drown some.
-      let missing = Math.floor(said.length / 5);
-      return said.every(({ note, notes, look }) => notes?.[start + look] === note || missing-- > 0);
+      const most = Math.floor(phrase.said.length / 5);
+      let missed = 0;
+      const isHeard = phrase.said.every(
+        ({ note, notes, look }) => notes?.[start + look] === note || ++missed <= most,
+      );
+      return isHeard ? { ...phrase, missed } : [];
     });
     if (heard.length === 0) continue;
     readings.push({
       count: heard.reduce((sum, { said }) => sum + said.length, 0),
+      sure: heard.reduce((sum, { said, missed }) => sum + said.length - missed, 0),
       phrases: heard.map(({ first, end, text }) => ({
         text,
         start: Math.max(0, start + first * length) * lookSeconds,
@@ -142,7 +149,8 @@ function recognise(sound: Sound, spoken: readonly SpeechWish[]): Heard[] {
     pieces.some(piece => isNear(piece.start, start) && isNear(piece.end, end));
   const heard: Heard[] = [];
   const readings = speeds.flatMap(speed => spoken.flatMap(wish => readingsOf(wish, voices, speed)));
-  for (const { phrases, count } of readings.sort((one, other) => other.count - one.count)) {
+  // Of two texts that differ in a word, the one that was said comes first.
+  for (const { phrases, count } of readings.sort((one, other) => other.sure - one.sure)) {
     for (const phrase of phrases) {
       // A letter or a number that stands alone would be heard once more in its own end.
       const overlap = phrase.end - phrase.start < 3 * syllableSeconds ? 0 : touch;

@@ -105,3 +105,11 @@ it('a letter or a number that stands alone is heard once', () => {
   const heard = listenTo({ samples: speechSamples(text), rate: speechRate }, [{ text }]);
   expect(heard.map(({ text }) => text)).toEqual(['F 等于 m a，', 'a 等于 5，', 'a 乘时间。']);
 });
+
+it('of two texts that differ in a word, the one that was said is heard', () => {
+  const spoken = ['我们晚上九点在河岸集合。', '我们晚上八点半在河岸集合。'].map(text => ({ text }));
+  for (const { text } of spoken) {
+    const heard = listenTo({ samples: speechSamples(text), rate: speechRate }, spoken);
+    expect(heard.map(({ text }) => text)).toEqual([text]);
+  }
+});
