@@ -235,22 +235,27 @@ test.each<[string, string[], ...Edit[]]>([
   },
 );
 
-test('a narration that was cut into sentences stays in one while its pictures are fitted to these', () => {
-  waveformSummaryCache.speech.set('media:sound', 0.1);
-  const cuts = [0, 3.8, 9.6, 11.3, 17.1, 20.5];
-  const sentences = cuts.slice(1).map((end, index) => {
-    const at = cuts[index] ?? 0;
-    const [trimStart, trimEnd] = [seconds(at), seconds(20.5 - end)];
-    return audioClip('ABCDE'[index] ?? '', { take: 'narration', at, length: end - at, trimStart, trimEnd });
-  });
-  const editor = openCut({
-    assets: [mediaAsset('sound', { type: 'audio' })],
-    main: inRow(imageClip, 4, '1', '2', '3'),
-    audio: [track('voice', sentences)],
-  });
-  const { audio } = tracksOf(editor);
-  for (const edit of [setLength('1', 9.6), setLength('2', 7.5), setLength('3', 3.4)]) {
-    edit(editor);
-    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(audio.flatMap(spans));
-  }
-});
+test.each<[string, number[], ...Edit[]]>([
+  ['long', [0, 3.8, 9.6, 11.3, 17.1, 20.5], setLength('1', 9.6), setLength('2', 7.5), setLength('3', 3.4)],
+  ['short', [0, 2.4, 7.1, 9.6, 12.5, 15.9], setLength('1', 2.4), setLength('2', 4.7), setLength('3', 2.5)],
+])(
+  'a narration that was cut into %s sentences stays in one while its pictures are fitted to these',
+  (_, cuts, ...edits) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const sentences = cuts.slice(1).map((end, index) => {
+      const at = cuts[index] ?? 0;
+      const [trimStart, trimEnd] = [seconds(at), seconds((cuts.at(-1) ?? 0) - end)];
+      return audioClip('ABCDE'[index] ?? '', { take: 'narration', at, length: end - at, trimStart, trimEnd });
+    });
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 4, '1', '2', '3', '4'),
+      audio: [track('voice', sentences)],
+    });
+    const { audio } = tracksOf(editor);
+    for (const edit of edits) {
+      edit(editor);
+      expect(tracksOf(editor).audio.flatMap(spans)).toEqual(audio.flatMap(spans));
+    }
+  },
+);

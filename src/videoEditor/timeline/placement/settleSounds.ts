@@ -29,10 +29,13 @@ export function settleSounds(
     const whole = wholes.get(sound.id);
     if (!whole || edit.isMoved(sound)) return followShot(sound);
     const [now = whole] = followShot(whole);
-    const hold = holdOfPiece(withinShot(holds.get(whole.id), now), sound, whole);
+    const hold = withinShot(holds.get(whole.id), now);
     const most = mostMoved.get(whole.id);
     // One that stays behind another speech is at its place, and waits no more.
-    holds.set(sound.id, hold && most !== undefined ? { ...hold, late: 0 } : hold);
+    const newHold = hold && most !== undefined ? { ...hold, late: 0 } : hold;
+    // That of the whole is its first piece's, and was noted anew just now.
+    holds.set(whole.id, newHold);
+    holds.set(sound.id, holdOfPiece(newHold, sound, whole));
     const by = Math.min(now.startTime - whole.startTime, most ?? Infinity);
     return [startAt(sound, sound.startTime + by)];
   }
