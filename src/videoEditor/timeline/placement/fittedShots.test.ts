@@ -215,20 +215,22 @@ test.each<[string, string[], ...Edit[]]>([
   ['just over both', ['A 0-3.4', 'C 8.3-11.8', 'B 3.4-8.3'], setLength('1', 8.3)],
   ['first over a part of it', ['A 0-3.4', 'C 9-12.5', 'B 3.4-8.3'], setLength('1', 6), setLength('1', 9)],
 ])(
-  'a second sentence that was laid right behind the first stays on its picture, with its caption, however near the end it begins: drawn out %s',
+  'a second sentence that was laid right behind the first stays on its picture, with its caption, however near the end it begins, also over a song that sounds like speech: drawn out %s',
   (_, spoken, ...edits) => {
-    waveformSummaryCache.speech.set('media:sound', 0.1);
+    waveformSummaryCache.speech.set('media:sound', 0.1).set('media:song', 0.02);
     const editor = openCut({
-      assets: [mediaAsset('sound', { type: 'audio' })],
+      assets: ['sound', 'song'].map(id => mediaAsset(id, { type: 'audio' })),
       main: inRow(imageClip, 4, '1', '2', '3'),
       overlay: [track('captions', [textClip('Caption 1', { at: 3.4, length: 2, isHandwritten: true })])],
       audio: [
+        track('song', [audioClip('song', { mediaId: 'song', length: 20 })]),
         track('voice', [audioClip('A', { length: 3.4 }), audioClip('C', { at: 4, length: 3.5 })]),
         track('second sentences', [audioClip('B', { at: 3.4, length: 4.9 })]),
       ],
     });
     for (const edit of edits) edit(editor);
     expect([...tracksOf(editor).audio, ...tracksOf(editor).overlay].flatMap(spans)).toEqual([
+      'song 0-20',
       ...spoken,
       'Caption 1 3.4-5.4',
     ]);

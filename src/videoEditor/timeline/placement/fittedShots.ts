@@ -30,10 +30,19 @@ export function followFittedShot(
   if (!shot) return new Map();
   const end = elementEnd(shot);
   const { elements: shots } = edit.before.main;
-  const speeches = edit.staying.filter(
+  const voices = edit.staying.filter(
     sound =>
       sound.type === 'audio' && elementSourceSpan(sound) >= SHORTEST_SPEECH && isSpeech(sound) !== false,
   );
+  /** A song may sound like speech, too. It lies under whole others. */
+  const isSong = (voice: TimelineElement) =>
+    voices.some(
+      other =>
+        other.duration < voice.duration &&
+        overlap(other, voice) > other.duration - SLIVER &&
+        isStaying(other),
+    );
+  const speeches = voices.filter(voice => !isSong(voice));
 
   const isLaidBehind = (speech: TimelineElement) =>
     speeches.some(other => other.startTime < end && isStaying(other) && isRightBehind(speech, other));
