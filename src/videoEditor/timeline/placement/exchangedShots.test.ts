@@ -369,6 +369,12 @@ test.each<[string, string[], string[], ...TimelineElement[]]>([
     noiseOf('wind c', 12, 6),
   ],
   [
+    'its bell does so, too, though it sounds like speech',
+    ['title 7-9', 'bell 8-9'],
+    ['title 13-15', 'bell 14-15'],
+    audioClip('bell', { at: 8, length: 1 }),
+  ],
+  [
     'its title stays with its sentence, which would be heard over another one',
     ['title 13-15', 'said a 6-10', 'said b 12-16'],
     ['title 13-15', 'said a 6-10', 'said b 12-16'],
@@ -392,3 +398,12 @@ test.each<[string, string[], string[], ...TimelineElement[]]>([
     expect(others()).toEqual(found);
   },
 );
+
+test('title of a deleted shot is on the new one where all others were deleted after the last one was dragged to the front', () => {
+  const editor = openCut({
+    main: inRow(videoClip, 6, 'a', 'b', 'c'),
+    overlay: [track('titles', [textClip('title', { at: 7, length: 2 })])],
+  });
+  for (const edit of [remove('b'), drag('c', 0), remove('a'), remove('c'), add('six', 0)]) edit(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['title 1-3']);
+});

@@ -1,10 +1,8 @@
 import { elementEnd, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
-import { elementSourceSpan } from '../edits/elementPatch';
 import type { Edit } from './edit';
 import { findFirstUnder, isRightBehind, overlap, SLIVER, withoutWait } from './holds';
-import { isSpeech } from './speakers';
-import { CARELESSNESS, SHORTEST_SPEECH } from './wholeSounds';
+import { CARELESSNESS, isLongSpeech } from './wholeSounds';
 
 /** The only shot that an edit has drawn out, and its new end. */
 function findDrawnOut({ before, packed }: Edit): { shot?: TimelineElement; newEnd: MediaTime } {
@@ -30,10 +28,7 @@ export function followFittedShot(
   if (!shot) return new Map();
   const end = elementEnd(shot);
   const { elements: shots } = edit.before.main;
-  const voices = edit.staying.filter(
-    sound =>
-      sound.type === 'audio' && elementSourceSpan(sound) >= SHORTEST_SPEECH && isSpeech(sound) !== false,
-  );
+  const voices = edit.staying.filter(isLongSpeech);
   /** A song may sound like speech, too. It lies under whole others. */
   const isSong = (voice: TimelineElement) =>
     voices.some(

@@ -12,7 +12,7 @@ import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
 const listHeard = (caption: TimelineElement, speakers: readonly Speaker[]) =>
   speakers.filter(({ clip }) => isUnder(clip, caption));
 
-export const maySpeak = (sound: TimelineElement) => sound.type === 'audio' && isSpeech(sound) !== false;
+const maySpeak = (sound: TimelineElement) => sound.type === 'audio' && isSpeech(sound) !== false;
 
 export const hasSpeech = ({ audio }: SceneTracks) => audio.some(({ elements }) => elements.some(maySpeak));
 

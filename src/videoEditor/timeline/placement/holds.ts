@@ -171,7 +171,7 @@ export function placeOf(element: TimelineElement, hold: Hold, takes: Takes): Pla
     hold.take === undefined
       ? { startTime: hold.from - hold.lead, duration }
       : placeOnShot(element, hold, takes);
-  return place && { ...place, startTime: Math.max(0, place.startTime + (hold.late ?? 0)) };
+  return place && { ...place, startTime: place.startTime + (hold.late ?? 0) };
 }
 
 /** A speech that waits for another one, at the moment of its shot to which it belongs. */

@@ -8,6 +8,7 @@ import {
 } from '../../model/elements';
 import { type MediaTime, TICKS_PER_SECOND } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
+import { elementSourceSpan } from '../edits/elementPatch';
 import {
   findCarrier,
   groupTakes,
@@ -28,6 +29,9 @@ import { beginsUnderVoice, isSpeech } from './speakers';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
+
+export const isLongSpeech = (sound: TimelineElement) =>
+  sound.type === 'audio' && elementSourceSpan(sound) >= SHORTEST_SPEECH && isSpeech(sound) !== false;
 
 /** How far from the beginning of a shot a sound may be dropped that is meant for it. */
 export const CARELESSNESS = TICKS_PER_SECOND;
