@@ -2,10 +2,20 @@ import { type AudioElement, elementEnd, sortElements, type TimelineElement } fro
 import type { MediaTime } from '../../model/time';
 import { mapTracks, type SceneTracks } from '../../model/tracks';
 import type { Edit } from './edit';
-import { groupTakes, isAt, lastMoment, listRuns, overlap, type Place, takeOf, voicesOf } from './holds';
+import {
+  endOf,
+  groupTakes,
+  isAt,
+  lastMoment,
+  listRuns,
+  overlap,
+  type Place,
+  takeOf,
+  voicesOf,
+} from './holds';
 import { fadesAt, levelOf, ofSameSong, type QuietPlace, recutSong } from './recutSong';
-import { isVoice, type Speaker, speakersOnce } from './speakers';
-import { CARELESSNESS, isMusic, isSong } from './wholeSounds';
+import { findsMusic, isVoice, type Speaker, speakersOnce } from './speakers';
+import { CARELESSNESS, SHORTEST_SONG } from './wholeSounds';
 
 /** Nobody raises the music for less between two talks. */
 const SHORTEST_RISE = CARELESSNESS / 2;
@@ -74,6 +84,7 @@ export function followTalks({ before, mediaAssets, wholes }: Edit, settled: Scen
   const audio = before.audio.map(track => ({ ...track, muted: false }));
   const listSpeakers = speakersOnce({ tracks: { ...before, audio }, mediaAssets });
   const voices = groupTakes(voicesOf(settled));
+  const isMusic = findsMusic(audio.flatMap(({ elements }) => elements));
   /** Where a talk is heard now, in more than one place when something was put into it. */
   const listHeard = (talk: TimelineElement) =>
     listRuns(
@@ -110,19 +121,23 @@ export function followTalks({ before, mediaAssets, wholes }: Edit, settled: Scen
 
   return mapTracks(settled, track => {
     const sounds = sortElements(before.audio.find(({ id }) => id === track.id)?.elements ?? []);
-    const music = sounds.filter(isMusic).filter(sound => isSong(wholes.get(sound.id) ?? sound));
+    const isLong = (sound: TimelineElement) => (wholes.get(sound.id) ?? sound).duration >= SHORTEST_SONG;
+    const music = sounds.filter(isMusic).filter(isLong);
     const loudest = music.filter(piece =>
       ofSameSong(music, piece).every(other => levelOf(other) <= levelOf(piece)),
     );
     if (track.locked || loudest.length === music.length) return track;
     // What is heard faintly beside loud music is the background of a film.
     const isTalk = ({ clip, isFaint }: Speaker) =>
-      !isFaint || timeTogether([clip], loudest) * 2 < clip.duration;
+      !isMusic(clip) && (!isFaint || timeTogether([clip], loudest) * 2 < clip.duration);
     const speakers = listSpeakers().filter(speaker => isVoice(speaker) && isTalk(speaker));
     const talks = sortElements(speakers.map(({ clip }) => clip));
     const lowered = findLowered(music, talks);
     if (lowered.size === 0) return track;
     const places = listQuietPlaces(music, lowered, talks);
+    // Where all talks have come behind the end of the song, that stays quiet until they are back, or it is drawn out to them.
+    const musicEnd = endOf(track.elements);
+    if (places.length > 0 && places.every(({ startTime }) => startTime >= musicEnd)) return track;
     // Volume that was drawn with keyframes stays, and so does what the edit itself has cut.
     const lengths = new Map(music.map(({ id, duration }) => [id, duration]));
     const isAsBefore = ({ id, duration, animations }: TimelineElement) =>

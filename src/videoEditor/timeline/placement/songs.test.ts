@@ -2,6 +2,7 @@ import {
   audioClip,
   imageClip,
   inRow,
+  inSeconds,
   mediaAsset,
   seconds,
   spans,
@@ -16,7 +17,9 @@ import {
   dragTogether,
   type Edit,
   onMain,
+  piecesAt,
   remove,
+  splitAll,
   trimTail,
 } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
@@ -541,3 +544,47 @@ test('a song that begins with a slip stays where it is when that is cut out of f
     ['0 0-20', '20 20-40'],
   ]);
 });
+
+test.each([-0.1, 0.03, 0.1].flatMap(speech => [20, 20 - 1 / 30, 20.5].map(cut => ({ speech, cut }))))(
+  'a song ($speech like speech) that was cut at $cut s and made quieter for a talk on the last picture stays one, and is quiet under that',
+  ({ speech, cut }) => {
+    waveformSummaryCache.speech.set('media:song', speech).set('media:talk', 0.1);
+    const editor = openCut({
+      assets: ['song', 'talk'].map(id => mediaAsset(id, { type: 'audio' })),
+      main: [...inRow(imageClip, 5, ...'abcd'), imageClip('e', { at: 20, length: 8 })],
+      audio: [
+        track('songs', [audioClip('song', { mediaId: 'song', length: 28 })]),
+        track('talks', [audioClip('talk', { mediaId: 'talk', at: 20.5, length: 4 })]),
+      ],
+    });
+    splitAll(cut, 'songs')(editor);
+    const patch = { params: { volume: -15 } };
+    editor.timeline.updateElements({
+      updates: piecesAt(editor, 25, 'songs').map(piece => ({ ...piece, patch })),
+    });
+    const heard = () => {
+      const [songs, ...talks] = tracksOf(editor).audio;
+      const pieces = sortElements(songs?.elements ?? []);
+      expect(pieces.map(({ trimStart }) => trimStart)).toEqual(pieces.map(({ startTime }) => startTime));
+      const quiet = pieces.find(piece => piece.params.volume === -15);
+      return [
+        ...talks.flatMap(spans),
+        `quiet from ${inSeconds((quiet?.startTime ?? 0) + seconds(20 - cut))}`,
+      ];
+    };
+    const removeThree: Edit = now =>
+      remove(tracksOf(now).main.elements.find(({ name }) => name === 'three')?.id ?? '')(now);
+    const steps: [Edit, string[]][] = [
+      [remove('b'), ['talk 15.5-19.5', 'quiet from 15']],
+      [add('six', 5), ['talk 21.5-25.5', 'quiet from 21']],
+      [add('six', 5), ['talk 27.5-31.5', 'quiet from 27']],
+      // Behind the end of the song, and back.
+      [add('three', 5), ['talk 30.5-34.5', 'quiet from 27']],
+      [removeThree, ['talk 27.5-31.5', 'quiet from 27']],
+    ];
+    for (const [edit, expected] of steps) {
+      edit(editor);
+      expect(heard()).toEqual(expected);
+    }
+  },
+);

@@ -23,8 +23,8 @@ import {
 import { startAt } from './mainTrack';
 import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
-import { isSpeech } from './speakers';
-import { holdOfPiece, isInStep, isSong, SHORTEST_SPEECH } from './wholeSounds';
+import { findsMusic } from './speakers';
+import { holdOfPiece, isInStep, SHORTEST_SONG, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
 interface Speech extends Place {
@@ -121,6 +121,7 @@ export function takeTurns(
   /** Where no shot has moved any, only those that wait find room. The others stay where the hand has put them. */
   const isArranged = (sound: TimelineElement) => isMoved || Boolean(holdOf(sound)?.late);
 
+  const isBackground = findsMusic([...before.values()]);
   /** A short recording with a caption is no effect. */
   const captioned = new Set([...holds.values()].map(hold => hold?.isHeard && hold.take));
   function isSpoken(sound: TimelineElement): boolean {
@@ -128,7 +129,7 @@ export function takeTurns(
     return (
       whole.type === 'audio' &&
       (elementSourceSpan(whole) >= SHORTEST_SPEECH || captioned.has(takeOf(sound))) &&
-      isSpeech(whole) !== false &&
+      !isBackground(whole) &&
       !shots.some(film => film.type === 'video' && isInSync(sound, film))
     );
   }
@@ -139,7 +140,13 @@ export function takeTurns(
    */
   const isMusic = (sound: TimelineElement) => {
     const whole = wholesNow.get(sound.id);
-    return isOfChapter(sound) || (whole !== undefined && isSong(whole) && !isNoise(whole, holdOf(sound)));
+    return (
+      isOfChapter(sound) ||
+      (whole !== undefined &&
+        whole.duration >= SHORTEST_SONG &&
+        isBackground(whole) &&
+        !isNoise(whole, holdOf(sound)))
+    );
   };
   const takesTurns = (sound: TimelineElement) => isSpoken(sound) || isMusic(sound);
   // The edit itself has pushed those on its own track: they wait, too.

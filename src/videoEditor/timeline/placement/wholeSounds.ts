@@ -25,7 +25,7 @@ import {
   timeOf,
   withoutWait,
 } from './holds';
-import { beginsUnderVoice, isSpeech } from './speakers';
+import { findsMusic, isSpeech } from './speakers';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
@@ -97,6 +97,9 @@ export function findWholeSounds(
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
   const takes = groupTakes(sounds);
+  const isBackground = findsMusic(sounds);
+  const speaks = (sound: TimelineElement): boolean =>
+    sound.type === 'audio' && Boolean(isSpeech(sound)) && !isBackground(sound);
   /** When a piece would be heard if nothing had been cut out before it. */
   function findOrigin(piece: TimelineElement): MediaTime {
     const [first = piece] = takes.get(takeOf(piece)) ?? [];
@@ -157,7 +160,9 @@ export function findWholeSounds(
     const spoken = newWords.reduce((sum, { duration }) => sum + duration, 0);
     const pause = Math.abs(piece.startTime - elementEnd(last) - spoken);
     if (pause > LONGEST_BREATH) return false;
-    const isSpoken = piece.type === 'audio' && isSpeech(piece) && !beginsUnderVoice(piece, sounds);
+    const isSpoken = speaks(piece);
+    // Music plays on over a mere cut, wherever that is.
+    if (!isSpoken && pause < SLIVER && isInStep(piece, last)) return true;
     if (isSpoken && isFitted(piece, last, newWords)) return false;
     // Where a sentence was cut out, its pieces were apart until the new one came.
     if (newWords.length > 0 && isInStep(piece, last)) return true;
