@@ -8,7 +8,7 @@ import {
   textClip,
   track,
 } from '@tests/builders/cut';
-import { type Edit, remove } from '@tests/builders/mainEdits';
+import { drag, type Edit, remove } from '@tests/builders/mainEdits';
 import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
@@ -261,3 +261,12 @@ test.each<[string, number[], ...Edit[]]>([
     }
   },
 );
+
+test('a sentence that waits for another one begins with its picture again once that was drawn out to its end, and moved', () => {
+  const editor = openCut({
+    main: inRow(imageClip, 6, '1', '2'),
+    audio: [track('voice', [audioClip('A', { length: 5.8 }), audioClip('B', { at: 6, length: 5.5 })])],
+  });
+  for (const edit of [setLength('1', 4), setLength('2', 7.4), drag('2', 0)]) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['B 0-5.5', 'A 7.4-13.2']);
+});

@@ -96,6 +96,7 @@ export function followFittedShot(
   if (lastOnShot < 0) return new Map();
   const most = Math.max(0, newEnd - (row[lastOnShot + 1]?.startTime ?? newEnd));
   const mostMoved = new Map(row.map(({ id }, index) => [id, index > lastOnShot ? most : 0]));
+  // One that waits for another speech on its own shot still does so.
   if (own) mostMoved.delete(own.id);
   return mostMoved;
 }
