@@ -14,7 +14,7 @@ import { openCut, tracksOf } from '@tests/builders/openCut';
 import { add, openSpoken, setLength } from '@tests/builders/spokenFilm';
 import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
-import type { LibraryAudioElement } from '../../model/elements';
+import { type LibraryAudioElement, sortElements } from '../../model/elements';
 import { listElements } from '../../model/tracks';
 import { addMedia } from '../edits/addMedia';
 
@@ -229,6 +229,28 @@ test.each<[string, string[], ...Edit[]]>([
   for (const edit of edits) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(expected);
 });
+
+test.each<[string, ...Edit[]]>([
+  ['those before them are drawn out', setLength('3', 8.5), setLength('1', 9.5)],
+  ['several are put in before them', add('new', 0, 3), add('new', 3, 6), add('new', 9, 5)],
+  [
+    'one that was drawn out is duplicated',
+    setLength('2', 6),
+    select('2'),
+    ({ selection, timeline }) => timeline.duplicateElements({ elements: selection.getSelectedElements() }),
+  ],
+])(
+  'sentences that were laid before there were pictures enough for them are still heard in their order when %s',
+  (_name, ...edits) => {
+    const editor = openCut({
+      main: inRow(imageClip, 4, '1', '2', '3'),
+      audio: [track('voice', inRow(audioClip, 4.9, 'A', 'B', 'C', 'D', 'E', 'F'))],
+    });
+    for (const edit of edits) edit(editor);
+    const spoken = tracksOf(editor).audio.flatMap(({ elements }) => sortElements(elements));
+    expect(spoken.map(({ id }) => id).join('')).toBe('ABCDEF');
+  },
+);
 
 test('a speech that has waited, and was dragged elsewhere, is heard on when it is cut together with the picture there', () => {
   const editor = openSpoken();

@@ -20,7 +20,7 @@ import {
   timeOf,
   withoutWait,
 } from './holds';
-import { startAt } from './mainTrack';
+import { byId, startAt } from './mainTrack';
 import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
 import { findsMusic } from './speakers';
@@ -200,11 +200,22 @@ export function takeTurns(
     .map(({ first }) => ({ ...first, hold: holdOf(first) }));
   const leftOver = new Set(findLeftOver(shots, held, gaps).map(({ id }) => id));
   const isLeftOver = ({ first }: Speech) => leftOver.has(first.id);
+  const shotsOnMain = byId(main);
+  const shotStarts = sortElements(shots.filter(({ id }) => shotsOnMain.has(id))).flatMap(
+    ({ id }) => before.get(id)?.startTime ?? [],
+  );
+  const isRearranged =
+    [...found.values()].some(isByEdit) ||
+    shotStarts.some((start, index) => start <= (shotStarts[index - 1] ?? -1));
+  /** What is spoken stays in its order until a hand changes that, or the shots': also behind the film's end, where no shot holds it. */
+  const keepsOrder = ({ first }: Speech) => !isRearranged && !isMusic(first);
+  const startBefore = (speech: Speech) => (speech.was ?? speech).startTime;
+  const orderOf = (speech: Speech) => (keepsOrder(speech) ? startBefore(speech) : turnOf(speech));
   speeches.sort(
     (a, b) =>
       Number(isLeftOver(a)) - Number(isLeftOver(b)) ||
-      turnOf(a) - turnOf(b) ||
-      (a.was ?? a).startTime - (b.was ?? b).startTime,
+      orderOf(a) - orderOf(b) ||
+      startBefore(a) - startBefore(b),
   );
   const locked = joinPieces(edited.flatMap(track => (track.locked ? track.elements.filter(takesTurns) : [])));
   const all = [...locked, ...speeches];
@@ -224,13 +235,16 @@ export function takeTurns(
     for (const other of heard) {
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
       const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
-      const most = Math.max(isInOrder ? overlapBefore(speech, other) : 0, fadeOf(other));
+      // Also where there is room before the other one.
+      const isTooEarly = !isInOrder && keepsOrder(speech) && isEarlier(speech, other);
+      const most = Math.max(isInOrder || isTooEarly ? overlapBefore(speech, other) : 0, fadeOf(other));
       const isAlike =
         speech.isMuted === other.isMuted &&
         under.has(speech) === under.has(other) &&
         songs.has(speech) === songs.has(other) &&
         (!songs.has(speech) || isOfShots(speech) || isOfShots(other));
-      if (isAlike && overlap(speech, other) > most) speech.startTime = elementEnd(other) - most;
+      if (isAlike && (isTooEarly || overlap(speech, other) > most))
+        speech.startTime = elementEnd(other) - most;
     }
     const late = speech.startTime - home;
     for (const piece of speech.pieces) {
