@@ -52,6 +52,13 @@ export const holdOfPiece = (hold: Hold | undefined, piece: Place, whole: Place):
     ? { ...hold, lead: hold.lead - (piece.startTime - whole.startTime) }
     : hold;
 
+/** Whether an earlier piece of a sound lies on the same shot, which may be cut, too. */
+export const isBeginningOf = (sound: TimelineElement, other: TimelineElement) =>
+  takeOf(other) === takeOf(sound) &&
+  other.trimStart < sound.trimStart &&
+  sound.hold?.take !== undefined &&
+  other.hold?.take === sound.hold.take;
+
 /** A shorter sound is an effect, and goes with its own shots. */
 export const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
 
@@ -169,9 +176,13 @@ export function findWholeSounds(
     const areHeld = isHeld(piece) && isHeld(last);
     const isSameTake = piece.hold?.take === last.hold?.take;
     if (areHeld && isSameTake && piece.hold?.take) {
-      // A speech that was cut together with its only shot goes with the pieces of that.
+      // A speech that was cut together with its only shot goes with the pieces of that, also where it has waited, or waits since.
       const ownShots = places.get(piece.hold.take) ?? [];
-      if (isSpoken && beginsWithShot(piece, piece.hold, ownShots, SLIVER)) return false;
+      const home = withoutWait(piece, piece.hold).startTime + Math.max(0, piece.hold.lead);
+      const isCutWith = ownShots.some(shot =>
+        [home, piece.startTime].some(time => Math.abs(time - shot.startTime) < SLIVER),
+      );
+      if (isSpoken && isCutWith) return false;
       // What was laid to a single one stays one when it is cut there.
       if (!piece.hold.laid) return true;
     }
