@@ -48,6 +48,12 @@ const select =
     const elements = listElements(tracksOf(editor)).filter(({ element }) => names.includes(element.name));
     editor.selection.setSelectedElements({ elements });
   };
+const duplicate =
+  (...names: string[]): Edit =>
+  editor => {
+    select(...names)(editor);
+    editor.timeline.duplicateElements({ elements: editor.selection.getSelectedElements() });
+  };
 const lock: Edit = ({ timeline }) => timeline.toggleTrackLock({ trackId: 'voice' });
 
 test.each<[string, string[], ...Edit[]]>([
@@ -191,8 +197,7 @@ test.each<[string, string[], ...Edit[]]>([
   [
     'the second was duplicated, and the shot before it is deleted',
     ['A 0-8.7', 'B 8.7-12.7', 'B 8.7-12.7', 'C 12.7-15.7'],
-    select('B'),
-    ({ selection, timeline }) => timeline.duplicateElements({ elements: selection.getSelectedElements() }),
+    duplicate('B'),
     remove('2'),
   ],
   [
@@ -210,8 +215,7 @@ test.each<[string, string[], ...Edit[]]>([
   [
     'shots are duplicated together with their speeches',
     ['A 0-8.7', 'A 8.7-17.4', 'B 17.4-21.4', 'B 21.4-25.4', 'C 25.4-28.4'],
-    select('1', 'A', '3', 'B'),
-    ({ selection, timeline }) => timeline.duplicateElements({ elements: selection.getSelectedElements() }),
+    duplicate('1', 'A', '3', 'B'),
   ],
   [
     'the beginning of a shot is cut off together with that of its speech',
@@ -233,12 +237,8 @@ test.each<[string, string[], ...Edit[]]>([
 test.each<[string, ...Edit[]]>([
   ['those before them are drawn out', setLength('3', 8.5), setLength('1', 9.5)],
   ['several are put in before them', add('new', 0, 3), add('new', 3, 6), add('new', 9, 5)],
-  [
-    'one that was drawn out is duplicated',
-    setLength('2', 6),
-    select('2'),
-    ({ selection, timeline }) => timeline.duplicateElements({ elements: selection.getSelectedElements() }),
-  ],
+  ['one that was drawn out is duplicated', setLength('2', 6), duplicate('2')],
+  ['one is duplicated with its sentence', setLength('2', 6), duplicate('2', 'B')],
 ])(
   'sentences that were laid before there were pictures enough for them are still heard in their order when %s',
   (_name, ...edits) => {
@@ -248,7 +248,8 @@ test.each<[string, ...Edit[]]>([
     });
     for (const edit of edits) edit(editor);
     const spoken = tracksOf(editor).audio.flatMap(({ elements }) => sortElements(elements));
-    expect(spoken.map(({ id }) => id).join('')).toBe('ABCDEF');
+    const laidFirst = spoken.filter(({ id, name }) => id === name);
+    expect(laidFirst.map(({ id }) => id).join('')).toBe('ABCDEF');
   },
 );
 

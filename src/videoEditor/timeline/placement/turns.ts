@@ -205,12 +205,19 @@ export function takeTurns(
     ({ id }) => before.get(id)?.startTime ?? [],
   );
   const isRearranged =
-    [...found.values()].some(isByEdit) ||
+    [...found.values()].some(sound => before.has(sound.id) && isByEdit(sound)) ||
     shotStarts.some((start, index) => start <= (shotStarts[index - 1] ?? -1));
   /** What is spoken stays in its order until a hand changes that, or the shots': also behind the film's end, where no shot holds it. */
-  const keepsOrder = ({ first }: Speech) => !isRearranged && !isMusic(first);
+  const keepsOrder = ({ first, was }: Speech) => !isRearranged && was !== undefined && !isMusic(first);
   const startBefore = (speech: Speech) => (speech.was ?? speech).startTime;
-  const orderOf = (speech: Speech) => (keepsOrder(speech) ? startBefore(speech) : turnOf(speech));
+  const order = new Map(speeches.map(speech => [speech, turnOf(speech)]));
+  // None has its turn before what was heard earlier. Copies come in between, where their shots are.
+  let latest = 0;
+  for (const speech of speeches.filter(keepsOrder).sort((a, b) => startBefore(a) - startBefore(b))) {
+    latest = Math.max(latest, order.get(speech) ?? 0);
+    order.set(speech, latest);
+  }
+  const orderOf = (speech: Speech) => order.get(speech) ?? 0;
   speeches.sort(
     (a, b) =>
       Number(isLeftOver(a)) - Number(isLeftOver(b)) ||
@@ -246,7 +253,7 @@ export function takeTurns(
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
       const isInOrder = isEarlier(speech, other) === isEarlier(speech.was ?? speech, other.was ?? other);
       // Also where there is room before the other one.
-      const isTooEarly = !isInOrder && keepsOrder(speech) && isEarlier(speech, other);
+      const isTooEarly = !isInOrder && keepsOrder(speech) && keepsOrder(other) && isEarlier(speech, other);
       const most = Math.max(isInOrder || isTooEarly ? overlapBefore(speech, other) : 0, fadeOf(other));
       const isAlike =
         speech.isMuted === other.isMuted &&
