@@ -438,3 +438,25 @@ test.each<[string, number, ...tracks: string[][]]>([
     expect(heard()).toEqual([...voice, `next ${12 - slip}-${16 - slip}`]);
   },
 );
+
+test.each([-4, -10, -15])(
+  'a sentence that was made quieter by %s dB, and the others, still go with their pictures',
+  volume => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const sentences = inRow(audioClip, 5, '1', '2', '3', '4').map(sentence => ({
+      ...sentence,
+      trimStart: sentence.startTime,
+      take: 'narration',
+    }));
+    const editor = openCut({
+      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+      audio: [track('voice', sentences)],
+    });
+    editor.timeline.updateElements({
+      updates: [{ trackId: 'voice', elementId: '2', patch: { params: { volume } } }],
+    });
+    drag('c', 0)(editor);
+    add('three', 5)(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['3 0-5', '1 8-13', '2 13-18', '4 18-23']);
+  },
+);

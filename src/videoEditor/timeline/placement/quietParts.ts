@@ -84,7 +84,7 @@ export function followTalks({ before, mediaAssets, wholes }: Edit, settled: Scen
   const audio = before.audio.map(track => ({ ...track, muted: false }));
   const listSpeakers = speakersOnce({ tracks: { ...before, audio }, mediaAssets });
   const voices = groupTakes(voicesOf(settled));
-  const isMusic = findsMusic(audio.flatMap(({ elements }) => elements));
+  const isMusic = findsMusic(before);
   /** Where a talk is heard now, in more than one place when something was put into it. */
   const listHeard = (talk: TimelineElement) =>
     listRuns(

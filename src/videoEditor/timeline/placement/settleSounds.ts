@@ -7,6 +7,7 @@ import { carrierOf, SLIVER, shotsOf } from './holds';
 import { startAt } from './mainTrack';
 import { displace } from './overlaps';
 import { followFilms } from './separatedSound';
+import { findsMusic } from './speakers';
 import { takeTurns } from './turns';
 import { holdOfPiece } from './wholeSounds';
 
@@ -60,6 +61,7 @@ export function settleSounds(
         main: after.main.elements,
         shots: shotsOf(packed),
         gaps: edit.gaps,
+        isBackground: findsMusic(before),
       }),
   );
 }

@@ -588,3 +588,22 @@ test.each([-0.1, 0.03, 0.1].flatMap(speech => [20, 20 - 1 / 30, 20.5].map(cut =>
     }
   },
 );
+
+test('a song that was made a little quieter where a film speaks stays one when pictures before that are added or deleted', () => {
+  waveformSummaryCache.speech.set('media:song', 0.03).set('media:film', 0.1);
+  const editor = openCut({
+    assets: [mediaAsset('song', { type: 'audio' }), mediaAsset('film')],
+    main: [...inRow(imageClip, 5, 'a', 'b', 'c'), videoClip('thanks', { at: 15, length: 8 })],
+    audio: [track('songs', [audioClip('song', { mediaId: 'song', length: 23 })])],
+  });
+  splitAll(15, 'songs')(editor);
+  const patch = { params: { volume: -8 } };
+  editor.timeline.updateElements({
+    updates: piecesAt(editor, 16, 'songs').map(piece => ({ ...piece, patch })),
+  });
+  const heard = () => tracksOf(editor).audio.flatMap(spans);
+  remove('b')(editor);
+  expect(heard()).toEqual(['song 0-10', 'song 10-18', 'song 18-23']);
+  add('three', 5)(editor);
+  expect(heard()).toEqual(['song 0-13', 'song 13-21', 'song 21-23']);
+});

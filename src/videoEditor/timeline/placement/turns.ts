@@ -23,7 +23,6 @@ import {
 import { byId, startAt } from './mainTrack';
 import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
-import { findsMusic } from './speakers';
 import { holdOfPiece, isBeginningOf, isInStep, SHORTEST_SONG, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
@@ -70,6 +69,7 @@ export function takeTurns(
     main,
     shots,
     gaps,
+    isBackground,
   }: {
     before: ReadonlyMap<string, TimelineElement>;
     edited: readonly TimelineTrack[];
@@ -80,6 +80,7 @@ export function takeTurns(
     main: readonly TimelineElement[];
     shots: readonly TimelineElement[];
     gaps: readonly TimelineElement[];
+    isBackground: (sound: TimelineElement) => boolean;
   },
 ): Map<TimelineElement, TimelineElement> {
   const turns = new Map<TimelineElement, TimelineElement>();
@@ -121,7 +122,6 @@ export function takeTurns(
   /** Where no shot has moved any, only those that wait find room. The others stay where the hand has put them. */
   const isArranged = (sound: TimelineElement) => isMoved || Boolean(holdOf(sound)?.late);
 
-  const isBackground = findsMusic([...before.values()]);
   /** A short recording with a caption is no effect. */
   const captioned = new Set([...holds.values()].map(hold => hold?.isHeard && hold.take));
   function isSpoken(sound: TimelineElement): boolean {

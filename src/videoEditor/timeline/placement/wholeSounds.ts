@@ -104,7 +104,7 @@ export function findWholeSounds(
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
   const takes = groupTakes(sounds);
-  const isBackground = findsMusic(sounds);
+  const isBackground = findsMusic(tracks);
   const speaks = (sound: TimelineElement): boolean =>
     sound.type === 'audio' && Boolean(isSpeech(sound)) && !isBackground(sound);
   /** When a piece would be heard if nothing had been cut out before it. */
