@@ -35,6 +35,15 @@ export function followLostWords(
   const gapStarts = startsOf(edit.gaps);
   const latestAway = new Set(edit.awayBefore.flatMap(({ element, isLatest }) => (isLatest ? element : [])));
 
+  /** Whether a speech is deleted piece by piece, and not only a sentence was cut out of it some time ago. */
+  function goesInPieces(take: string): boolean {
+    const gone = edit.awayBefore.filter(({ element }) => wordsOf(element.hold)?.take === take);
+    const written = before.overlay.flatMap(({ elements }) =>
+      elements.filter(caption => isSpokenCaption(caption) && holdsBefore.get(caption.id)?.take === take),
+    );
+    return gone.some(({ isLatest }) => isLatest) || gone.length > written.length;
+  }
+
   /** Whether a sound under a caption isn't decoded yet, which may say it. */
   const mayBeSaid = (caption: TimelineElement) =>
     edit
@@ -59,7 +68,6 @@ export function followLostWords(
   ): readonly TimelineElement[] => {
     const isAway = edit.wasAway.has(caption);
     const { shot, heir } = edit.findCarriers(caption, hold, takesBefore);
-    // A speech that is deleted piece by piece leaves as much as one that is deleted whole.
     const [piecesBefore = [], pieces = []] = [takesBefore, takes].map(all => all.get(hold.take));
     const isLatest = pieces.length < piecesBefore.length && (!isAway || latestAway.has(caption));
     // A file's caption goes when the only picture of its speech has gone, too, and comes back with either.
@@ -71,11 +79,13 @@ export function followLostWords(
       away.push({ element, track: { ...track, elements: [] }, isLatest });
       return [];
     }
-    const voice = isAway && isLatest ? carrierOf(hold, takesBefore) : shot;
+    // Nobody can recognise a file's captions again: they are all back once the last piece of their speech is deleted.
+    const voice = isAway && isLatest && isFromFile(caption) ? carrierOf(hold, takesBefore) : shot;
     if (voice?.type === 'audio') {
       // Who keeps the rest of a speech has cut a sentence out.
       const hasLeftWords =
         !takes.has(takeOf(voice)) &&
+        (isFromFile(caption) || !goesInPieces(takeOf(voice))) &&
         leavesWords(holdsBefore.get(voice.id), shotTakes, before.main.gaps ?? []);
       // A file's captions may be written for the pictures. The rest of their own speech may have closed up under them.
       const isForPicture = isFromFile(caption) && (!isSpeech(voice) || findSpeech(caption, takeOf(voice)));

@@ -199,7 +199,7 @@ test.each<[string, string[], ...Edit[]]>([
   ],
   [
     'its pieces go one by one',
-    left,
+    gone,
     seek(9),
     perform('old', 'split'),
     removeSounds('old'),
@@ -338,6 +338,35 @@ test.each<[string, number[], ...Edit[]]>([
     }
   },
 );
+
+test.each<[string, boolean, number[], ...Edit[]]>([
+  ['recognised captions go with it, also with other edits between', false, [4, 3, 2, 1, 0], add('six', 30)],
+  ["a file's captions, which nobody can recognise again, are all back in the end", true, [4, 3, 2, 1, 5]],
+])('of a narration that is deleted piece by piece, %s', (_name, isFromFile, expected, ...between) => {
+  waveformSummaryCache.speech.set('media:old', 0.1);
+  const starts = [0, 6, 12, 18, 24];
+  const captions = captionsAt(...starts.map((at): [number, number] => [at, 5]));
+  const editor = openCut({
+    assets: [mediaAsset('old', { type: 'audio' })],
+    main: inRow(imageClip, 6, 'a', 'b', 'c', 'd', 'e'),
+    overlay: [
+      track(
+        'captions',
+        captions.map(caption => ({ ...caption, isFromFile })),
+      ),
+    ],
+    audio: [track('voice', [speech('old', 0, 29)])],
+  });
+  const stop = bindEditorActions(editor);
+  for (const at of starts.slice(1).reverse())
+    for (const edit of [seek(at), perform('old', 'split')]) edit(editor);
+  stop();
+  const counts = starts.map(() => {
+    for (const edit of [removeSounds('old'), ...between]) edit(editor);
+    return tracksOf(editor).overlay.flatMap(({ elements }) => elements).length;
+  });
+  expect(counts).toEqual(expected);
+});
 
 test.each([
   ['a speech', 0.1, gone],
