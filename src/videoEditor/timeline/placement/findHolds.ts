@@ -232,7 +232,15 @@ export function findHolds(
     if (wait && isCutWithShot(element, wait)) {
       const { laid, ...hold } = findHold({ ...element, hold: undefined }) ?? wait;
       const { late = 0 } = wait;
-      return { ...hold, lead: hold.lead + late, late, laid: laid && { ...laid, lead: laid.lead - late } };
+      // How far it reaches beyond its shot while it waits doesn't tell that it lies on the next one, too.
+      const tail = Math.max(0, hold.tail - late);
+      return {
+        ...hold,
+        lead: hold.lead + late,
+        tail,
+        late,
+        laid: laid && { ...laid, lead: laid.lead - late },
+      };
     }
     const home = withoutWait(element, wait);
     const shot = rest && carrierOf(rest, places);

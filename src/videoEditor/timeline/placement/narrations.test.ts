@@ -413,9 +413,9 @@ test('the parts of a narration go with their pictures when these change places, 
 });
 
 test.each<[string, number, ...tracks: string[][]]>([
-  ['together with its picture', 2, ['main', 'talks']],
-  ['after its picture', 2, ['main'], ['talks']],
-  ['before its picture', 2, ['talks'], ['main']],
+  ['together with its picture', 3, ['main', 'talks']],
+  ['after its picture', 3, ['main'], ['talks']],
+  ['before its picture', 3, ['talks'], ['main']],
   ['not at all', 0],
 ])(
   'a speech that waits for another stays in one where a slip in it is deleted %s, also once it waits no more',
@@ -426,12 +426,12 @@ test.each<[string, number, ...tracks: string[][]]>([
       main: inRow(imageClip, 7, 'a', 'b', 'c'),
       audio: [track('talks', [speech('first', 0, 5), speech('voice', 7, 6.5), speech('next', 14, 4)])],
     });
-    trimTail('a', 4.5)(editor);
-    for (const at of [7, 9]) splitAll(at)(editor);
+    trimTail('a', 3.5)(editor);
+    for (const at of [7, 10]) splitAll(at)(editor);
     const pieces = piecesAt(editor, 8);
     for (const tracks of deletions)
       editor.timeline.deleteElements({ elements: pieces.filter(({ trackId }) => tracks.includes(trackId)) });
-    const voice = slip ? ['voice 5-7', 'voice 7-9.5'] : ['voice 5-7', 'voice 7-9', 'voice 9-11.5'];
+    const voice = slip ? ['voice 5-7', 'voice 7-8.5'] : ['voice 5-7', 'voice 7-10', 'voice 10-11.5'];
     const heard = () => tracksOf(editor).audio.flatMap(spans).slice(1);
     expect(heard()).toEqual([...voice, `next ${11.5 - slip}-${15.5 - slip}`]);
     trimTail('a', 5)(editor);

@@ -107,7 +107,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
    */
   function followFirst(element: TimelineElement, under: TimelineElement[], own: TimelineElement[]) {
     // The place of one that was deleted while they were parted may be forgotten.
-    const first = own.find(shot => under.includes(shot)) ?? under.find(shot => !before.gaps?.includes(shot));
+    const first = under.find(shot => own.includes(shot) || !before.gaps?.includes(shot));
     const firstNow = first && own.includes(first) && shots.find(({ id }) => id === first.id);
     const startTime = firstNow ? element.startTime + firstNow.startTime - first.startTime : element.startTime;
     const hasRoom = own.length < 3 || startTime + element.duration < filmEnd + CARELESSNESS;

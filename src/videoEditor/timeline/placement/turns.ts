@@ -23,7 +23,7 @@ import {
 import { byId, startAt } from './mainTrack';
 import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
-import { holdOfPiece, isBeginningOf, isInStep, SHORTEST_SONG, SHORTEST_SPEECH } from './wholeSounds';
+import { holdOfPiece, isInStep, SHORTEST_SONG, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
 interface Speech extends Place {
@@ -234,20 +234,10 @@ export function takeTurns(
     const last = speech.pieces.at(-1);
     return songs.has(speech) && last?.type === 'audio' ? (last.fadeOut ?? 0) : 0;
   };
-  /** The rest of a speech that waits does so as long as its beginning. */
-  function waitOfBeginning({ first }: Speech): MediaTime {
-    const withHold = (sound: TimelineElement) => ({ ...sound, hold: holdOf(sound) });
-    const rest = withHold(first);
-    const beginning = speeches
-      .map(other => withHold(other.first))
-      .findLast(other => isBeginningOf(rest, other));
-    return Math.max(0, Math.min(beginning?.hold?.late ?? 0, rest.hold?.late ?? 0));
-  }
   const heard = [...locked, ...speeches.filter(({ first }) => !isArranged(first))];
   heard.sort((a, b) => elementEnd(a) - elementEnd(b));
   for (const speech of speeches.filter(({ first }) => isArranged(first))) {
     const { startTime: home } = speech;
-    speech.startTime += waitOfBeginning(speech);
     if (isLeftOver(speech)) speech.startTime = Math.max(home, endOf(shots));
     for (const other of heard) {
       // Who has laid one over the other wants to hear them so, until they are parted, or change places.
