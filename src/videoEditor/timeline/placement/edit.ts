@@ -2,7 +2,6 @@ import { isSpokenCaption } from '../../model/captions';
 import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
 import type { MediaAsset } from '../../model/media';
 import { listElements, type SceneTracks } from '../../model/tracks';
-import { findHolds } from './findHolds';
 import { followGaps, listArrived } from './gaps';
 import { findWrittenSpeeches } from './handwritten';
 import {
@@ -18,10 +17,10 @@ import {
 } from './holds';
 import { holdOnLowered } from './lowered';
 import { byId, startAt, startsOf } from './mainTrack';
+import { findHeldSounds } from './partedSpeech';
 import { findChapterSongs, findFirstSongs, holdFirstChapter, partsSong, pastesSong } from './songs';
 import { speakersOnce } from './speakers';
 import { groupLasting } from './titles';
-import { findWholeSounds } from './wholeSounds';
 
 export interface MagnetRules {
   linkageEnabled: boolean;
@@ -43,7 +42,7 @@ function findHeld(
   const soundsAfter = startsOf(after.audio.flatMap(({ elements }) => elements));
   const isLeaving = ({ id, type, startTime }: TimelineElement) =>
     type === 'audio' && soundsAfter.get(id) !== startTime;
-  const holds = findHolds(before, mediaAssets ?? [], isLeaving);
+  const { wholes, holds, apart } = findHeldSounds(tracks, mediaAssets ?? [], isLeaving);
   const lowered = holdOnLowered(before, after, mediaAssets ?? []);
   for (const [id, hold] of lowered) holds.set(id, hold);
   // What is left of a caption that the edit itself has cut is a whole one.
@@ -52,7 +51,6 @@ function findHeld(
     if (hold && elementsBefore.get(id)?.duration !== duration)
       holds.set(id, { ...hold, length: duration, shared: undefined });
   }
-  const wholes = findWholeSounds(before, isLeaving);
   // Songs that follow on others go with those, and not with a shot, as long as these are there. The first begins with the film.
   const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
   const isRearranged = linkageEnabled && pastesSong(elementsBefore, after);
@@ -78,6 +76,7 @@ function findHeld(
     lowered,
     nextSongHolds,
     wholes,
+    apart,
     staying,
     isRearranged,
     chapterSongs,

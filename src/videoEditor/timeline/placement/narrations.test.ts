@@ -460,3 +460,44 @@ test.each([-4, -10, -15])(
     expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['3 0-5', '1 8-13', '2 13-18', '4 18-23']);
   },
 );
+
+test.each<[string, string[], ...Edit[]]>([
+  ['where the pictures change', ['voice 0-5', 'voice 5-25'], splitAll(5, 'voice')],
+  ['a little before that', ['voice 0-4.8', 'voice 4.8-25'], splitAll(4.8, 'voice')],
+  [
+    'at two places',
+    ['voice 0-5.2', 'voice 5.2-12', 'voice 12-25'],
+    splitAll(5.2, 'voice'),
+    splitAll(12, 'voice'),
+  ],
+  ['around a deleted sentence', ['voice 0-6', 'voice 8-25'], cutOut(6, 8, 'voice')],
+])(
+  'a narration that was cut %s stays whole while the pictures of a part are parted',
+  (_where, whole, ...cuts) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    const editor = openCut({
+      assets: [mediaAsset('sound', { type: 'audio' })],
+      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd', 'e'),
+      overlay: [track('captions', captionsAt([0.5, 3], [15.5, 3]))],
+      audio: [track('voice', [audioClip('voice', { length: 25 })])],
+    });
+    for (const edit of [...cuts, drag('e', 0), drag('c', 0), drag('c', 20), drag('e', 25)]) {
+      edit(editor);
+      expect(tracksOf(editor).overlay.flatMap(spans)).toEqual(['Caption 1 0.5-3.5', 'Caption 2 15.5-18.5']);
+    }
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(whole);
+  },
+);
+
+test('the parts of a narration still go with their pictures once these stand together again', () => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd', 'e'),
+    audio: [track('voice', [audioClip('voice', { length: 25 })])],
+  });
+  // The first picture comes behind the others, of which one was in front of it.
+  for (const edit of [splitAll(5, 'voice'), drag('e', 0), drag('a', 25)]) edit(editor);
+  const pieces = sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements));
+  expect(pieces.map(({ trimStart }) => trimStart)).toEqual([seconds(5), 0]);
+});

@@ -114,8 +114,8 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
     return { placed: hasRoom ? { ...element, startTime: Math.max(0, startTime) } : element };
   }
 
-  /** Where an element is now, and what it lies on there. */
-  return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold } => {
+  /** Where an element is now, what it lies on there, and whether its shots are parted. */
+  return (element: TimelineElement, hold: Hold): { startTime: MediaTime; hold: Hold; isParted: boolean } => {
     const carrier = carrierOf(hold, takesBefore);
     const allUnder = shotsBefore.filter(shot =>
       before.gaps?.includes(shot) ? shot === carrier : wasUnder(shot, element),
@@ -128,6 +128,7 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
 
     const found = follow(element, own, lead);
     const together = found ?? follow(element, under, leadUnder);
+    const isParted = !found && own.filter(shot => !before.gaps?.includes(shot)).length > 1;
     const { placed } = together ?? followFirst(element, under, own);
     // What it begins over, before its own shots, isn't one of these. While they are parted, a deleted one without a successor is
     // forgotten: its place goes, too.
@@ -150,13 +151,14 @@ export function followOverCuts(before: TimelineTrack, after: TimelineTrack) {
         findFirstUnder(after.elements, placed));
     const run = runs.find(({ clips }) => clips.some(clip => clip === first));
     const holdNow = first && holdOn(placed, run ?? { ...first, clips: [first] });
-    if (!holdNow) return { startTime: placed.startTime, hold };
+    if (!holdNow) return { startTime: placed.startTime, hold, isParted };
     // It is told from the first of its shots. Once that is forgotten, from the next one.
     const [firstOwn = first] = own;
     const [next = firstOwn] = lying;
     const newLead = found ? placed.startTime - first.startTime : lead - (next.startTime - firstOwn.startTime);
     return {
       startTime: placed.startTime,
+      isParted,
       hold: { ...holdNow, late: hold.late, laid: { shots: lying.map(({ id }) => id), lead: newLead } },
     };
   };

@@ -1,9 +1,10 @@
 import { elementEnd, type Hold, type TimelineElement } from '../../model/elements';
+import type { MediaTime } from '../../model/time';
 import { listTracks, type TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
 import { followFittedShot } from './fittedShots';
 import type { FollowShot } from './followShots';
-import { carrierOf, SLIVER, shotsOf } from './holds';
+import { carrierOf, findFirstUnder, holdOn, listRuns, SLIVER, shotsOf } from './holds';
 import { startAt } from './mainTrack';
 import { displace } from './overlaps';
 import { followFilms } from './separatedSound';
@@ -20,10 +21,19 @@ export function settleSounds(
   const { before, after, packed, linkageEnabled, wholes, holds } = edit;
   const isStaying = (sound: TimelineElement) => followShot(sound)[0]?.startTime === sound.startTime;
   const mostMoved = followFittedShot(edit, isStaying);
+  const runs = listRuns(packed.main.elements);
   /** Once its shot is drawn out to its end, a sound doesn't reach beyond that any more, also when it gets a shorter one. */
   function withinShot(hold: Hold | undefined, sound: TimelineElement): Hold | undefined {
     const shot = hold?.tail && carrierOf(hold, edit.takes[1]);
     return shot && elementEnd(sound) < elementEnd(shot) + SLIVER ? { ...hold, tail: 0 } : hold;
+  }
+  /** Pieces that go as one while their shots are parted still remember these. */
+  function holdApart(piece: TimelineElement, by: MediaTime): Hold | undefined {
+    const apart = edit.apart.get(piece.id);
+    const placed = apart && startAt(apart.own, apart.own.startTime + by);
+    const run = placed && findFirstUnder(runs, placed);
+    const hold = run && holdOn(placed, run);
+    return hold && holdOfPiece({ ...hold, laid: apart?.laid }, piece, apart.own);
   }
   /** A sound that was cut goes as one. A piece that the edit itself moves goes alone. */
   function settleSound(sound: TimelineElement): readonly TimelineElement[] {
@@ -34,10 +44,10 @@ export function settleSounds(
     const most = mostMoved.get(whole.id);
     // One that stays behind another speech is at its place, and waits no more.
     const newHold = hold && most !== undefined ? { ...hold, late: 0 } : hold;
-    // That of the whole is its first piece's, and was noted anew just now.
-    holds.set(whole.id, newHold);
-    holds.set(sound.id, holdOfPiece(newHold, sound, whole));
     const by = Math.min(now.startTime - whole.startTime, most ?? Infinity);
+    // That of the whole is its first piece's, and was noted anew just now.
+    for (const piece of [whole, sound])
+      holds.set(piece.id, holdApart(piece, by) ?? holdOfPiece(newHold, piece, whole));
     return [startAt(sound, sound.startTime + by)];
   }
   if (!linkageEnabled) return displace(after.audio, settleSound);

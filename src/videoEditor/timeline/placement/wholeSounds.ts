@@ -40,7 +40,7 @@ export const CARELESSNESS = TICKS_PER_SECOND;
 export const NEAR = TICKS_PER_SECOND / 4;
 
 /** The pause between two pieces of a sound may be so long. */
-const LONGEST_BREATH = TICKS_PER_SECOND;
+export const LONGEST_BREATH = TICKS_PER_SECOND;
 
 /** Whether a piece of a sound is heard just when it was before it was cut off. */
 export const isInStep = (piece: TimelineElement, sound: TimelineElement) =>
