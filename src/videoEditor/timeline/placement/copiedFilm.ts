@@ -3,9 +3,13 @@ import { sortElements, type TimelineElement } from '../../model/elements';
 import { listElements, mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { groupTakes, isRightBehind, isSamePlace, overlap, placeOf, takeOf } from './holds';
 import { isOverCuts } from './overCuts';
-import { CARELESSNESS, findWholeSounds, isSong } from './wholeSounds';
+import { findsMusic, type IsMusic } from './speakers';
+import { CARELESSNESS, findsSongs, findWholeSounds } from './wholeSounds';
 
-const isSpeech = (element: TimelineElement): boolean => element.type === 'audio' && !isSong(element);
+const findsSpeeches = (isMusic: IsMusic) => {
+  const isSong = findsSongs(isMusic);
+  return (element: TimelineElement): boolean => element.type === 'audio' && !isSong(element);
+};
 
 /**
  * What is left of deleted shots, and would be heard over others that have their own: the speeches of a film before a copied one that
@@ -14,9 +18,11 @@ const isSpeech = (element: TimelineElement): boolean => element.type === 'audio'
 export function findLeftOver(
   shots: readonly TimelineElement[],
   sounds: readonly TimelineElement[],
+  isMusic: IsMusic,
   gaps: readonly TimelineElement[] = [],
 ): TimelineElement[] {
-  const [speeches, songs] = [sounds.filter(isSpeech), sounds.filter(isSong)];
+  const speeches = sounds.filter(findsSpeeches(isMusic));
+  const songs = sounds.filter(findsSongs(isMusic));
   const takes = groupTakes(shots);
   /** The films that are heard with their own shots: of a deleted one, a logo before it may be left. */
   const speaking = new Set(
@@ -63,6 +69,7 @@ export function joinCopiedFilm(
   const isPut = ({ id, startTime }: TimelineElement) => startsBefore.get(id) !== startTime;
   const sounds = edited.audio.flatMap(({ elements }) => elements.filter(isPut));
   const laid = new Set(sounds.map(({ id }) => id));
+  const isSong = findsSongs(findsMusic(tracks));
   const songs = tracks.audio.flatMap(({ elements }) => elements.filter(isSong));
   function findFilm(element: TimelineElement): string | undefined {
     if (films.has(element.id)) return films.get(element.id);
@@ -93,11 +100,13 @@ export function freeCopiedFilm(tracks: SceneTracks): SceneTracks {
   const isOfOther = ({ type, filmCopy, hold }: TimelineElement) =>
     type === 'audio' && filmCopy !== film && isOverCuts(hold);
   if (film === undefined || elements.some(isOfOther)) return tracks;
-  if (findLeftOver(tracks.main.elements, elements, tracks.main.gaps).length > 0) return tracks;
+  const isMusic = findsMusic(tracks);
+  if (findLeftOver(tracks.main.elements, elements, isMusic, tracks.main.gaps).length > 0) return tracks;
 
   const held = new Set(elements.map(({ hold }) => hold?.take));
   const gaps = tracks.main.gaps?.filter(gap => gap.startTime > 0 || held.has(takeOf(gap)));
   const wholes = findWholeSounds(tracks);
+  const isSpeech = findsSpeeches(isMusic);
   const tellsWords = (element: TimelineElement) =>
     isSpeech(wholes.get(element.id) ?? element) || isSpokenCaption(element);
   function free(element: TimelineElement): TimelineElement {

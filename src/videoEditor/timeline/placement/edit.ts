@@ -19,7 +19,7 @@ import { holdOnLowered } from './lowered';
 import { byId, startAt, startsOf } from './mainTrack';
 import { findHeldSounds } from './partedSpeech';
 import { findChapterSongs, findFirstSongs, holdFirstChapter, partsSong, pastesSong } from './songs';
-import { speakersOnce } from './speakers';
+import { findsMusic, speakersOnce } from './speakers';
 import { groupLasting } from './titles';
 
 export interface MagnetRules {
@@ -51,13 +51,14 @@ function findHeld(
     if (hold && elementsBefore.get(id)?.duration !== duration)
       holds.set(id, { ...hold, length: duration, shared: undefined });
   }
+  const isMusic = findsMusic(before);
   // Songs that follow on others go with those, and not with a shot, as long as these are there. The first begins with the film.
   const staying = [...new Set(wholes.values())].filter(sound => !isLeaving(sound));
-  const isRearranged = linkageEnabled && pastesSong(elementsBefore, after);
-  const areUnderAll = partsSong(listArrived(tracks), before.main, staying, holds);
-  const chapterSongs = findChapterSongs(before.main, areUnderAll ? [] : staying, holds);
+  const isRearranged = linkageEnabled && pastesSong(elementsBefore, after, isMusic);
+  const areUnderAll = partsSong(listArrived(tracks), before.main, staying, holds, isMusic);
+  const chapterSongs = findChapterSongs(before.main, areUnderAll ? [] : staying, holds, isMusic);
   const firstSongs: ElementsById =
-    isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds);
+    isRearranged || chapterSongs.size > 0 ? new Map() : findFirstSongs(before.main, staying, holds, isMusic);
   /** What held the songs that go with another one now. Only those of copied films still wait. */
   const nextSongHolds = new Map<string, Hold>();
   for (const [id, first] of firstSongs) {
@@ -77,6 +78,7 @@ function findHeld(
     nextSongHolds,
     wholes,
     apart,
+    isMusic,
     staying,
     isRearranged,
     chapterSongs,

@@ -27,16 +27,16 @@ import {
   wordsOf,
 } from './holds';
 import { findsLaid, MOST, WHOLE } from './overCuts';
-import { findSpeaker, isSpeechMuted, isVoice, type Speaker, speakersOnce } from './speakers';
+import { findSpeaker, findsMusic, isSpeechMuted, isVoice, type Speaker, speakersOnce } from './speakers';
 import { endWithShot, groupLasting, isTitle } from './titles';
 import {
   beginsWithShot,
   CARELESSNESS,
+  findsSongs,
   findWholeSounds,
   goesOver,
   holdOfPiece,
   isBeginningOf,
-  isSong,
 } from './wholeSounds';
 
 /** Whether nobody says a caption any more. One that was dragged away from its words has these still. */
@@ -158,6 +158,7 @@ export function findHolds(
 
   const filmEnd = endOf(mainRuns);
   const firstCut = mainRuns.find(({ startTime }) => startTime >= SLIVER)?.startTime ?? Infinity;
+  const isSong = findsSongs(findsMusic(tracks));
   const songs = [...new Set(wholes.values())].filter(isSong);
   const isOverMost = ({ duration }: TimelineElement) => duration > filmEnd * MOST;
   /**

@@ -20,7 +20,7 @@ import { startAt, startsOf } from './mainTrack';
 import { findsLaid, followOverCuts, isOverCuts, SHARE } from './overCuts';
 import { followExchanged } from './songs';
 import { endWithShot, isTitle } from './titles';
-import { isLongSpeech, isSong } from './wholeSounds';
+import { findsSongs, isLongSpeech } from './wholeSounds';
 
 /** Elements that an edit moves or makes together with clips come along with these, wherever they have gone. */
 export function followBlock(
@@ -89,7 +89,8 @@ export function followShots(edit: Edit): FollowShot {
   const followAlong = followBlock(edit, after.main.elements, packed.main.elements);
   const putOverCuts = followOverCuts(before.main, packed.main);
   const sounds = linkageEnabled ? new Set(wholes.values()) : [];
-  const exchanged = followExchanged(before.main, packed.main, sounds, edit.holdsBefore);
+  const exchanged = followExchanged(before.main, packed.main, sounds, edit.holdsBefore, edit.isMusic);
+  const isSong = findsSongs(edit.isMusic);
 
   /** Whether a caption was written by hand for a part of a shot, and that is cut off now. What lay behind its end stays there. */
   function hasLostPart(caption: TimelineElement, hold: Hold): boolean {

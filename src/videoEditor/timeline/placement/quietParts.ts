@@ -14,7 +14,7 @@ import {
   voicesOf,
 } from './holds';
 import { fadesAt, levelOf, ofSameSong, type QuietPlace, recutSong } from './recutSong';
-import { findsMusic, isVoice, type Speaker, speakersOnce } from './speakers';
+import { isVoice, type Speaker, speakersOnce } from './speakers';
 import { CARELESSNESS, SHORTEST_SONG } from './wholeSounds';
 
 /** Nobody raises the music for less between two talks. */
@@ -79,12 +79,14 @@ function findReach(
  * Where music was made quieter under talks, it is so under the same ones wherever an edit has taken them, also in the next song on its
  * track, and as loud as before elsewhere. The music itself stays.
  */
-export function followTalks({ before, mediaAssets, wholes }: Edit, settled: SceneTracks): SceneTracks {
+export function followTalks(
+  { before, mediaAssets, wholes, isMusic }: Edit,
+  settled: SceneTracks,
+): SceneTracks {
   // A track may be muted only while the pictures are put in order.
   const audio = before.audio.map(track => ({ ...track, muted: false }));
   const listSpeakers = speakersOnce({ tracks: { ...before, audio }, mediaAssets });
   const voices = groupTakes(voicesOf(settled));
-  const isMusic = findsMusic(before);
   /** Where a talk is heard now, in more than one place when something was put into it. */
   const listHeard = (talk: TimelineElement) =>
     listRuns(

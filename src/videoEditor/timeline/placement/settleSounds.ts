@@ -8,7 +8,6 @@ import { carrierOf, findFirstUnder, holdOn, listRuns, SLIVER, shotsOf } from './
 import { startAt } from './mainTrack';
 import { displace } from './overlaps';
 import { followFilms } from './separatedSound';
-import { findsMusic } from './speakers';
 import { takeTurns } from './turns';
 import { holdOfPiece } from './wholeSounds';
 
@@ -71,7 +70,7 @@ export function settleSounds(
         main: after.main.elements,
         shots: shotsOf(packed),
         gaps: edit.gaps,
-        isBackground: findsMusic(before),
+        isBackground: edit.isMusic,
       }),
   );
 }

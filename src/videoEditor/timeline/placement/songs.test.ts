@@ -576,7 +576,7 @@ test.each([-0.1, 0.03, 0.1].flatMap(speech => [20, 20 - 1 / 30, 20.5].map(cut =>
       remove(tracksOf(now).main.elements.find(({ name }) => name === 'three')?.id ?? '')(now);
     const steps: [Edit, string[]][] = [
       [remove('b'), ['talk 15.5-19.5', 'quiet from 15']],
-      [add('six', 5), ['talk 21.5-25.5', 'quiet from 21']],
+      [add('six', 0), ['talk 21.5-25.5', 'quiet from 21']],
       [add('six', 5), ['talk 27.5-31.5', 'quiet from 27']],
       // Behind the end of the song, and back.
       [add('three', 5), ['talk 30.5-34.5', 'quiet from 27']],
@@ -606,4 +606,28 @@ test('a song that was made a little quieter where a film speaks stays one when p
   expect(heard()).toEqual(['song 0-10', 'song 10-18', 'song 18-23']);
   add('three', 5)(editor);
   expect(heard()).toEqual(['song 0-13', 'song 13-21', 'song 21-23']);
+});
+
+test.each([-0.1, 0.03])('two songs (%s like speech) under talks play on when a picture is added', speech => {
+  waveformSummaryCache.speech.set('media:song', speech).set('media:talk', 0.1);
+  const editor = openCut({
+    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd', 'e', 'f'),
+    audio: [
+      track('songs', [
+        audioClip('one', { mediaId: 'song', length: 12 }),
+        audioClip('two', { mediaId: 'song', at: 12, length: 18 }),
+      ]),
+      track(
+        'talks',
+        [6, 21].map(at => audioClip(`talk ${at}`, { mediaId: 'talk', at, length: 3 })),
+      ),
+    ],
+  });
+  add('six', 5)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual([
+    'one 0-12',
+    'two 12-30',
+    'talk 6 12-15',
+    'talk 21 27-30',
+  ]);
 });

@@ -20,12 +20,12 @@ import {
   withoutWait,
 } from './holds';
 import { findsLaid, isNoise, isOverCuts, LONGEST_EFFECT, MOST, WHOLE } from './overCuts';
+import { findsMusic, type IsMusic } from './speakers';
 import {
   beginsWithShot,
   CARELESSNESS,
+  findsSongs,
   goesOver,
-  isMusic,
-  isSong,
   LONGEST_TRANSITION,
   SHORTEST_SONG,
 } from './wholeSounds';
@@ -48,6 +48,7 @@ const isBeside = (sound: Place, song: AudioElement, shots: readonly Place[]) =>
 function listSongs(
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
+  isMusic: IsMusic,
   shots: readonly Place[],
 ): AudioElement[] {
   const all = sortElements([...sounds]).filter(sound => sound.type === 'audio');
@@ -67,10 +68,11 @@ export function findChapterSongs(
   { elements }: TimelineTrack,
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
+  isMusic: IsMusic,
 ): ReadonlySet<TimelineElement> {
   // A chapter begins with another shot, and not where one was cut.
   const shots = listRuns(elements);
-  const songs = listSongs(sounds, holds, shots);
+  const songs = listSongs(sounds, holds, isMusic, shots);
   const [, ...others] = songs;
   const areEnough = (some: readonly TimelineElement[]) => some.length * 2 >= others.length;
   const areExact = areEnough(others.filter(song => beginsWithShot(song, holds.get(song.id), shots, SLIVER)));
@@ -151,9 +153,10 @@ export function findFirstSongs(
   main: TimelineTrack,
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
+  isMusic: IsMusic,
 ): Map<string, TimelineElement> {
   const shots = listRuns(main.elements);
-  const all = listSongs(sounds, holds, main.elements);
+  const all = listSongs(sounds, holds, isMusic, main.elements);
   // Where each shot has its own noise, these are faded over, too, and are no songs.
   if (all.every(song => isNoise(song, holds.get(song.id)))) return new Map();
   /** What begins where another song ends, or is faded over into one, was laid together with that. */
@@ -182,9 +185,12 @@ export function findFirstSongs(
  */
 export function pastesSong(
   before: ReadonlyMap<string, TimelineElement>,
-  { main, audio }: Pick<SceneTracks, 'main' | 'audio'>,
+  after: SceneTracks,
+  isMusic: IsMusic,
 ): boolean {
-  const songs = [...before.values()].filter(isSong);
+  const { main, audio } = after;
+  const songs = [...before.values()].filter(findsSongs(isMusic));
+  const isSong = findsSongs(findsMusic(after));
   const filmEnd = endOf(main.elements);
   const isPasted = (sound: TimelineElement) =>
     !before.has(sound.id) &&
@@ -202,6 +208,7 @@ function listWithShots(
   { elements }: TimelineTrack,
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
+  isMusic: IsMusic,
 ) {
   const shots = sortElements(elements);
   const songs = sortElements([...sounds].filter(isMusic));
@@ -239,10 +246,11 @@ export function followExchanged(
   after: TimelineTrack,
   sounds: Iterable<TimelineElement>,
   holds: ReadonlyMap<string, Hold | undefined>,
+  isMusic: IsMusic,
 ): Map<string, MediaTime> {
   const shots = sortElements(after.elements);
   const places = new Map(shots.map(({ id }, at) => [id, at]));
-  const songs = listWithShots(before, sounds, holds).flatMap(({ song, own }) => {
+  const songs = listWithShots(before, sounds, holds, isMusic).flatMap(({ song, own }) => {
     if (!own[0]) return [];
     // Those that are deleted have none.
     const ownPlaces = own.map(({ id }) => places.get(id) ?? NaN);

@@ -86,6 +86,8 @@ export function findsMusic({ main, overlay, audio }: SceneTracks) {
     sound.type === 'audio' && (isSpeech(sound) === false || music.has(takeOf(sound)));
 }
 
+export type IsMusic = ReturnType<typeof findsMusic>;
+
 export interface Speaker {
   clip: TimelineElement;
   /** Above zero for a voice. Where there is none, the likeliest clip is just above it. */

@@ -23,6 +23,7 @@ import {
 import { byId, startAt } from './mainTrack';
 import { isNoise } from './overCuts';
 import { isInSync } from './separatedSound';
+import type { IsMusic } from './speakers';
 import { holdOfPiece, isInStep, SHORTEST_SONG, SHORTEST_SPEECH } from './wholeSounds';
 
 /** One that was cut waits as a whole. */
@@ -80,7 +81,7 @@ export function takeTurns(
     main: readonly TimelineElement[];
     shots: readonly TimelineElement[];
     gaps: readonly TimelineElement[];
-    isBackground: (sound: TimelineElement) => boolean;
+    isBackground: IsMusic;
   },
 ): Map<TimelineElement, TimelineElement> {
   const turns = new Map<TimelineElement, TimelineElement>();
@@ -198,7 +199,7 @@ export function takeTurns(
   const held = speeches
     .filter(speech => !isMusic(speech.first) || isOfShots(speech))
     .map(({ first }) => ({ ...first, hold: holdOf(first) }));
-  const leftOver = new Set(findLeftOver(shots, held, gaps).map(({ id }) => id));
+  const leftOver = new Set(findLeftOver(shots, held, isBackground, gaps).map(({ id }) => id));
   const isLeftOver = ({ first }: Speech) => leftOver.has(first.id);
   const shotsOnMain = byId(main);
   const shotStarts = sortElements(shots.filter(({ id }) => shotsOnMain.has(id))).flatMap(

@@ -25,7 +25,7 @@ import {
   timeOf,
   withoutWait,
 } from './holds';
-import { findsMusic, isSpeech } from './speakers';
+import { findsMusic, type IsMusic, isSpeech } from './speakers';
 
 /** A shorter recording may be an effect, which belongs to its moment of the shot. */
 export const SHORTEST_SPEECH = 2 * TICKS_PER_SECOND;
@@ -65,10 +65,11 @@ export const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
 /** One song goes over into another when it ends at most so long before or after that begins. */
 export const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
-export const isMusic = (sound: TimelineElement): sound is AudioElement =>
-  sound.type === 'audio' && isSpeech(sound) === false;
-export const isSong = (sound: TimelineElement): sound is AudioElement =>
-  sound.duration >= SHORTEST_SONG && isMusic(sound);
+/** Tells which sounds are songs, by what `findsMusic` answers. */
+export const findsSongs =
+  (isMusic: IsMusic) =>
+  (sound: TimelineElement): sound is AudioElement =>
+    sound.duration >= SHORTEST_SONG && isMusic(sound);
 
 /** Whether a sound was laid to the beginning of a shot, where it may wait for another one. */
 export function beginsWithShot(
@@ -104,9 +105,10 @@ export function findWholeSounds(
     piece.hold && isSamePlace(piece, placeOf(piece, piece.hold, places));
 
   const takes = groupTakes(sounds);
-  const isBackground = findsMusic(tracks);
+  const isMusic = findsMusic(tracks);
+  const isSong = findsSongs(isMusic);
   const speaks = (sound: TimelineElement): boolean =>
-    sound.type === 'audio' && Boolean(isSpeech(sound)) && !isBackground(sound);
+    sound.type === 'audio' && Boolean(isSpeech(sound)) && !isMusic(sound);
   /** When a piece would be heard if nothing had been cut out before it. */
   function findOrigin(piece: TimelineElement): MediaTime {
     const [first = piece] = takes.get(takeOf(piece)) ?? [];
