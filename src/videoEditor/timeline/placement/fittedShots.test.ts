@@ -270,3 +270,28 @@ test('a sentence that waits for another one begins with its picture again once t
   for (const edit of [setLength('1', 4), setLength('2', 7.4), drag('2', 0)]) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['B 0-5.5', 'A 7.4-13.2']);
 });
+
+test.each<[string, string[], Edit]>([
+  ['it is moved', ['E 0-3.8', 'A 3.8-9.1', 'B 9.1-14.8', 'C 14.8-23.4', 'D 23.4-25.8'], drag('5', 0)],
+  [
+    'the one before is longer',
+    ['A 0-5.3', 'B 5.3-11', 'C 11-19.6', 'D 19.6-22', 'E 24-27.8'],
+    setLength('4', 4.4),
+  ],
+])(
+  'a sentence that came to lie on another picture while these were fitted goes with the one that is fitted to it: %s',
+  (_, spoken, edit) => {
+    const lengths = [5.3, 5.7, 8.6, 2.4, 3.8];
+    const starts = [0, 5.3, 11, 19.6, 22];
+    const sentences = lengths.map((length, index) =>
+      audioClip('ABCDE'[index] ?? '', { at: starts[index], length }),
+    );
+    const editor = openCut({
+      main: inRow(imageClip, 5.3, '1', '2', '3', '4', '5'),
+      audio: [track('voice', sentences)],
+    });
+    for (const [index, length] of lengths.entries()) setLength(`${index + 1}`, length)(editor);
+    edit(editor);
+    expect(tracksOf(editor).audio.flatMap(spans)).toEqual(spoken);
+  },
+);

@@ -1,8 +1,19 @@
 import { elementEnd, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
+import { mapTrackElements, type TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
-import { findFirstUnder, isRightBehind, overlap, SLIVER, withoutWait } from './holds';
-import { CARELESSNESS, isLongSpeech } from './wholeSounds';
+import {
+  carrierOf,
+  findFirstUnder,
+  holdOn,
+  isRightBehind,
+  overlap,
+  SLIVER,
+  takeOf,
+  withoutWait,
+} from './holds';
+import { startAt } from './mainTrack';
+import { CARELESSNESS, holdOfPiece, isLongSpeech, NEAR } from './wholeSounds';
 
 /** The only shot that an edit has drawn out, and its new end. */
 function findDrawnOut({ before, packed }: Edit): { shot?: TimelineElement; newEnd: MediaTime } {
@@ -99,4 +110,38 @@ export function followFittedShot(
   // One that waits for another speech on its own shot still does so.
   if (own) mostMoved.delete(own.id);
   return mostMoved;
+}
+
+/**
+ * Who fits a shot to a speech over it lays that to it, also where it lay on no shot until then, or by chance on one that has other speeches.
+ * While one waits for a new shot in the place of a deleted one, those behind it aren't at their places.
+ */
+export function holdOnFittedShot(edit: Edit, audio: TimelineTrack[]): TimelineTrack[] {
+  const { packed, holds, wholes, elementsBefore, gaps, takes } = edit;
+  const fitted = packed.main.elements.filter(
+    ({ id, duration }) => duration !== (elementsBefore.get(id)?.duration ?? duration),
+  );
+  const speeches = audio.flatMap(({ elements }) => elements.filter(isLongSpeech));
+  const isForNewShot = ({ id }: TimelineElement) => {
+    const hold = holds.get(id);
+    return hold && gaps.some(gap => gap === carrierOf(hold, takes[1]));
+  };
+  if (fitted.length === 0 || speeches.some(isForNewShot)) return audio;
+
+  function holdOnFitted(sound: TimelineElement): TimelineElement {
+    const [whole, soundBefore] = [wholes.get(sound.id), elementsBefore.get(sound.id)];
+    if (!whole || !soundBefore || !isLongSpeech(whole)) return sound;
+    const now = startAt(whole, whole.startTime + sound.startTime - soundBefore.startTime);
+    const shot = fitted.find(
+      ({ startTime, duration }) =>
+        Math.abs(startTime - now.startTime) < NEAR && Math.abs(startTime + duration - elementEnd(now)) < NEAR,
+    );
+    const take = holds.get(sound.id)?.take;
+    const isBeside = ({ id }: TimelineElement) => holds.get(id)?.take === take && wholes.get(id) !== whole;
+    if (!shot || takeOf(shot) === take || (take && !speeches.some(isBeside))) return sound;
+    const hold = holdOfPiece(holdOn(now, { ...shot, clips: [shot] }), sound, now);
+    holds.set(sound.id, hold);
+    return { ...sound, hold };
+  }
+  return audio.map(track => mapTrackElements(track, holdOnFitted));
 }

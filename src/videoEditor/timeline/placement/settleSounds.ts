@@ -2,7 +2,7 @@ import { elementEnd, type Hold, type TimelineElement } from '../../model/element
 import type { MediaTime } from '../../model/time';
 import { listTracks, type TimelineTrack } from '../../model/tracks';
 import type { Edit } from './edit';
-import { followFittedShot } from './fittedShots';
+import { followFittedShot, holdOnFittedShot } from './fittedShots';
 import type { FollowShot } from './followShots';
 import { carrierOf, findFirstUnder, holdOn, listRuns, SLIVER, shotsOf } from './holds';
 import { startAt } from './mainTrack';
@@ -56,7 +56,7 @@ export function settleSounds(
     edited: listTracks(after),
     packed: [...pictures, packed.main],
   });
-  return displace(
+  const settled = displace(
     after.audio,
     sound => followFilm(sound) ?? settleSound(sound),
     sounds =>
@@ -73,4 +73,5 @@ export function settleSounds(
         isBackground: edit.isMusic,
       }),
   );
+  return holdOnFittedShot(edit, settled);
 }
