@@ -501,3 +501,27 @@ test('the parts of a narration still go with their pictures once these stand tog
   const pieces = sortElements(tracksOf(editor).audio.flatMap(({ elements }) => elements));
   expect(pieces.map(({ trimStart }) => trimStart)).toEqual([seconds(5), 0]);
 });
+
+test.each<[string, string[], ...Edit[]]>([
+  ['a slip is cut out of it', ['voice 0-5', 'voice 5-12', 'voice 14-25'], cutOut(12, 14, 'voice')],
+  [
+    'it is cut twice more',
+    ['voice 0-5', 'voice 5-10', 'voice 10-15', 'voice 15-25'],
+    splitAll(10, 'voice'),
+    splitAll(15, 'voice'),
+  ],
+  [
+    'a part of it is deleted',
+    ['voice 0-5'],
+    editor => editor.timeline.deleteElements({ elements: piecesAt(editor, 12, 'voice') }),
+  ],
+])('a cut narration whose pictures were parted stays where it is when %s', (_what, expected, ...edits) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  const editor = openCut({
+    assets: [mediaAsset('sound', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd', 'e'),
+    audio: [track('voice', [audioClip('voice', { length: 25 })])],
+  });
+  for (const edit of [splitAll(5, 'voice'), drag('e', 0), ...edits, add('new', 25)]) edit(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
+});
