@@ -552,6 +552,36 @@ test('a caption written by hand stays with the speech of the one before it, also
   expect(tracksOf(editor).overlay.map(spans)).toEqual([['Caption 2 2-5', 'Caption 5 5-8']]);
 });
 
+test.each([
+  ['goes with the speech of its picture', 5, 7.8, {}],
+  ['goes with the speech of its picture, though all of that is covered,', 5, 9.9, {}],
+  ['stays with a narration over a short effect', 1.8, 7.8, {}],
+  ['stays with a narration over a quieter talk', 5, 9.9, { volume: -8 }],
+])(
+  'a caption written by hand %s when the picture before is drawn out to the end of a longer speech',
+  (name, length, end, params) => {
+    waveformSummaryCache.speech.set('media:sound', 0.1);
+    waveformSummaryCache.speech.set('media:take', 0.12);
+    const editor = openCut({
+      assets: ['sound', 'take'].map(id => mediaAsset(id, { type: 'audio' })),
+      main: inRow(imageClip, 5, 'a', 'b'),
+      overlay: [
+        track(
+          'captions',
+          [0, 5].map(at => textClip(`Caption ${at}`, { at, length: 3, isHandwritten: true })),
+        ),
+      ],
+      audio: [
+        track('own', [audioClip('own', { at: 5, length, params })]),
+        track('take', [audioClip('take', { mediaId: 'take', length: end })]),
+      ],
+    });
+    trimTail('a', end)(editor);
+    const at = name.startsWith('goes') ? end : 5;
+    expect(tracksOf(editor).overlay.map(spans)).toEqual([['Caption 0 0-3', `Caption 5 ${at}-${at + 3}`]]);
+  },
+);
+
 test('a caption written by hand waits with its speech also over a film that talks, and goes back with it; the one of the film stays', () => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   waveformSummaryCache.speech.set('media:film', 0.3);

@@ -1,11 +1,12 @@
 import { isHandwrittenCaption } from '../../model/captions';
 import { type Hold, sortElements, type TimelineElement } from '../../model/elements';
-import { isElementMuted } from '../../model/sound';
+import { elementVolumeDb, isElementMuted } from '../../model/sound';
 import { mapTrackElements, mapTracks, type SceneTracks } from '../../model/tracks';
 import { findCarrier, isUnder, type Place, rateOf, takeOf } from './holds';
 import { byId } from './mainTrack';
 import { isOverCuts } from './overCuts';
 import { findSpeaker, isSpeech, isVoice, type Speaker } from './speakers';
+import { isLongSpeech } from './wholeSounds';
 
 // What a caption written by hand says is known to nobody. Who speaks under it tells for whom it was written.
 
@@ -69,24 +70,46 @@ export function findWrittenSpeeches(
   const isWaiting = (sound: TimelineElement) => Boolean(sound.hold?.late) && maySpeak(sound);
   const isOfItsPicture = (sound: TimelineElement, caption: TimelineElement) => {
     const hold = holds.get(sound.id);
-    return !isDragged(sound) && !isOverCuts(hold) && hold?.take === holds.get(caption.id)?.take;
+    return !isOverCuts(hold) && hold?.take === holds.get(caption.id)?.take;
   };
   /** The take of the speech for which the caption before was written: that is also for this one. */
   let speaking: string | undefined;
+  /**
+   * A voice that is meant to be heard under another one is made quieter for that. Two that are as loud are heard at once only since a longer
+   * take was laid for the picture before: what is written over the next one is still said by that one's own.
+   */
+  function findSpeakerOf(caption: TimelineElement): Speaker | undefined {
+    // A hand seldom ends one with its words, and begins it a little beside them.
+    const beginning = {
+      startTime: caption.startTime + caption.duration / 10,
+      duration: caption.duration / 5,
+    };
+    const heard = listHeard(caption, speakers());
+    const speaker = findSpeaker(heard, beginning, speaking);
+    const reaching = speaker?.clip;
+    if (reaching?.type !== 'audio') return speaker;
+    // The own sound of a film is no speech that was laid for it.
+    const own = heard.filter(
+      ({ clip, isFaint }) =>
+        clip.type === 'audio' &&
+        isSpeech(clip) &&
+        !isFaint &&
+        isLongSpeech(clip) &&
+        elementVolumeDb(clip) >= elementVolumeDb(reaching) &&
+        takeOf(clip) !== holds.get(clip.id)?.take &&
+        isOfItsPicture(clip, caption),
+    );
+    return findSpeaker(own, beginning, speaking) ?? speaker;
+  }
   return new Map(
     captions.flatMap(caption => {
       const waiting = caption.hold?.late && sounds.find(sound => isWaiting(sound) && isUnder(sound, caption));
       if (waiting) return [[caption.id, waiting] as const];
-      // A hand seldom ends one with its words, and begins it a little beside them.
-      const beginning = {
-        startTime: caption.startTime + caption.duration / 10,
-        duration: caption.duration / 5,
-      };
-      const speaker = findSpeaker(listHeard(caption, speakers()), beginning, speaking);
+      const speaker = findSpeakerOf(caption);
       const isKnown = speaker && isVoice(speaker);
       const isForPicture = caption.type === 'text' && caption.isForPicture;
       const possible = isBeforeSpeech(caption)
-        ? sounds.filter(sound => isOfItsPicture(sound, caption))
+        ? sounds.filter(sound => !isDragged(sound) && isOfItsPicture(sound, caption))
         : sounds;
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
       const speech = possible.find(sound =>
