@@ -90,6 +90,8 @@ interface BaseElement {
   filmCopy?: string;
   /** Shared by what was pasted together above the film, until it comes down into that with its shot. */
   pastedWith?: string;
+  /** The end that an edit of the pictures has left to a song which is cut off with them. It counts until a hand gives it another one. */
+  endWithFilm?: MediaTime;
 }
 
 interface Drawn {

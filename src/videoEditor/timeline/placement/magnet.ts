@@ -15,6 +15,7 @@ import { displace } from './overlaps';
 import { followTalks } from './quietParts';
 import { settleCaptions } from './settleCaptions';
 import { settleSounds } from './settleSounds';
+import { endWithFilm } from './songEnds';
 
 export interface MagnetInput {
   beforeTracks: SceneTracks;
@@ -96,7 +97,11 @@ export function normalizeMainTrackMagnet({
     : mapTracks({ overlay, main, audio }, track =>
         track === main ? track : mapTrackElements(track, keepHold),
       );
-  const recut = isSame || !options.linkageEnabled ? settled : followTalks(edit, settled);
+  // What is drawn out may be quiet for a talk, too, and what that leaves behind the film's end is cut off.
+  const recut =
+    isSame || !options.linkageEnabled
+      ? settled
+      : endWithFilm(edit, followTalks(edit, endWithFilm(edit, settled)));
   const spoken = giveTextToSpeech(beforeTracks, recut);
   return freeCopiedFilm(joinCopiedFilm(spoken, { before: beforeTracks, edited: afterTracks, heirs }));
 }

@@ -13,9 +13,10 @@ import {
   takeOf,
   voicesOf,
 } from './holds';
+import { byId } from './mainTrack';
 import { fadesAt, levelOf, ofSameSong, type QuietPlace, recutSong } from './recutSong';
 import { isVoice, type Speaker, speakersOnce } from './speakers';
-import { CARELESSNESS, SHORTEST_SONG } from './wholeSounds';
+import { CARELESSNESS, findsSongs } from './wholeSounds';
 
 /** Nobody raises the music for less between two talks. */
 const SHORTEST_RISE = CARELESSNESS / 2;
@@ -80,7 +81,7 @@ function findReach(
  * track, and as loud as before elsewhere. The music itself stays.
  */
 export function followTalks(
-  { before, mediaAssets, wholes, isMusic }: Edit,
+  { before, after, mediaAssets, wholes, isMusic }: Edit,
   settled: SceneTracks,
 ): SceneTracks {
   // A track may be muted only while the pictures are put in order.
@@ -121,10 +122,11 @@ export function followTalks(
     });
   }
 
+  const isSong = findsSongs(isMusic);
+  const edited = byId(after.audio.flatMap(({ elements }) => elements));
   return mapTracks(settled, track => {
     const sounds = sortElements(before.audio.find(({ id }) => id === track.id)?.elements ?? []);
-    const isLong = (sound: TimelineElement) => (wholes.get(sound.id) ?? sound).duration >= SHORTEST_SONG;
-    const music = sounds.filter(isMusic).filter(isLong);
+    const music = sounds.filter(isMusic).filter(sound => isSong(wholes.get(sound.id) ?? sound));
     const loudest = music.filter(piece =>
       ofSameSong(music, piece).every(other => levelOf(other) <= levelOf(piece)),
     );
@@ -142,8 +144,8 @@ export function followTalks(
     if (places.length > 0 && places.every(({ startTime }) => startTime >= musicEnd)) return track;
     // Volume that was drawn with keyframes stays, and so does what the edit itself has cut.
     const lengths = new Map(music.map(({ id, duration }) => [id, duration]));
-    const isAsBefore = ({ id, duration, animations }: TimelineElement) =>
-      lengths.get(id) === duration && !animations;
+    const isAsBefore = ({ id, animations }: TimelineElement) =>
+      lengths.has(id) && lengths.get(id) === edited.get(id)?.duration && !animations;
     const elements = listRuns(track.elements).flatMap(({ clips }): readonly TimelineElement[] =>
       clips.every(isAsBefore) ? recutSong(clips.filter(isMusic), lowered, places) : clips,
     );

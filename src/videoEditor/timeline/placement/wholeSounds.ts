@@ -65,11 +65,14 @@ export const SHORTEST_SONG = 10 * TICKS_PER_SECOND;
 /** One song goes over into another when it ends at most so long before or after that begins. */
 export const LONGEST_TRANSITION = 5 * TICKS_PER_SECOND;
 
+/** Whether a song is cut off with the film. It belongs to all of that, however little is left of it. */
+export const isCutWithFilm = (sound: TimelineElement) => sound.endWithFilm === elementEnd(sound);
+
 /** Tells which sounds are songs, by what `findsMusic` answers. */
 export const findsSongs =
   (isMusic: IsMusic) =>
   (sound: TimelineElement): sound is AudioElement =>
-    sound.duration >= SHORTEST_SONG && isMusic(sound);
+    (sound.duration >= SHORTEST_SONG || isCutWithFilm(sound)) && isMusic(sound);
 
 /** Whether a sound was laid to the beginning of a shot, where it may wait for another one. */
 export function beginsWithShot(
@@ -223,6 +226,7 @@ export function findWholeSounds(
       const begun = last && goesOn(piece, last, newWords) ? wholes.get(last.id) : undefined;
       const whole = begun ?? { ...piece };
       whole.duration = Math.max(whole.duration, elementEnd(piece) - whole.startTime);
+      whole.endWithFilm = piece.endWithFilm;
       for (const { id } of begun ? [piece, ...newWords] : [piece]) wholes.set(id, whole);
       last = piece;
     }
