@@ -1,5 +1,5 @@
 import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
-import { createSingleFlight } from '@/common/async';
+import { createSingleFlight, wait } from '@/common/async';
 import { withFileExtension } from '@/common/fileName';
 import { typeOfFile } from '@/common/imageType';
 import { createLog } from '@/common/log';
@@ -63,6 +63,9 @@ async function save(url: string, name: string): Saving {
   });
 }
 
+/** Chromium drops what a page downloads beyond ten files in a second, without a word. */
+const betweenDownloadsMs = 150;
+
 /** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
 async function saveNow(url: string, name: string): Saving {
   const media = platformMedia();
@@ -79,6 +82,7 @@ async function saveNow(url: string, name: string): Saving {
   const type = await typeOfFile(blob);
   const extension = type === unknownType ? undefined : extensionForMimeType(type);
   downloadBlob(blob, withFileExtension(name, extension ?? ownExtension));
+  await wait(betweenDownloadsMs);
   return true;
 }
 
