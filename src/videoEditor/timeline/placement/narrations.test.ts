@@ -525,3 +525,19 @@ test.each<[string, string[], ...Edit[]]>([
   for (const edit of [splitAll(5, 'voice'), drag('e', 0), ...edits, add('new', 25)]) edit(editor);
   expect(tracksOf(editor).audio.flatMap(spans)).toEqual(expected);
 });
+
+test('a narration over talking films, of which a sentence was made a little quieter, goes with them when one is put before them', () => {
+  waveformSummaryCache.speech.set('media:voice', 0.1).set('media:film', 0.1);
+  const editor = openCut({
+    main: inRow(videoClip, 5, 'a', 'b', 'c', 'd').map(film => ({ ...film, mediaId: 'film' })),
+    audio: [track('voice', [audioClip('voice', { mediaId: 'voice', length: 20 })])],
+  });
+  splitAll(5, 'voice')(editor);
+  splitAll(9, 'voice')(editor);
+  const patch = { params: { volume: -6 } };
+  editor.timeline.updateElements({
+    updates: piecesAt(editor, 6, 'voice').map(piece => ({ ...piece, patch })),
+  });
+  add('three', 0)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['voice 3-8', 'voice 8-12', 'voice 12-23']);
+});

@@ -75,10 +75,13 @@ export function findsMusic({ main, overlay, audio }: SceneTracks) {
     return voices.some(voice => {
       if (takeOf(voice) === takeOf(sound)) return false;
       const isMuchFainter = isFainter(clarityOf(sound), clarityOf(voice));
-      if (overlap(sound, voice) > SLIVER)
-        return isLowered ? clarityOf(sound) < clarityOf(voice) : isMuchFainter && voice.type === 'audio';
+      const isHeardWith = overlap(sound, voice) > SLIVER;
+      if (isHeardWith && voice.type === 'audio')
+        return isLowered ? clarityOf(sound) < clarityOf(voice) : isMuchFainter;
       // Longer pictures may have taken the voice behind the end of the song.
-      return isLowered && isMuchFainter && elementEnd(sound) === end && voice.startTime >= end;
+      const isBehind = elementEnd(sound) === end && voice.startTime >= end;
+      // Over a talking film, a narration is also made a little quieter where it was spoken too loud.
+      return isLowered && isMuchFainter && (isHeardWith || isBehind);
     });
   }
   const music = new Set(sounds.filter(isUnderVoice).map(takeOf));
