@@ -1,5 +1,5 @@
+import { downloadBlob } from '@/common/downloadBlob';
 import { toast } from '@/kit/dialogs/toast';
-import { downloadBlob } from '@/kit/downloadBlob';
 import type { ImportReport } from '@/storage/library/importLibrary';
 import { handleExportAssets, handleImportAssets } from '../items/changeAssets';
 
@@ -8,7 +8,7 @@ const shownErrors = 5;
 export async function backUpLibrary(): Promise<void> {
   try {
     const backup = new Blob([await handleExportAssets()], { type: 'application/json' });
-    downloadBlob(backup, `assets-backup-${new Date().toISOString().slice(0, 10)}.json`);
+    await downloadBlob(backup, `assets-backup-${new Date().toISOString().slice(0, 10)}.json`);
     toast.info('备份里只有资产清单，不含图片、视频和音频文件。请另外备份存储路径中的文件', 8000);
   } catch {
     toast.error('导出失败，请重试');

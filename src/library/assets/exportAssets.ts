@@ -1,9 +1,9 @@
+import { downloadBlob } from '@/common/downloadBlob';
 import { errorMessage } from '@/common/errors';
 import { withFileExtension } from '@/common/fileName';
 import { typeOfFile } from '@/common/imageType';
 import { extensionForMimeType, extensionOf } from '@/common/mediaTypes';
 import { toast } from '@/kit/dialogs/toast';
-import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import type { LibraryItem } from '@/storage/library/records';
 import { readAddressBlob } from '@/storage/media/assetBytes';
@@ -45,7 +45,7 @@ export async function exportAssetFile(
   const defaultPath = exportFileName(asset, await typeOfFile(blob));
   const extension = extensionOf(defaultPath);
   if (!canWrite) {
-    downloadBlob(blob, defaultPath);
+    await downloadBlob(blob, defaultPath);
     return 'saved';
   }
   try {

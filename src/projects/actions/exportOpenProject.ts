@@ -2,10 +2,10 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { peekCanvasReadonly } from '@/canvas/model/readonlyState';
 import type { CanvasNode, CanvasNodeData } from '@/canvas/model/records';
 import { createSingleFlight } from '@/common/async';
+import { downloadBlob } from '@/common/downloadBlob';
 import { createLog } from '@/common/log';
 import { confirmDialog } from '@/kit/dialogs/confirmDialog';
 import { toast } from '@/kit/dialogs/toast';
-import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import { createPieceSink } from '@/storage/media/download/pieceSink';
 import { platformMedia } from '@/storage/media/platformMedia';
@@ -82,7 +82,7 @@ export function createPackageExport({ packages, save }: Collaborators): () => Pr
     if (filePath)
       return (await packages.writeProjectPackage(projectId, openFileSink(filePath), unsaved)).skippedAssets;
     const { blob, skippedAssets } = await packages.exportProjectPackage(projectId, unsaved);
-    downloadBlob(blob, fileName);
+    await downloadBlob(blob, fileName);
     return skippedAssets;
   }
 
@@ -142,7 +142,7 @@ export function createJsonExport({
       const isSaved = peekCanvasReadonly() || (await save());
       const text = await (isSaved ? manager.exportProject(project.id) : exportProjectJson(canvasRecord()));
       const json = new Blob([text], { type: 'application/json' });
-      downloadBlob(json, `${packageBaseName(project.name)}-${Date.now()}.json`);
+      await downloadBlob(json, `${packageBaseName(project.name)}-${Date.now()}.json`);
     } catch (error) {
       log.error(project.id, error);
       toast.failure('导出项目失败', error);

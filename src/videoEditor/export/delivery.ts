@@ -4,8 +4,8 @@ import type {
   ExportDeliveryRequest,
   ExportDeliveryResult,
 } from '@/common/cutBridge/methods';
+import { downloadBlob } from '@/common/downloadBlob';
 import { createLog } from '@/common/log';
-import { downloadBlob } from '@/kit/downloadBlob';
 import { bridgeErrorMessage, type WorkbenchBridge } from '../bridge/bridgeClient';
 
 const log = createLog('export');
@@ -76,7 +76,7 @@ export async function deliverExport({
   ...request
 }: DeliveryInput): Promise<{ messages: DeliveryMessage[] }> {
   function downloadInstead(warnings: DeliveryMessage[] = []) {
-    download(new Blob([buffer], { type: request.mimeType }), request.filename);
+    void download(new Blob([buffer], { type: request.mimeType }), request.filename);
     return { messages: [...warnings, downloadNotice] };
   }
   if (!bridge) return downloadInstead();

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { downloadBlob } from '@/common/downloadBlob';
 import { storagePrefixOf } from '@/common/storageCredential';
 import type { WebMediaContext } from '../context';
 import { httpFailure } from '../requests/backEnd';
@@ -187,4 +188,21 @@ test('a read that stalls ends', async () => {
   const stalling = async () =>
     new Response(new ReadableStream({ start: body => body.enqueue(new Uint8Array(1)) }));
   await expect(readObject('', 20, stalling)).rejects.toMatchObject({ code: 'COS_READ_TIMEOUT' });
+});
+
+test('a browser gets all of many files, stored ones and others: never more than ten in a second', async () => {
+  const times: number[] = [];
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click');
+  click.mockImplementation(() => void times.push(performance.now()));
+  const { store, put } = await setUp();
+  const hash = 'a'.repeat(64);
+  await put(hash);
+  const media = createWebMediaFacet(async () => ({ store }) as unknown as WebMediaContext);
+  for (let count = 0; count < 6; count++) {
+    expect(await media.downloadAsset({ url: `asset://${hash}.png` })).toEqual({ success: true });
+    await downloadBlob(new Blob(['x']), 'x.txt');
+  }
+  click.mockRestore();
+  expect(times).toHaveLength(12);
+  expect(times.every((time, at) => time - (times[at - 10] ?? -Infinity) > 1000)).toBe(true);
 });

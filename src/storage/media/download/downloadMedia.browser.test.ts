@@ -60,12 +60,3 @@ test('an expired address is made up for by the file of the same hash, and fails 
   expect(saved).toEqual(['海.mp4']);
   expect(onFileFound.mock.calls).toEqual([['/root/videos/海.mp4']]);
 });
-
-test('a browser gets all of many files: never more than ten in a second', async () => {
-  onDesktop();
-  const times: number[] = [];
-  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => void times.push(performance.now()));
-  for (let count = 0; count < 12; count++) await downloadNodeMedia('data:text/plain,a', '照片');
-  expect(times.every((time, at) => time - (times[at - 10] ?? -Infinity) > 1000)).toBe(true);
-  expect(times).toHaveLength(12);
-});

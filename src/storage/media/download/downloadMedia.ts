@@ -1,12 +1,12 @@
 import { isLocalAssetUrl, toAssetUrl } from '@/common/assetUrl';
-import { createSingleFlight, wait } from '@/common/async';
+import { createSingleFlight } from '@/common/async';
+import { downloadBlob } from '@/common/downloadBlob';
 import { withFileExtension } from '@/common/fileName';
 import { typeOfFile } from '@/common/imageType';
 import { createLog } from '@/common/log';
 import { extensionForMimeType, extensionOf, mediaKindOf } from '@/common/mediaTypes';
 import { isWebAddress } from '@/common/webAddress';
 import { toast } from '@/kit/dialogs/toast';
-import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import type { StoredMediaKind } from '../../assets/persistMedia';
 import { readAddressBlob } from '../assetBytes';
@@ -63,9 +63,6 @@ async function save(url: string, name: string): Saving {
   });
 }
 
-/** Chromium drops what a page downloads beyond ten files in a second, without a word. */
-const betweenDownloadsMs = 150;
-
 /** A stored file is copied by the host, which asks where to; everything else goes through the browser's download. */
 async function saveNow(url: string, name: string): Saving {
   const media = platformMedia();
@@ -81,8 +78,7 @@ async function saveNow(url: string, name: string): Saving {
   const blob = await readBytes(url);
   const type = await typeOfFile(blob);
   const extension = type === unknownType ? undefined : extensionForMimeType(type);
-  downloadBlob(blob, withFileExtension(name, extension ?? ownExtension));
-  await wait(betweenDownloadsMs);
+  await downloadBlob(blob, withFileExtension(name, extension ?? ownExtension));
   return true;
 }
 

@@ -1,10 +1,10 @@
 import { enterDesktop } from '@tests/builders/desktopBridge';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
-import { downloadBlob } from '@/kit/downloadBlob';
+import { downloadBlob } from '@/common/downloadBlob';
 import { saveFileAs } from './saveFileAs';
 
-vi.mock('@/kit/downloadBlob', () => ({ downloadBlob: vi.fn() }));
+vi.mock('@/common/downloadBlob', () => ({ downloadBlob: vi.fn() }));
 
 const megabyte = 1024 * 1024;
 

@@ -1,7 +1,7 @@
 import type { FilePiece } from '@/common/bridge/assetStoreApi';
+import { downloadBlob } from '@/common/downloadBlob';
 import { errorMessage } from '@/common/errors';
 import { extensionOf } from '@/common/mediaTypes';
-import { downloadBlob } from '@/kit/downloadBlob';
 import { platformHost } from '@/platform/platformHost';
 import { explainMediaFailure } from '../hostJobs';
 import { platformMedia } from '../platformMedia';
@@ -23,7 +23,7 @@ export async function saveFileAs(
   const make = async () => new Response(typeof content === 'function' ? await content() : content);
   const { selectSaveFile, writeBinaryFile } = platformMedia();
   if (!platformHost.capabilities.localFiles || !selectSaveFile || !writeBinaryFile) {
-    downloadBlob(await (await make()).blob(), name);
+    await downloadBlob(await (await make()).blob(), name);
     return 'saved';
   }
 

@@ -1,5 +1,5 @@
+import { downloadBlob } from '@/common/downloadBlob';
 import { errorMessage } from '@/common/errors';
-import { downloadBlob } from '@/kit/downloadBlob';
 import type { ExportRequest } from '../../export/engine/exportCut';
 import type { Cut } from '../../export/engine/pictures/painter';
 import { editorLog } from '../../log';
@@ -77,7 +77,7 @@ export class RendererManager extends Notifier {
   async saveSnapshot(): Promise<Outcome> {
     const snapshot = await this.createSnapshot();
     if (!snapshot.success) return snapshot;
-    downloadBlob(snapshot.blob, snapshot.filename);
+    await downloadBlob(snapshot.blob, snapshot.filename);
     return { success: true };
   }
 

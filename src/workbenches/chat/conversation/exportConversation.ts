@@ -1,4 +1,4 @@
-import { downloadBlob } from '@/kit/downloadBlob';
+import { downloadBlob } from '@/common/downloadBlob';
 import type { ChatMessage } from '@/storage/conversations/records';
 import { useChatController } from './chatStore';
 import { replyParts } from './messageText';
@@ -13,5 +13,5 @@ function asText(message: ChatMessage): string {
 export function exportConversation(): void {
   const text = useChatController.getState().currentMessages.map(asText).join('\n\n');
   const time = new Date().toLocaleString('zh-CN').replace(/[/:]/g, '-');
-  downloadBlob(new Blob([text], { type: 'text/plain;charset=utf-8' }), `AI对话_${time}.txt`);
+  void downloadBlob(new Blob([text], { type: 'text/plain;charset=utf-8' }), `AI对话_${time}.txt`);
 }

@@ -1,8 +1,8 @@
 import type { FabricImage } from 'fabric';
+import { downloadBlob } from '@/common/downloadBlob';
 import { createLog } from '@/common/log';
 import { isSamePicture } from '@/generation/results/samePicture';
 import { toast } from '@/kit/dialogs/toast';
-import { downloadBlob } from '@/kit/downloadBlob';
 import type { RetouchHistoryItem } from '../../pictureRuns/history';
 import type { Rect, Shot } from '../records';
 import { photoGrid, takeShot, tooLargeText } from './capture';
@@ -276,7 +276,7 @@ export async function openScene({ stage, imageUrl, isBoard, kept, marks, onMarks
       const image = selectedImage();
       if (!image) return;
       try {
-        downloadBlob(await pool.exportPng(image), `修图-${Date.now()}.png`);
+        await downloadBlob(await pool.exportPng(image), `修图-${Date.now()}.png`);
       } catch (error) {
         log.error('下载导出失败：', error);
         toast.error('导出图片失败，请重试');
