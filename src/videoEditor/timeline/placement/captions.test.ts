@@ -582,6 +582,35 @@ test.each([
   },
 );
 
+test.each([
+  ['stay with a narration, also where a second voice speaks as loud', [5], [5, 10]],
+  ['go with the speeches of their pictures, where a long one reaches over all of these', [5, 10], [7, 12]],
+])('captions written by hand %s', (_, voices, starts) => {
+  waveformSummaryCache.speech.set('media:sound', 0.1);
+  waveformSummaryCache.speech.set('media:long', 0.12);
+  const editor = openCut({
+    assets: ['sound', 'long'].map(id => mediaAsset(id, { type: 'audio' })),
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+    overlay: [
+      track(
+        'captions',
+        [5, 10].map(at => textClip(`Caption ${at}`, { at, length: 3, isHandwritten: true })),
+      ),
+    ],
+    audio: [
+      track(
+        'own',
+        voices.map(at => audioClip(`own ${at}`, { at, length: 4.8 })),
+      ),
+      track('long', [audioClip('long', { mediaId: 'long', length: 13 })]),
+    ],
+  });
+  trimTail('a', 7)(editor);
+  expect(tracksOf(editor).overlay[0]?.elements.map(({ startTime }) => startTime)).toEqual(
+    starts.map(seconds),
+  );
+});
+
 test('a caption written by hand waits with its speech also over a film that talks, and goes back with it; the one of the film stays', () => {
   waveformSummaryCache.speech.set('media:sound', 0.1);
   waveformSummaryCache.speech.set('media:film', 0.3);

@@ -68,15 +68,29 @@ export function findWrittenSpeeches(
     !isSlower && soundsAfter.get(id)?.startTime !== startTime;
   /** Over the shots where a speech waits, others may speak more clearly. */
   const isWaiting = (sound: TimelineElement) => Boolean(sound.hold?.late) && maySpeak(sound);
-  const isOfItsPicture = (sound: TimelineElement, caption: TimelineElement) => {
-    const hold = holds.get(sound.id);
-    return !isOverCuts(hold) && hold?.take === holds.get(caption.id)?.take;
-  };
+  const pictureOf = ({ id }: TimelineElement) => holds.get(id)?.take;
+  const isOfPicture = (sound: TimelineElement, take: string | undefined) =>
+    !isOverCuts(holds.get(sound.id)) && pictureOf(sound) === take;
   /** The take of the speech for which the caption before was written: that is also for this one. */
   let speaking: string | undefined;
+  /** Whether a voice was laid for the picture of this take. The own sound of a film wasn't. */
+  const isLaidFor = ({ clip, isFaint }: Speaker, take: string | undefined) =>
+    clip.type === 'audio' &&
+    isSpeech(clip) &&
+    !isFaint &&
+    isLongSpeech(clip) &&
+    takeOf(clip) !== take &&
+    isOfPicture(clip, take);
+  /** A narration also speaks for pictures that have no speech of their own. A longer take for one of them only reaches over the others. */
+  function isNarration(speech: TimelineElement): boolean {
+    const hold = holds.get(speech.id);
+    const takes = before.main.elements.filter(({ id }) => hold?.laid?.shots.includes(id)).map(takeOf);
+    return takes.some(take => take !== hold?.take && !speakers().some(voice => isLaidFor(voice, take)));
+  }
   /**
    * A voice that is meant to be heard under another one is made quieter for that. Two that are as loud are heard at once only since a longer
-   * take was laid for the picture before: what is written over the next one is still said by that one's own.
+   * take was laid for the picture before: what is written over the next one is still said by that one's own. What is written under a
+   * narration is said by that, whoever else speaks there.
    */
   function findSpeakerOf(caption: TimelineElement): Speaker | undefined {
     // A hand seldom ends one with its words, and begins it a little beside them.
@@ -87,17 +101,10 @@ export function findWrittenSpeeches(
     const heard = listHeard(caption, speakers());
     const speaker = findSpeaker(heard, beginning, speaking);
     const reaching = speaker?.clip;
-    if (reaching?.type !== 'audio') return speaker;
-    // The own sound of a film is no speech that was laid for it.
+    if (reaching?.type !== 'audio' || isNarration(reaching)) return speaker;
     const own = heard.filter(
-      ({ clip, isFaint }) =>
-        clip.type === 'audio' &&
-        isSpeech(clip) &&
-        !isFaint &&
-        isLongSpeech(clip) &&
-        elementVolumeDb(clip) >= elementVolumeDb(reaching) &&
-        takeOf(clip) !== holds.get(clip.id)?.take &&
-        isOfItsPicture(clip, caption),
+      voice =>
+        isLaidFor(voice, pictureOf(caption)) && elementVolumeDb(voice.clip) >= elementVolumeDb(reaching),
     );
     return findSpeaker(own, beginning, speaking) ?? speaker;
   }
@@ -109,7 +116,7 @@ export function findWrittenSpeeches(
       const isKnown = speaker && isVoice(speaker);
       const isForPicture = caption.type === 'text' && caption.isForPicture;
       const possible = isBeforeSpeech(caption)
-        ? sounds.filter(sound => !isDragged(sound) && isOfItsPicture(sound, caption))
+        ? sounds.filter(sound => !isDragged(sound) && isOfPicture(sound, pictureOf(caption)))
         : sounds;
       // A speech may be muted while its pictures are put in order, or not be decoded yet.
       const speech = possible.find(sound =>
