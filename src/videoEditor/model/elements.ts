@@ -92,6 +92,8 @@ interface BaseElement {
   pastedWith?: string;
   /** The end that an edit of the pictures has left to a song which is cut off with them. It counts until a hand gives it another one. */
   endWithFilm?: MediaTime;
+  /** The end of a song to which an edit has brought that of the pictures. It isn't cut off with them until a hand gives it another one. */
+  ownEnd?: MediaTime;
 }
 
 interface Drawn {

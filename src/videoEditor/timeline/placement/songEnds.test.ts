@@ -41,6 +41,14 @@ function openFilm(recording = 60, given: Partial<UploadAudioElement> = {}, isLoc
   });
 }
 const songOf = (editor: ReturnType<typeof openFilm>) => tracksOf(editor).audio.flatMap(spans).join();
+const cutOffAll =
+  (at: number): Edit =>
+  editor =>
+    editor.timeline.splitElements({
+      elements: piecesAt(editor, at),
+      splitTime: seconds(at),
+      retainSide: 'left',
+    });
 const undo: Edit = editor => editor.command.undo();
 
 test.each<[string, number, ...[edit: Edit, song: string][]]>([
@@ -75,6 +83,13 @@ test.each<[string, number, ...[edit: Edit, song: string][]]>([
     [remove('b'), 'song 0-21'],
   ],
   [
+    'both were cut off at once',
+    60,
+    [cutOffAll(17), 'song 0-17'],
+    [remove('a'), 'song 0-12'],
+    [add('six', 0), 'song 0-18'],
+  ],
+  [
     'the film ends before its last piece for a while',
     60,
     [splitAll(16), 'song 0-16,song 16-20'],
@@ -100,6 +115,46 @@ test.each<[string, Parameters<typeof openFilm>, string]>([
   const editor = openFilm(...film);
   trimTail('a', 3)(editor);
   expect(songOf(editor)).toBe(expected);
+});
+
+test.each<[string, Edit[], string]>([
+  ['the last picture is exchanged', [remove('d'), add('six', 15)], 'song 0-15,tune 15-20'],
+  ['the first one is', [remove('a'), add('six', 0)], 'song 0-15,tune 16-21'],
+  ['the last two are', [remove('d'), remove('c'), add('six', 10), add('x', 16)], 'song 0-15,tune 15-20'],
+])('a song before a closing tune is never drawn out over that when %s', (_, edits, expected) => {
+  const editor = openFilm(60, { duration: seconds(15) });
+  const { audio, ...pictures } = tracksOf(editor);
+  const tune = audioClip('tune', { mediaId: 'song', at: 15, length: 5 });
+  editor.timeline.updateTracks({ ...pictures, audio: [...audio, track('tunes', [tune])] });
+  for (const edit of edits) edit(editor);
+  expect(songOf(editor)).toBe(expected);
+});
+
+test('a song stays before what was laid behind the film when that gets its picture', () => {
+  const editor = openFilm();
+  remove('d')(editor);
+  const { audio, ...pictures } = tracksOf(editor);
+  const tune = audioClip('tune', { mediaId: 'song', at: 15, length: 5 });
+  editor.timeline.updateTracks({ ...pictures, audio: [...audio, track('tunes', [tune])] });
+  add('six', 15)(editor);
+  expect(songOf(editor)).toBe('song 0-15,tune 15-20');
+});
+
+test('a song that another goes over into has no pause before that, however short it was for a while', () => {
+  const editor = openFilm(60, { duration: seconds(11) });
+  const { audio, ...pictures } = tracksOf(editor);
+  const next = audioClip('next', {
+    mediaId: 'song',
+    at: 9,
+    length: 11,
+    trimEnd: seconds(40),
+    fadeIn: seconds(2),
+  });
+  editor.timeline.updateTracks({ ...pictures, audio: [...audio, track('next', [next])] });
+  remove('a')(editor);
+  expect(songOf(editor)).toBe('song 0-11,next 9-15');
+  add('x', 0)(editor);
+  expect(songOf(editor)).toBe('song 0-11,next 9-18');
 });
 
 test('one that begins with the second picture still ends with the film when that comes first', () => {
@@ -130,4 +185,7 @@ test('a song that is quiet under a talk is so no longer than that once it is dra
   expect(listPieces()).toEqual(['0-5 0', '5-10 -16']);
   add('six', 10)(editor);
   expect(listPieces()).toEqual(['0-5 0', '5-10 -16', '10-16 0']);
+  trimTail('b', 0.5)(editor);
+  expect(listPieces()).toEqual(['0-0.5 0', '0.5-5.5 -16', '5.5-11.5 0']);
+  expect(tracksOf(editor).audio[0]?.elements.at(-1)).toMatchObject({ fadeOut: seconds(2) });
 });

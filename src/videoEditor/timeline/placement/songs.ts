@@ -26,6 +26,7 @@ import {
   CARELESSNESS,
   findsSongs,
   goesOver,
+  isCutWithFilm,
   LONGEST_TRANSITION,
   SHORTEST_SONG,
 } from './wholeSounds';
@@ -56,7 +57,8 @@ function listSongs(
     sound.startTime > 0 && beginsWithShot(sound, holds.get(sound.id), shots);
   return all.filter(
     sound =>
-      sound.duration >= SHORTEST_SONG && (isMusic(sound) || (!isOfShot(sound) && isFadedOver(sound, all))),
+      (sound.duration >= SHORTEST_SONG || isCutWithFilm(sound)) &&
+      (isMusic(sound) || (!isOfShot(sound) && isFadedOver(sound, all))),
   );
 }
 
