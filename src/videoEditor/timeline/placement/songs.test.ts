@@ -631,3 +631,21 @@ test.each([-0.1, 0.03])('two songs (%s like speech) under talks play on when a p
     'talk 21 27-30',
   ]);
 });
+
+test('a quiet song under the whole film still begins with it once its sentences were exchanged, also when it sounds like speech', () => {
+  waveformSummaryCache.speech.set('media:song', 0.03).set('media:words', 0.1);
+  const words = (id: string) => audioClip(id, { at: 1, length: 3, mediaId: 'words' });
+  const editor = openCut({
+    assets: ['song', 'words'].map(id => mediaAsset(id, { type: 'audio' })),
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+    audio: [
+      track('voice', [words('old')]),
+      track('music', [audioClip('song', { length: 15, mediaId: 'song', params: { volume: -18 } })]),
+    ],
+  });
+  editor.timeline.deleteElements({ elements: [{ trackId: 'voice', elementId: 'old' }] });
+  trimTail('a', 6)(editor);
+  editor.timeline.insertElement({ element: words('new'), placement: { mode: 'auto' } });
+  add('three', 0)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(['new 4-7', 'song 0-15']);
+});
