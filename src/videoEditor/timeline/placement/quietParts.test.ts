@@ -95,8 +95,12 @@ test.each<[string, string[], ...Edit[]]>([
     [26, 32],
   ]);
   const before = tracksOf(editor);
+  const levels = new Map(songOf(editor).map(piece => [piece.id, elementVolumeDb(piece)]));
   for (const edit of edits) edit(editor);
   expect(quietOf(editor)).toEqual(expected);
+  // A selected piece doesn't turn into one of the others.
+  for (const piece of songOf(editor))
+    expect(levels.get(piece.id) ?? elementVolumeDb(piece)).toBe(elementVolumeDb(piece));
   // The music plays on over its cuts, and ends as it did.
   const song = songOf(editor);
   expect(song.map(({ trimStart }) => trimStart)).toEqual(song.map(({ startTime }) => startTime));

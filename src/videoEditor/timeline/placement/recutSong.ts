@@ -4,7 +4,7 @@ import { generateUUID } from '../../model/ids';
 import { elementVolumeDb, type FadeSide, isElementMuted, VOLUME_DB_MIN } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
 import { fitFades } from '../edits/followLength';
-import { isAt, lastMoment, momentAt, type Place, takeOf } from './holds';
+import { isAt, lastMoment, momentAt, overlap, type Place, takeOf } from './holds';
 import { holdOfPiece } from './wholeSounds';
 
 export const levelOf = (piece: TimelineElement) =>
@@ -63,12 +63,19 @@ export function recutSong(
     ]),
   );
   const fadesNow = (time: MediaTime) => fades.get(time) ?? fadesAt(time, pieces);
+  const known = new Set(pieces);
+  /** That of a piece which was as loud there: a selected one must not turn into another. */
+  function findId(place: Place, as: AudioElement): string {
+    const piece = [...known].find(one => levelOf(one) === levelOf(as) && overlap(one, place) > 0);
+    if (piece) known.delete(piece);
+    return piece?.id ?? generateUUID();
+  }
   return parts.map(({ startTime, piece, as }, at) => {
     const end = parts[at + 1]?.startTime;
     const duration = (end ?? elementEnd(pieces.at(-1) ?? piece)) - startTime;
     const placed: AudioElement = {
       ...piece,
-      id: pieces[at]?.id ?? generateUUID(),
+      id: findId({ startTime, duration }, as),
       take: takeOf(piece),
       params: { ...piece.params, volume: elementVolumeDb(as), muted: isElementMuted(as) },
       startTime,
