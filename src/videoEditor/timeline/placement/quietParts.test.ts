@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { type ElementPatch, sortElements } from '../../model/elements';
 import { elementVolumeDb, isElementMuted } from '../../model/sound';
+import { overlap } from './holds';
 
 /** Changes a part of the music. */
 const change =
@@ -110,6 +111,25 @@ test.each<[string, string[], ...Edit[]]>([
   ]);
   for (const _edit of edits) editor.command.undo();
   expect(tracksOf(editor)).toEqual(before);
+});
+
+test('a selected quiet piece of a song stays the one of its talk when pictures are put in and moved', () => {
+  const editor = openChapters([
+    [0, 6],
+    [16, 22],
+    [26, 32],
+  ]);
+  const findQuiet = () =>
+    tracksOf(editor).audio.flatMap(({ elements }) =>
+      elements
+        .filter(({ name }) => name.startsWith('talk'))
+        .map(talk => [talk.name, songOf(editor).find(piece => overlap(piece, talk) > 0)?.id]),
+    );
+  const before = findQuiet().sort();
+  add('six', 6)(editor);
+  expect(findQuiet().sort()).toEqual(before);
+  dragTogether(0, 'c1', 'c2')(editor);
+  expect(findQuiet().sort()).toEqual(before);
 });
 
 test.each<[string, string[], ...Edit[]]>([

@@ -4,7 +4,7 @@ import { generateUUID } from '../../model/ids';
 import { elementVolumeDb, type FadeSide, isElementMuted, VOLUME_DB_MIN } from '../../model/sound';
 import type { MediaTime } from '../../model/time';
 import { fitFades } from '../edits/followLength';
-import { isAt, lastMoment, momentAt, overlap, type Place, takeOf } from './holds';
+import { isAt, lastMoment, momentAt, type Place, takeOf } from './holds';
 import { holdOfPiece } from './wholeSounds';
 
 export const levelOf = (piece: TimelineElement) =>
@@ -38,7 +38,7 @@ export function recutSong(
   lowered: ReadonlyMap<string, AudioElement>,
   places: readonly QuietPlace[],
 ): readonly AudioElement[] {
-  const parts: { startTime: MediaTime; piece: AudioElement; as: AudioElement }[] = [];
+  const parts: { startTime: MediaTime; piece: AudioElement; as: AudioElement; isQuiet: boolean }[] = [];
   const edges = [...pieces, ...places].flatMap(place => [place.startTime, elementEnd(place)]);
   for (const startTime of [...new Set(edges)].sort((a, b) => a - b)) {
     const piece = pieces.find(one => isAt(one, startTime));
@@ -50,7 +50,7 @@ export function recutSong(
     const isOwnCut = startTime === piece.startTime && last && !lowered.has(last.id) && !as;
     const before = parts.at(-1);
     if (!before || isOwnCut || levelOf(before.as) !== levelOf(as ?? piece))
-      parts.push({ startTime, piece, as: as ?? piece });
+      parts.push({ startTime, piece, as: as ?? piece, isQuiet: quiet !== undefined });
   }
   const isSame = ({ startTime, piece, as }: (typeof parts)[number], at: number) =>
     pieces[at]?.startTime === startTime && levelOf(piece) === levelOf(as);
@@ -63,19 +63,21 @@ export function recutSong(
     ]),
   );
   const fadesNow = (time: MediaTime) => fades.get(time) ?? fadesAt(time, pieces);
-  const known = new Set(pieces);
-  /** That of a piece which was as loud there: a selected one must not turn into another. */
-  function findId(place: Place, as: AudioElement): string {
-    const piece = [...known].find(one => levelOf(one) === levelOf(as) && overlap(one, place) > 0);
-    if (piece) known.delete(piece);
-    return piece?.id ?? generateUUID();
+  const unused = new Set(pieces.map(({ id }) => id));
+  let last: string | undefined;
+  /** A selected piece must not turn into another: a quiet one goes with its talk, and a loud one with the quiet one before it. */
+  function findId(as: AudioElement, isQuiet: boolean): string {
+    const behind = pieces.slice(pieces.findIndex(({ id }) => id === last) + 1);
+    const own = isQuiet ? as : behind.find(({ id }) => !last || !lowered.has(id));
+    last = own?.id;
+    return own && levelOf(own) === levelOf(as) && unused.delete(own.id) ? own.id : generateUUID();
   }
-  return parts.map(({ startTime, piece, as }, at) => {
+  return parts.map(({ startTime, piece, as, isQuiet }, at) => {
     const end = parts[at + 1]?.startTime;
     const duration = (end ?? elementEnd(pieces.at(-1) ?? piece)) - startTime;
     const placed: AudioElement = {
       ...piece,
-      id: findId({ startTime, duration }, as),
+      id: findId(as, isQuiet),
       take: takeOf(piece),
       params: { ...piece.params, volume: elementVolumeDb(as), muted: isElementMuted(as) },
       startTime,
