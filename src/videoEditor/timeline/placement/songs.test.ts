@@ -649,3 +649,14 @@ test('a quiet song under the whole film still begins with it once its sentences 
   add('three', 0)(editor);
   expect(tracksOf(editor).audio.flatMap(spans).sort()).toEqual(['new 4-7', 'song 0-15']);
 });
+
+test('a narration under the whole film goes along with its first picture, also when it was recorded quietly', () => {
+  waveformSummaryCache.speech.set('media:talk', 0.008);
+  const editor = openCut({
+    assets: [mediaAsset('talk', { type: 'audio' })],
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+    audio: [track('voice', [audioClip('talk', { length: 15, mediaId: 'talk' })])],
+  });
+  add('three', 0)(editor);
+  expect(tracksOf(editor).audio.flatMap(spans)).toEqual(['talk 3-18']);
+});
