@@ -43,17 +43,6 @@ export const resolveNodeOriginality = oncePer((node: CanvasNode): NodeOriginalit
   node.type === 'group' ? null : resolveData(node.data, node.id),
 );
 
-/** Whether a node was copied with the medium that it shows, and has made none itself. */
-export function isShownAsCopied(node: CanvasNode): boolean {
-  const record = resolveNodeOriginality(node);
-  return record !== null && !record.ledgerKey.startsWith(ownKey + node.id);
-}
-
-/** The node that has made the medium which this one shows. */
-export const originalIdOf = (node: CanvasNode | undefined): string | undefined =>
-  // A later run's time may stand behind the id.
-  /^n:(.+?)(:\d+)?$/.exec((node && resolveNodeOriginality(node)?.ledgerKey) ?? '')?.[1];
-
 const isEdit = (record: NodeOriginality | null) => record?.isEdit || record?.channel === 'local-edit';
 
 /** Whether a node shows what was made here out of another medium, of which it may cover or cut away something. */
