@@ -14,9 +14,6 @@ import {
   PASTE_TAG,
 } from 'lexical';
 import { readablePromptText } from '@/canvas/model/mentions/parseMentions';
-import type { MentionedAsset } from '@/canvas/model/mentions/records';
-import { openDocument } from '@/canvas/model/openDocument';
-import { useConsole } from '../../store';
 import { chipAround } from './caret';
 
 /** The hidden marks that an editor's text may hold: those of a prompt or of a script. Other texts are only words. */
@@ -26,36 +23,17 @@ interface Taken {
   readable: string;
   text: string;
   marks?: ChipMarks;
-  /** What the console's words mentioned, and who was selected then. */
-  mentioned: readonly MentionedAsset[];
-  selected: readonly string[];
 }
 
 /** Other programs get what the user reads; an editor of this page that knows the same marks finds the chips here. */
-let copied: Taken = { readable: '', text: '', mentioned: [], selected: [] };
+let copied: Taken = { readable: '', text: '' };
 let dragged = copied;
 
-/** What is being pasted, until its field has it. */
-let pasted: Taken | undefined;
-
-function taken(text: string, marks: ChipMarks | undefined): Taken {
-  const { prompt, mentionedAssets } = useConsole.getState();
-  const mentioned = prompt.includes(text) ? mentionedAssets : [];
-  const { selectedNodeIds: selected } = openDocument;
-  return { readable: readablePromptText(text), text, marks, mentioned, selected };
-}
-
-/**
- * What the console's own words mentioned that are being put back into it. Who has selected others meanwhile wants the words for
- * those, and in another project there are no such nodes.
- */
-export function takePastedMentions(): readonly MentionedAsset[] {
-  const { mentioned = [], selected = [] } = pasted ?? {};
-  pasted = undefined;
-  return openDocument.selectedNodeIds.every(id => selected.includes(id))
-    ? mentioned.filter(({ nodeId }) => !nodeId || openDocument.node(nodeId))
-    : [];
-}
+const taken = (text: string, marks: ChipMarks | undefined): Taken => ({
+  readable: readablePromptText(text),
+  text,
+  marks,
+});
 
 /** Notes what is being copied, and answers it as the clipboard gets it. */
 export function copyPromptText(text: string, marks: ChipMarks | undefined): string {
@@ -69,9 +47,7 @@ export function copyPromptText(text: string, marks: ChipMarks | undefined): stri
  */
 function promptOf(given: string, own: Taken, marks: ChipMarks | undefined): string {
   const text = given.replace(/\r\n?/g, '\n');
-  if (!marks || marks !== own.marks || text !== own.readable) return readablePromptText(text);
-  pasted = own;
-  return own.text;
+  return marks && marks === own.marks && text === own.readable ? own.text : readablePromptText(text);
 }
 
 export const promptOfClipboard = (given: string, marks: ChipMarks | undefined): string =>
