@@ -74,8 +74,6 @@ export const settings = {
   cutKeybindings: { key: 'lumaro-keybindings', belongsTo: 'everyone' },
   cutPanelSizes: { key: 'panel-sizes', belongsTo: 'device' },
   cutPreviewSettings: { key: 'preview-settings', belongsTo: 'device' },
-  /** How much each sound of the cuts is like speech, once it has been decoded. */
-  cutSpeech: { key: 'lumaro.speech', belongsTo: 'device' },
   cutStickers: { key: 'stickers-settings', belongsTo: 'device' },
   cutTimelineSwitches: { key: 'lumaro.timelineSwitches', belongsTo: 'device' },
   customOptions: { key: 'orvex_custom_options', belongsTo: 'work' },

@@ -1,4 +1,3 @@
-import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { editorLog } from '../../log';
 import { EDITOR_DEFAULTS } from '../../model/defaults';
@@ -17,7 +16,6 @@ import { editorStorage } from '../../storage/editorStorage';
 import { projectMigrations } from '../../storage/migrations/projectMigrations';
 import { type MigrationState, NOT_MIGRATING } from '../../storage/migrations/records';
 import { runProjectMigrations } from '../../storage/migrations/runProjectMigrations';
-import { listenForSpeakers } from '../../timeline/placement/speakers';
 import { toast } from '../../ui/toast';
 import { UpdateProjectSettingsCommand } from '../commands/UpdateProjectSettingsCommand';
 import type { EditorCore } from '../EditorCore';
@@ -93,11 +91,7 @@ export class EditorProjectManager extends Notifier {
         this.setActiveProject({ project });
         this.editor.scenes.initializeScenes(project);
         await this.editor.media.loadProjectMedia({ projectId: id });
-        const { tracks } = this.editor.scenes.getActiveScene();
-        const sounds = listenForSpeakers({ tracks, mediaAssets: this.editor.media.getAssets() });
         await loadProjectFonts(project);
-        // Who edits before songs are known as such lets two play at once. Hours of sound aren't waited for.
-        await Promise.race([sounds, wait(5000)]);
         if (isDamaged) toast.warning('剪辑里有损坏的片段，已略去', { description: '其余内容可以照常编辑。' });
       } catch (error) {
         editorLog.error('Failed to load project:', error);

@@ -88,13 +88,6 @@ export class MediaManager extends Notifier {
     const stored = { ...listed, file, url: URL.createObjectURL(file) };
     this.setAssets({ assets: this.assets.map(asset => (asset === listed ? stored : asset)) });
     URL.revokeObjectURL(listed.url);
-    // The edit after it is placed asks whether it is a song.
-    const sourceKey = waveformSourceKey({ kind: 'media', id: listed.id });
-    if (listed.type === 'audio')
-      waveformSummaryCache.getSourceSummary({ sourceKey, origin: file }).then(
-        () => this.editor.command.settleLeftWords(),
-        () => {},
-      );
   }
 
   renameMediaAsset({ projectId, id, name: typed }: InProject & { id: string; name: string }): void {

@@ -200,9 +200,3 @@ test('a sound of somebody else’s cut reads no file of this machine', async () 
     await expect(openOrigin(address)).rejects.toThrow();
   expect(request).not.toHaveBeenCalled();
 });
-
-test('whether a sound is speech is known before it is decoded again', async () => {
-  const [cache, sourceKey] = [new WaveformSummaryCache(), 'tone'];
-  await cache.getSourceSummary({ sourceKey, origin: await tone });
-  expect(new WaveformSummaryCache().speech.get(sourceKey)).toBeLessThan(0);
-});

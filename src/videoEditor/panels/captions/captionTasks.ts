@@ -1,12 +1,10 @@
 import { create } from 'zustand';
-import { wait } from '@/common/async';
 import { errorMessage } from '@/common/errors';
 import { duringActivity } from '../../bridge/activities';
 import { BridgeError, bridgeErrorMessage, type WorkbenchBridge } from '../../bridge/bridgeClient';
 import type { EditorCore } from '../../core/EditorCore';
 import { editorLog } from '../../log';
 import { renderTimelineWav } from '../../media/sound/timelineWav';
-import { waveformSummaryCache } from '../../media/waveform/waveformSummaryCache';
 import { mediaTimeToSeconds } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
 import { typeNewText } from '../properties/propertiesTabStore';
@@ -52,13 +50,6 @@ async function runTask(task: CaptionTask, firstStep: string, work: () => Promise
   }
 }
 
-/** Then it is known who speaks. An hour isn't waited for: once all is decoded, the next edit asks anew. */
-const listenTo = (editor: EditorCore, tracks: SceneTracks) =>
-  Promise.race([
-    waveformSummaryCache.listenTo({ tracks, mediaAssets: editor.media.getAssets() }),
-    wait(10_000),
-  ]);
-
 function insertOrFail(editor: EditorCore, captions: Caption[], heardIn: SceneTracks, isFromFile = false) {
   const inserted = insertCaptions({ editor, captions, heardIn, isFromFile });
   if (!inserted) throw new Error('未生成任何字幕');
@@ -79,10 +70,7 @@ export const importCaptions = (editor: EditorCore, file: File) =>
   runTask('create', '正在导入…', async () => {
     const totalDurationSeconds = mediaTimeToSeconds({ time: editor.timeline.getTotalDuration() });
     const { tracks } = editor.scenes.getActiveScene();
-    const [{ captions, skippedCueCount, warnings }] = await Promise.all([
-      importSubtitleFile({ file, totalDurationSeconds }),
-      listenTo(editor, tracks),
-    ]);
+    const { captions, skippedCueCount, warnings } = await importSubtitleFile({ file, totalDurationSeconds });
     if (captions.length === 0) throw new Error('字幕文件中未找到有效的字幕条目');
     const { elements, skippedOverlap, skippedEmpty } = insertOrFail(editor, captions, tracks, true);
     const skipped = [
@@ -122,10 +110,7 @@ export const transcribeTimeline = (editor: EditorCore, bridge?: WorkbenchBridge)
       });
       const warnings = [...unheard].map(name => `片段「${name}」的声音无法解码，没有识别`);
       show('recognize', { step: '正在转写…' });
-      const [{ segments }] = await Promise.all([
-        requestTranscription({ bridge, audioBlob }),
-        listenTo(editor, tracks),
-      ]).catch(error => {
+      const { segments } = await requestTranscription({ bridge, audioBlob }).catch(error => {
         throw new Error([errorMessage(error), ...warnings].join('；'), { cause: error });
       });
       show('recognize', { step: '正在生成字幕…' });

@@ -251,6 +251,7 @@ test('feather and stroke of a mask are as wide beside its picture as in the othe
 
 test('a caption whose words were cut out comes back in the format that the picture has by then', () => {
   const editor = openCut({
+    assets: [mediaAsset('film')],
     settings: { canvasSize: formats.wide },
     overlay: [
       track(
