@@ -228,6 +228,11 @@ test('edited bubbles are said by whom they were said, and a drawn page becomes s
       { speaker: '阿明', line: '来啦' },
     ],
   });
+  // Who is known since then changes no bubble that the user leaves alone.
+  const draftLater = { ...pageEditDraft(again), dialogue: '注意：大船\n来了吗' };
+  expect(withPageEdit(again, draftLater, castOf('注意', '阿明')).storyboard.dialogue).toBe(
+    draftLater.dialogue,
+  );
 });
 
 test.each([
