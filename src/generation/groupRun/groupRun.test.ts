@@ -171,6 +171,14 @@ test('a group of which nothing can run tells how many cards wait, and for what t
       '组内没有可整组执行的节点：3 个需手动执行（如「短片」要等「海报」的结果）',
     ),
   );
+  openDocument.setNodes([group('films'), make('海报', '夜景'), make('短片', '推近')]);
+  openDocument.setConnections([connect('海报', '短片'), connect('短片', '海报')]);
+  groupRunStore.request('films');
+  await vi.waitFor(() =>
+    expect(warn).toHaveBeenLastCalledWith(
+      '组内没有可整组执行的节点：2 个需手动执行（如「海报」要等「短片」的结果）',
+    ),
+  );
   stop();
 });
 
