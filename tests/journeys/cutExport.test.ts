@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, delimiter, join } from 'node:path';
 import { promisify } from 'node:util';
 import { node } from '@tests/builders/canvas';
-import { audioClip, imageClip, seconds, textClip, track, videoClip } from '@tests/builders/cut';
+import { audioClip, imageClip, inRow, seconds, textClip, track, videoClip } from '@tests/builders/cut';
 import { expect, test } from 'vitest';
 import { toAssetUrl } from '@/common/assetUrl';
 import { hashFile } from '@/host/storage/fileHash';
@@ -193,6 +193,24 @@ test('an MP3 becomes a sound on the canvas; a film that reaches no destination i
   await cutToast(editor, '保存到本机失败').waitFor();
   expect((await download).suggestedFilename()).toBe('片头.mp4');
   expect((await probe(await (await download).path())).seconds).toBeCloseTo(2, 0);
+});
+
+test('what lay on a deleted picture says that it waits, and is neither seen nor heard in the film', async () => {
+  await fillCut(editor, {
+    overlay: [track('V', [videoClip('浪', { at: 1, length: 1, params: { muted: true } })])],
+    main: inRow(imageClip, 1, '草地', '海边', '树林'),
+    audio: [track('A', [audioClip('旁白', { at: 1, length: 1 })])],
+  });
+  await editor.locator('[data-element-id="海边"]').click();
+  await page.keyboard.press('Delete');
+  await expect.poll(() => editor.getByText('等新画面').count()).toBe(2);
+  await screenshot(studio, 'timeline-waiting');
+  const path = await willChoose('删减.mp4');
+  await requestExport(studio);
+  await exportNow();
+  expect(await frameColors(path)).toBe('g'.repeat(20));
+  // A film in which nothing is heard has no track for sound.
+  expect((await probe(path)).codecs).toEqual(['h264']);
 });
 
 test('a draft agrees with the cut, and lists what it could not carry', async () => {

@@ -12,6 +12,12 @@ import styles from './toolbar.module.css';
 
 const NO_TICKS: number[] = [];
 
+const LINKAGE_RULE = `联动
+声音和文字，跟着它开头处的画面走；从头铺到尾的（比如配乐）不动。
+删掉画面，配在上面的变灰、不出声，等下一个放进来的空画面。
+同一条音轨上的声音，一个接一个响。
+字幕跟着它写的那句话走。`;
+
 function ZoomSlider() {
   const view = useTimelineView();
   const position = useViewState(({ zoomLevel, minZoom, maxZoom }) =>
@@ -53,6 +59,7 @@ function TimelineToggles() {
       <ToolbarIconButton
         icon={Link2}
         tooltip="联动"
+        hint={<span className={styles.rule}>{LINKAGE_RULE}</span>}
         isActive={settings.linkageEnabled}
         onClick={settings.toggleLinkage}
       />

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import type { Ref } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { IconButton } from '@/kit/controls/IconButton';
 import { Tooltip } from '@/kit/overlays/Tooltip';
 import styles from './toolbar.module.css';
@@ -9,6 +9,8 @@ const TOOLTIP_DELAY_MS = 200;
 interface ToolbarIconButtonProps {
   icon: LucideIcon;
   tooltip: string;
+  /** Shown in the tooltip when its name doesn't say enough. */
+  hint?: ReactNode;
   disabled?: boolean;
   /** Given for a button that is on or off. */
   isActive?: boolean;
@@ -16,9 +18,15 @@ interface ToolbarIconButtonProps {
   ref?: Ref<HTMLButtonElement>;
 }
 
-export function ToolbarIconButton({ icon: Icon, tooltip, isActive, ...button }: ToolbarIconButtonProps) {
+export function ToolbarIconButton({
+  icon: Icon,
+  tooltip,
+  hint = tooltip,
+  isActive,
+  ...button
+}: ToolbarIconButtonProps) {
   return (
-    <Tooltip content={tooltip} delay={TOOLTIP_DELAY_MS}>
+    <Tooltip content={hint} delay={TOOLTIP_DELAY_MS}>
       {/* A disabled button hears of no pointer, and its tooltip may say why it is. */}
       <span className={styles.button}>
         <IconButton {...button} label={tooltip} active={isActive} aria-pressed={isActive}>
