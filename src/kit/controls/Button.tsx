@@ -7,6 +7,8 @@ export interface ButtonProps {
   size?: 'sm' | 'md' | 'lg';
   /** Shows a spinner; the button takes no clicks meanwhile. */
   loading?: boolean;
+  /** Says 生成, and orders. It hears no press in the first 0.6 s that it is there. */
+  generates?: boolean;
   iconLeft?: ReactNode;
   iconRight?: ReactNode;
   disabled?: boolean;
@@ -30,6 +32,7 @@ export function Button({
   variant = 'primary',
   size = 'md',
   loading = false,
+  generates = false,
   iconLeft,
   iconRight,
   className,
@@ -41,6 +44,7 @@ export function Button({
   const classes = ['cx-btn', `cx-btn-${variant}`];
   if (size !== 'md') classes.push(`cx-btn-${size}`);
   if (loading) classes.push('cx-btn-loading');
+  if (generates) classes.push('cx-generates');
   if (className) classes.push(className);
   return (
     <button

@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { dropHeldEnter } from '../keys';
+import './button.css';
 import './shutterButton.css';
 
 export interface ShutterButtonProps {
@@ -39,7 +40,7 @@ export function ShutterButton({
       {price !== undefined && price !== null && (
         <span className="cx-runcluster-price">{isPlain ? `≈${price}` : price}</span>
       )}
-      <label className="cx-runcluster-press">
+      <label className="cx-runcluster-press cx-generates">
         生成
         <button
           type="button"

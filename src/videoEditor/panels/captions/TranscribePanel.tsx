@@ -50,6 +50,7 @@ export function TranscribePanel({ bridge }: { bridge?: WorkbenchBridge }) {
         <p>{hindrances[0]?.message ?? serviceNotice}</p>
       </div>
       <Button
+        generates
         loading={Boolean(task.step)}
         disabled={!task.step && (isBusy || active.length > 0)}
         onClick={() => transcribeTimeline(editor, bridge)}

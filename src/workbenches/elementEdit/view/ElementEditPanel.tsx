@@ -111,6 +111,7 @@ export function ElementEditPanel({ node }: { node: NodeView }) {
           取消
         </Button>
         <Button
+          generates
           size="sm"
           loading={session?.isSubmitting}
           disabled={!check.ok}

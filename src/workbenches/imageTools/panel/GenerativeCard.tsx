@@ -55,6 +55,7 @@ export function GenerativeCard({
             />
           )}
           <Button
+            generates
             size="sm"
             disabled={!preview || !prompt || !modelId}
             onClick={() => modelId && onRun({ modelId, prompt })}

@@ -170,6 +170,7 @@ export function KouboRunButton({
   return (
     // Disabled while it runs, it would lose the focus.
     <Button
+      generates
       variant={isDone ? 'secondary' : 'primary'}
       loading={running}
       disabled={disabled && !running}

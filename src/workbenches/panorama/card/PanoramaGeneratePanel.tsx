@@ -230,7 +230,7 @@ export function PanoramaGeneratePanel({
               resolution="4K"
             />
           )}
-          <Button disabled={!prompt.trim() || !model || isImporting} onClick={start}>
+          <Button generates disabled={!prompt.trim() || !model || isImporting} onClick={start}>
             {text.title}
           </Button>
         </>

@@ -130,7 +130,7 @@ export function ParamsTab({ nodeId, scene, work, model, capturing, latestOf }: P
               resolution={resolution}
             />
           )}
-          <Button disabled={capturing !== undefined || !modelId} onClick={() => void generate()}>
+          <Button generates disabled={capturing !== undefined || !modelId} onClick={() => void generate()}>
             {capturing ? '截图中…' : '生成'}
           </Button>
         </div>

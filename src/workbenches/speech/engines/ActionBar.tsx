@@ -41,6 +41,7 @@ export function ActionBar({ document, text, max, isGenerating, lacks, ...props }
         <Tooltip content={missing && `请${missing}`}>
           <span>
             <Button
+              generates
               iconLeft={<AudioLines />}
               loading={isGenerating}
               disabled={isGenerating || missing !== ''}

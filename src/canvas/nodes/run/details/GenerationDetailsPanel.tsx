@@ -106,6 +106,7 @@ export function GenerationDetailsPanel({
           <i />
           {isResult && (
             <Button
+              generates
               variant={isOpen ? 'secondary' : 'ghost'}
               size="sm"
               iconLeft={<RefreshCw />}

@@ -115,7 +115,7 @@ function Composer({ studio }: { studio: VideoAvatarStudio }) {
             {problem}
           </small>
         )}
-        <Button disabled={isBusy || problem !== ''} title={problem || undefined} onClick={generate}>
+        <Button generates disabled={isBusy || problem !== ''} title={problem || undefined} onClick={generate}>
           生成
         </Button>
       </footer>

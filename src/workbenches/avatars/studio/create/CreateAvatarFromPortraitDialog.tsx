@@ -93,7 +93,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
           <Button variant="ghost" onClick={onClose}>
             取消
           </Button>
-          <Button disabled={problem !== ''} onClick={submit}>
+          <Button generates disabled={problem !== ''} onClick={submit}>
             生成
           </Button>
         </div>

@@ -87,6 +87,7 @@ export function PortraitComposer(props: PortraitComposerProps) {
         <div className="cx-row">
           {mode === 'generate' && price}
           <Button
+            generates
             className={styles.primary}
             disabled={mode === 'disabled' || studio.isStoring}
             onClick={onPrimary}

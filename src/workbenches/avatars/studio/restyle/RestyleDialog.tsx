@@ -129,7 +129,7 @@ export function RestyleDialog({ avatar, models, onSubmit, onClose }: RestyleDial
             <Button variant="ghost" onClick={() => setStep(0)}>
               上一步
             </Button>
-            <Button disabled={blocking !== ''} onClick={submit}>
+            <Button generates disabled={blocking !== ''} onClick={submit}>
               生成
             </Button>
           </div>

@@ -137,7 +137,7 @@ function Status(props: MakerStepProps & { isStarting: boolean; onGenerate(): voi
   return (
     <>
       <span className={styles.row}>
-        <Button loading={isStarting} onClick={onGenerate}>
+        <Button generates loading={isStarting} onClick={onGenerate}>
           生成数字人视频
         </Button>
         <StudioPriceEstimate

@@ -77,6 +77,7 @@ export function AssetCard({ asset, onChoose, onEdit, onLook }: CardProps) {
       </div>
       <div className={styles.actions}>
         <Button
+          generates
           variant="secondary"
           size="sm"
           iconLeft={<Sparkles />}

@@ -34,6 +34,7 @@ export function VoiceBatchButton() {
   return (
     <Tooltip key={batch ? 'stop' : 'start'} content={hint}>
       <Button
+        generates
         variant={batch ? 'rec' : open > 0 ? 'primary' : 'secondary'}
         iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}
         disabled={isHeld}

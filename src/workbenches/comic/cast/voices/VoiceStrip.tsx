@@ -93,6 +93,7 @@ export function VoiceStrip({ page, isFolded = false }: { page: ComicPage; isFold
           </Tooltip>
         )}
         <Button
+          generates
           variant="ghost"
           size="sm"
           iconLeft={voiceoverAudio && !run && !isFolded ? <RefreshCw /> : undefined}

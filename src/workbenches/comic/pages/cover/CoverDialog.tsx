@@ -50,6 +50,7 @@ export function CoverDialog({ onClose }: { onClose(): void }) {
             导出封面
           </Button>
           <Button
+            generates
             loading={isDrawing}
             onClick={() => isCanvasReadonly() || drawCover({ projectId: currentProject()?.id ?? '', nodeId })}
           >

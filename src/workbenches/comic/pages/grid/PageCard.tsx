@@ -141,6 +141,7 @@ function DrawButton({ page: { id, status }, isQueued, isAwaiting }: DrawButtonPr
   }
   return (
     <Button
+      generates
       variant={status === 'error' ? 'danger' : 'secondary'}
       size="sm"
       disabled={isVoicing || isCleaning || isPlanning || isAwaiting}

@@ -55,6 +55,7 @@ export function PlanBar() {
       {run && <PlanProgress {...run} />}
       <div className={`cx-wrap ${styles.buttons}`}>
         <Button
+          generates
           size={size}
           variant={pageCount > 0 ? 'secondary' : 'primary'}
           iconLeft={<Sparkles />}

@@ -40,7 +40,11 @@ export function RegeneratePromptPopover({ nodeId, anchor, result, onClose }: Reg
               ? '沿用已有的画面分析，只重写提示词（调用一次模型）；新结果放在旁边的新节点，原结果保留。'
               : '视频的提示词由已有的画面分析写成，按这个方向重写不会有变化。'}
           </p>
-          {isOffered && <Button onClick={start}>生成</Button>}
+          {isOffered && (
+            <Button generates onClick={start}>
+              生成
+            </Button>
+          )}
         </footer>
       </div>
     </Popover>

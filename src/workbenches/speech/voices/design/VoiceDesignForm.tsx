@@ -147,7 +147,7 @@ export function VoiceDesignForm(props: VoiceDesignFormProps) {
       />
       {extraFields}
       <SpeechErrorPanel failure={failure} onRetry={onSubmit} />
-      <Button size="lg" loading={isCreating} disabled={Boolean(submitNotice)} onClick={onSubmit}>
+      <Button generates size="lg" loading={isCreating} disabled={Boolean(submitNotice)} onClick={onSubmit}>
         {isCreating ? '生成中...' : '生成音色'}
       </Button>
       {submitNotice && <p className="cx-note">{submitNotice}</p>}
