@@ -13,8 +13,7 @@ import { type CollageSession, startCollage } from './session';
 
 vi.mock('./board/previews', () => ({
   createPreviews: () => ({
-    load: ({ id }: CollagePicture) =>
-      wait(20).then(() => (id === 'photo' ? { width: 1820, height: 1024 } : { width: 200, height: 100 })),
+    load: () => wait(20).then(() => ({ width: 200, height: 100 })),
     release() {},
   }),
 }));
@@ -80,38 +79,19 @@ test('the board saves its frame, or all that its turned pictures cover, within t
   expect(wide.ops[0]?.rect).toEqual({ x: 0, y: 0, width: 8192, height: 200 });
 });
 
-test('pictures that were laid in a frame are without it as sharp as if they had been laid there, and the next one lies beside them', async () => {
-  stubSettingsStore();
-  const session = startCollage([]);
-  const collage = () => session.state.getState().collage;
-  const free = () => withFrame(collage(), { frame: 'none' });
-  session.state.setState({ layout: 'free' });
-  session.change({ frame: '9:16' });
-  await session.add(picture('small'));
-  expect(planBoard(free()).size).toEqual({ width: 200, height: 100 });
-  session.clear();
-  for (let count = 0; count < 6; count++) await session.add(picture('photo'));
-  expect(planBoard(free()).size).toEqual({ width: 2511, height: 2159 });
-  expect(withFrame(free(), { frame: '9:16' })).toEqual(collage());
-  session.change(free());
-  await session.add(picture('photo'));
-  const [first, last] = [0, 6].map(at => collage().items[at]) as [BoardItem, BoardItem];
-  expect(last.width).toBeCloseTo(first.width, 0);
-  expect(last.y).toBeCloseTo(first.y, 0);
-  // Moved by hand in a frame, they get their sharpness back as well.
-  const upright = withFrame(collage(), { frame: '9:16' });
-  const moved = { ...upright, items: upright.items.map(item => ({ ...item, y: item.y + 10 })) };
-  expect(planBoard(withFrame(moved, { frame: 'none' })).size).toEqual(planBoard(collage()).size);
-  const filling = { ...upright, items: [item({ width: 1080, height: 1920, fullWidth: 3240 })] };
-  expect(planBoard(withFrame(filling, { frame: 'none' })).size).toEqual({ width: 1647, height: 2928 });
-  // A small logo on a picture leaves as much room beside it.
-  const [photo] = upright.items as [BoardItem];
-  const logo = { ...photo, width: photo.width / 10, height: photo.height / 10 };
-  const sizes = [[photo], [photo, logo]].map(
-    items => planBoard(withFrame({ ...upright, items }, { frame: 'none' })).size,
-  );
-  expect(sizes[1]).toEqual(sizes[0]);
-  session.settle();
+test('pictures are as large as another frame has room for, and as they were left in the one in which they were arranged', () => {
+  const { collage } = startCollage([]).state.getState();
+  const paper = { ...collage, frame: '16:9', frameSize: 1920 } as const;
+  const left = { ...paper, items: [item({ x: 1280, y: 1230 }), item({ x: 2080, y: 1230 })] };
+  const free = withFrame(left, { frame: 'none' });
+  expect(planBoard(free).size).toEqual({ width: 4000, height: 667 });
+  const upright = withFrame(free, { frame: '9:16' });
+  expect(cropOf({ ...upright, frame: 'none' })).toEqual({ x: 1460, y: 1410, width: 1080, height: 180 });
+  expect(withFrame(upright, { frame: '16:9' })).toEqual(left);
+  // What was moved by hand is arranged anew.
+  const moved = { ...upright, items: upright.items.map(one => ({ ...one, y: one.y + 100 })) };
+  const wide = withFrame(moved, { frame: '16:9' });
+  expect(cropOf({ ...wide, frame: 'none' })).toMatchObject({ x: 1040, y: 1340, width: 1920, height: 320 });
 });
 
 const shapes = {

@@ -33,8 +33,6 @@ export interface BoardItem {
   y: number;
   width: number;
   height: number;
-  /** The width of the picture's file. Missing in drafts of earlier versions. */
-  fullWidth?: number;
   /** The clockwise rotation about the centre, in degrees. */
   angle: number;
 }

@@ -156,7 +156,7 @@ export function startCollage(nodeIds: readonly string[]) {
     const id = newId();
     const { collage } = getState();
     const place = { ...placeOnPaper({ width, height }, collage), ...at };
-    change({ items: [...collage.items, { id, picture, angle: 0, fullWidth: width, ...place }] });
+    change({ items: [...collage.items, { id, picture, angle: 0, ...place }] });
     setState({ itemId: id });
   }
 
@@ -203,7 +203,7 @@ export function startCollage(nodeIds: readonly string[]) {
     // The new picture may have another shape. The new id makes the board draw it.
     function renew(size: PixelSize) {
       const height = (width * size.height) / size.width;
-      setItem(id, { id: newId(), picture: now, height, fullWidth: size.width });
+      setItem(id, { id: newId(), picture: now, height });
       history.adopt();
     }
     if (now !== picture) track(previews.load(now).then(renew, () => {}));

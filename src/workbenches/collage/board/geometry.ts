@@ -1,5 +1,4 @@
 import { centreOf } from '@/canvas/model/boxes';
-import type { Point } from '@/canvas/model/records';
 import { clamp } from '@/common/numbers';
 import type { PixelSize } from '@/storage/media/naturalSize';
 import { fitOutputSize } from '@/storage/media/output/imagePlan';
@@ -42,57 +41,28 @@ export function cropOf(collage: Pick<Collage, 'frame' | 'frameSize' | 'items'>):
   };
 }
 
-/** The distance between new pictures. */
-const gapOn = ({ width, height }: PixelSize) => 0.012 * Math.min(width, height);
+/** For pictures that a frame has moved: how the user had arranged them. */
+const arranged = new WeakMap<Collage['items'], Collage>();
 
-/** The scale at which a picture fills its share of the paper. Any paper has room for six. */
-function shareScale(paper: PixelSize, { width, height }: PixelSize): number {
-  const [across, down] = paper.width > paper.height ? [0.31, 0.48] : [0.48, 0.31];
-  return Math.min((paper.width * across) / width, (paper.height * down) / height);
-}
-
-const scaled = (items: Collage['items'], scale: number, from: Point, to: Point): Collage['items'] =>
-  items.map(({ x, y, width, height, ...item }) => ({
+/**
+ * The collage with another frame, with none, or with one of another size. It shows the pictures in its middle, as the user has
+ * arranged them and as large as it has room for. The frame in which he arranged them shows them as he left them.
+ */
+export function withFrame(collage: Collage, change: Partial<Pick<Collage, 'frame' | 'frameSize'>>): Collage {
+  const framed = { ...collage, ...change };
+  if (collage.items.length === 0) return framed;
+  const own = arranged.get(collage.items) ?? collage;
+  const shown = framed.frame === own.frame ? paperOf(own) : cropOf({ ...own, frame: 'none' });
+  const paper = paperOf(framed);
+  const scale = Math.min(paper.width / shown.width, paper.height / shown.height);
+  const [from, to] = [centreOf(shown), centreOf(paper)];
+  const items = own.items.map(({ x, y, width, height, ...item }) => ({
     ...item,
     x: (x - from.x) * scale + to.x,
     y: (y - from.y) * scale + to.y,
     width: width * scale,
     height: height * scale,
   }));
-
-/**
- * Pictures that were arranged in a frame, without it. They begin where new ones do, and fill the board as they filled the
- * frame, or more, until one is as large as a new one. None gains by growing beyond its file.
- */
-function outOfFrame(own: Collage, spread: PixelBounds): Collage['items'] {
-  const fit = ({ width, height }: PixelSize, margin: number) =>
-    Math.min((boardSize.width - 2 * margin) / width, (boardSize.height - 2 * margin) / height);
-  const asNew = Math.min(...own.items.map(size => shareScale(boardSize, size)));
-  const sharpest = Math.max(...own.items.map(({ fullWidth = 0, width }) => fullWidth / width));
-  const growth = Math.max(1, Math.min(sharpest, Math.max(fit(paperOf(own), 0), asNew)));
-  const gap = gapOn(boardSize);
-  return scaled(own.items, Math.min(growth, fit(spread, gap)), spread, { x: gap, y: gap });
-}
-
-/** For pictures that a frame has moved: how the user had arranged them. */
-const arranged = new WeakMap<Collage['items'], Collage>();
-
-/** The collage with another frame, or one of another size. It shows all pictures as the user has arranged them. */
-export function withFrame(collage: Collage, change: Partial<Pick<Collage, 'frame' | 'frameSize'>>): Collage {
-  const framed = { ...collage, ...change };
-  if (collage.items.length === 0) return framed;
-  const own = arranged.get(collage.items) ?? collage;
-  const paper = paperOf({ frame: framed.frame, frameSize: own.frameSize });
-  const spread = cropOf({ ...own, frame: 'none' });
-  const isInside = framed.frame === own.frame || rectContainment(spread, paper) > 0.999;
-  const shown = isInside ? paper : spread;
-  const scale =
-    Math.min(1, paper.width / shown.width, paper.height / shown.height) *
-    (framed.frame === 'none' ? 1 : framed.frameSize / own.frameSize);
-  const items =
-    framed.frame === 'none' && own.frame !== 'none'
-      ? outOfFrame(own, spread)
-      : scaled(own.items, scale, centreOf(shown), centreOf(paper));
   arranged.set(items, own);
   return { ...framed, items };
 }
@@ -119,7 +89,7 @@ export function planBoard(collage: Collage): { size: PixelSize; ops: LayerDrawOp
 
 /**
  * The place for a new picture on the paper: the next one in reading order, where it covers the others as little as possible
- * and is as large as possible.
+ * and is as large as possible. Any paper has room for six.
  */
 export function placeOnPaper(
   { width, height }: PixelSize,
@@ -127,10 +97,11 @@ export function placeOnPaper(
 ) {
   const paper = paperOf(collage);
   const others = collage.items.map(boundsOf);
-  const gap = gapOn(paper);
+  const gap = 0.012 * Math.min(paper.width, paper.height);
   const columns = [paper.x, ...others.map(other => other.x + other.width)].sort((a, b) => a - b);
   const rows = [paper.y, ...others.map(other => other.y + other.height)].sort((a, b) => a - b);
-  const largest = Math.min(1, shareScale(paper, { width, height }));
+  const [across, down] = paper.width > paper.height ? [0.31, 0.48] : [0.48, 0.31];
+  const largest = Math.min(1, (paper.width * across) / width, (paper.height * down) / height);
   let place = { x: 0, y: 0, width, height };
   let least = Number.POSITIVE_INFINITY;
   for (let scale = largest; scale > largest * 0.3 && least > 0; scale *= 0.95) {
