@@ -49,8 +49,8 @@ export interface TextLayerStyle {
   lineHeight: number;
   /** The bitmap that the layer had before it became text. */
   originalImage?: string;
-  /** The layer's size with that bitmap: the frame grows with the text. */
-  originalSize?: Pick<LayerFrame, 'w' | 'h'>;
+  /** The layer's frame with that bitmap. Earlier versions kept only its size. */
+  originalSize?: Pick<LayerFrame, 'w' | 'h'> & Partial<LayerFrame>;
 }
 
 export interface Layer extends LayerFrame {

@@ -27,7 +27,8 @@ interface LayerTextPanelProps {
   /** Whether the layer is still to get what was changed last. */
   isWorking: boolean;
   onConvert(): void;
-  onChange(style: TextLayerStyle): void;
+  /** Called with all that has changed since the layer was last drawn. */
+  onChange(changes: Partial<TextLayerStyle>): void;
   /** Ends a step of undo: later changes are another step. */
   onCommit(): void;
   onRevert(): void;
@@ -65,8 +66,9 @@ function TextEditor({
   function patch(fields: Partial<TextLayerStyle>) {
     const next = normalizeTextLayerStyle({ ...style, ...fields });
     if (canonicalJson(next) === canonicalJson(style)) return;
-    setEdited({ ...edited, ...fields });
-    onChange(next);
+    const changes = { ...edited, ...fields };
+    setEdited(changes);
+    onChange(changes);
   }
   /** What is typed and is no size yet. Somebody who types 120 has typed 1 on the way. */
   const [typedSize, setTypedSize] = useState<string>();

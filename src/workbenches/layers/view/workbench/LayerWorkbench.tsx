@@ -250,7 +250,7 @@ function Properties({ draft, layer }: { draft: LayerDraft; layer: Layer }) {
         layer={layer}
         isWorking={isWorking}
         onConvert={() => convertToText(draft, id)}
-        onChange={style => changeText(draft, id, style)}
+        onChange={changes => changeText(draft, id, changes)}
         onCommit={draft.endGesture}
         onRevert={() => revertText(draft, id)}
       />

@@ -8,8 +8,7 @@ const fontOf = ({ bold, fontSize, fontFamily }: TextLayerStyle) =>
 
 const linesOf = ({ content }: TextLayerStyle) => content.split(/\r?\n/);
 
-export const heightOf = (style: TextLayerStyle): number =>
-  linesOf(style).length * style.fontSize * style.lineHeight;
+const heightOf = (style: TextLayerStyle): number => linesOf(style).length * style.fontSize * style.lineHeight;
 
 /** Some letters reach beyond their own width, as the f of a serif font does at the end of a word. */
 const marginOf = ({ fontSize, strokeWidth }: TextLayerStyle) => strokeWidth + fontSize / 8;

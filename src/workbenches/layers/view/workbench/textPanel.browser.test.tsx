@@ -23,7 +23,7 @@ import { drawText, measureText } from './textLayout';
 
 vi.mock('../psd/savePsd');
 
-const drawn: TextLayerStyle[] = [];
+const drawn: Partial<TextLayerStyle>[] = [];
 let land = (_: TextLayerStyle, _isWorking = false) => {};
 
 function Workbench() {
@@ -34,7 +34,7 @@ function Workbench() {
   land = (text, isWorking = false) => setState({ text, isWorking });
   const layer = { ...createLayerRecord({ name: '字', image: 'a', origin: 'ai-split' }), text };
   const others = { onConvert() {}, onCommit() {}, onRevert() {} };
-  return <LayerTextPanel {...{ layer, isWorking }} onChange={style => drawn.push(style)} {...others} />;
+  return <LayerTextPanel {...{ layer, isWorking }} onChange={changes => drawn.push(changes)} {...others} />;
 }
 
 test('what is typed stays while the layer still gets what was typed before', async () => {
@@ -43,7 +43,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
   await userEvent.type(words, 'summer');
   await vi.waitFor(() => expect(drawn.at(-1)?.content).toBe('summer'), 10_000);
   await userEvent.type(words, ' sa');
-  await act(() => land({ ...(drawn.at(-1) as TextLayerStyle), content: 'summer' }, true));
+  await act(() => land(normalizeTextLayerStyle({ content: 'summer' }), true));
   await userEvent.type(words, 'le');
   await expect.element(words).toHaveValue('summer sale');
 
@@ -55,7 +55,7 @@ test('what is typed stays while the layer still gets what was typed before', asy
     10_000,
   );
   // What undo brings back shows.
-  await act(() => land(drawn.at(-1) as TextLayerStyle));
+  await act(() => land(normalizeTextLayerStyle(drawn.at(-1))));
   await act(() => land(normalizeTextLayerStyle({ content: 'summer' })));
   await expect.element(words).toHaveValue('summer');
 });
@@ -79,16 +79,17 @@ function openPoster() {
 test('a text that is moved or resized while its new words are drawn stays as it was put', async () => {
   const { id, text } = openPoster();
   const draft = createLayerDraft('poster');
-  changeText(draft, id, { ...text, content: '冬' });
+  changeText(draft, id, { content: '冬' });
   await draft.whenWhole();
-  changeText(draft, id, { ...text, content: '秋' });
+  changeText(draft, id, { content: '秋' });
   const { w = 0, h = 0 } = draft.read()?.layers[0] ?? {};
   const put = { x: 0.2, y: 0.3, w: w / 2, h: h / 2 };
   setLayerRect(draft, id, put);
   await draft.whenWhole();
   const fontSize = text.fontSize / 2;
-  const size = { w: expect.closeTo(put.w, 5), h: expect.closeTo(put.h, 5) };
-  expect(draft.read()?.layers[0]).toMatchObject({ ...put, ...size, text: { content: '秋', fontSize } });
+  // Its frame is a whole number of pixels.
+  const frame = { x: expect.closeTo(put.x), y: put.y, w: expect.closeTo(put.w), h: expect.closeTo(put.h) };
+  expect(draft.read()?.layers[0]).toMatchObject({ ...frame, text: { content: '秋', fontSize } });
 });
 
 test('a text that grows while it is dragged keeps its shape', async () => {
@@ -97,7 +98,7 @@ test('a text that grows while it is dragged keeps its shape', async () => {
   const layerNow = () => draft.read()?.layers[0] ?? from;
   setLayerRect(draft, id, { x: 0.2, y: 0.3, w: 0.2, h: 0.2 });
   const start = layerNow();
-  changeText(draft, id, { ...text, content: '秋天来了，海边见\n秋' });
+  changeText(draft, id, { content: '秋天来了，海边见\n秋' });
   await draft.whenWhole();
   const grown = layerNow();
   expect(grown.w).toBeGreaterThan(start.w);
@@ -144,47 +145,33 @@ test('undo in the field of the size takes back all that the size has changed', a
   await expect.element(size).toHaveValue(layer.text.fontSize);
 });
 
-test.each([{}, { rotation: 90 }])(
-  'a text grows downwards and shrinks back, and its frame with it: %j',
-  async look => {
-    const { id, text } = openPoster();
-    const draft = createLayerDraft('poster');
-    const line = text.fontSize * text.lineHeight;
-    setLayerRect(draft, id, { x: 0.2, y: 0.01, w: 0.5, h: line / 300 });
-    const textNow = () => draft.read()?.layers[0]?.text ?? text;
-    draft.change(stack => ({ ...stack, layers: stack.layers.map(layer => ({ ...layer, text, ...look })) }));
-    /** In pixels. Down is to the left in a text that stands on its side. */
-    const topOfWords = () => {
-      const {
-        x = 0,
-        y = 0,
-        w = 0,
-        h = 0,
-        text: { content, fontSize } = text,
-      } = draft.read()?.layers[0] ?? {};
-      const half = (content.split('\n').length * line * (fontSize / text.fontSize)) / 2;
-      const centre = { x: (x + w / 2) * 400, y: (y + h / 2) * 300 };
-      return 'rotation' in look ? centre.x + half : centre.y - half;
-    };
-    const before = topOfWords();
-    const changes = [
-      { content: '夏\n天' },
-      { fontSize: 96 },
-      { content: '夏\n天\n到' },
-      { content: '' },
-      { content: '夏' },
-    ];
-    for (const change of changes) {
-      changeText(draft, id, { ...textNow(), ...change });
-      await draft.whenWhole();
-      expect(textNow()).toMatchObject(change);
-      expect(topOfWords()).toBeCloseTo(before, 3);
-      const { content, fontSize, lineHeight } = textNow();
-      const height = content.split('\n').length * fontSize * lineHeight;
-      expect((draft.read()?.layers[0]?.h ?? 0) * 300).toBeCloseTo(Math.ceil(height), 3);
-    }
-  },
-);
+test.each([{}, { rotation: 90 }])('a text is as large as its words, and grows downwards: %j', async look => {
+  const { id, text } = openPoster();
+  const draft = createLayerDraft('poster');
+  draft.change(stack => patchLayer(stack, id, { x: 0.2, y: 0.01, w: 0.5, h: 0.2, ...look }));
+  /** In pixels. Down is to the left in a text that stands on its side. */
+  const frameNow = () => {
+    const { x = 0, y = 0, w = 0, h = 0 } = draft.read()?.layers[0] ?? {};
+    const [middle, centre, height] = [(x + w / 2) * 400, (y + h / 2) * 300, h * 300];
+    return { top: 'rotation' in look ? middle + height / 2 : centre - height / 2, height };
+  };
+  const { top } = frameNow();
+  const changes = [
+    { content: '夏\n天' },
+    { fontSize: 96 },
+    { content: '夏\n天\n到' },
+    { content: '' },
+    { content: '夏' },
+  ];
+  for (const change of changes) {
+    changeText(draft, id, change);
+    await draft.whenWhole();
+    const { content, fontSize, lineHeight } = draft.read()?.layers[0]?.text ?? text;
+    expect({ content, fontSize }).toMatchObject(change);
+    const height = Math.ceil(content.split('\n').length * fontSize * lineHeight);
+    expect(frameNow()).toEqual({ top: expect.closeTo(top, 3), height: expect.closeTo(height, 3) });
+  }
+});
 
 test.each(['left', 'center', 'right'] as const)(
   'letters that reach beyond their width are whole: %s',
@@ -212,15 +199,13 @@ test('a bitmap that comes back lies where it was, however its words were written
   convertToText(draft, id);
   await draft.whenWhole();
   for (const change of [{ align: 'left' as const }, { content: '夏天到了' }]) {
-    const text = draft.read()?.layers[0]?.text;
-    if (text) changeText(draft, id, { ...text, ...change });
+    changeText(draft, id, change);
     await draft.whenWhole();
   }
   expect(draft.read()?.layers[0]?.text).toMatchObject({ align: 'left', content: '夏天到了' });
   revertText(draft, id);
-  const { x, y, w, h, text } = draft.read()?.layers[0] ?? {};
-  expect(text).toBeUndefined();
-  expect([x, y, w, h]).toEqual(Object.values(frame).map(side => expect.closeTo(side, 2)));
+  expect(draft.read()?.layers[0]).toMatchObject({ ...frame, image: 'asset://a.png' });
+  expect(draft.read()?.layers[0]?.text).toBeUndefined();
 });
 
 test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
