@@ -159,6 +159,7 @@ test.each([{}, { rotation: 90 }])('a text is as large as its words, and grows do
   const changes = [
     { content: '夏\n天' },
     { fontSize: 96 },
+    { lineHeight: 2 },
     { content: '夏\n天\n到' },
     { content: '' },
     { content: '夏' },
@@ -167,7 +168,7 @@ test.each([{}, { rotation: 90 }])('a text is as large as its words, and grows do
     changeText(draft, id, change);
     await draft.whenWhole();
     const { content, fontSize, lineHeight } = draft.read()?.layers[0]?.text ?? text;
-    expect({ content, fontSize }).toMatchObject(change);
+    expect({ content, fontSize, lineHeight }).toMatchObject(change);
     const height = Math.ceil(content.split('\n').length * fontSize * lineHeight);
     expect(frameNow()).toEqual({ top: expect.closeTo(top, 3), height: expect.closeTo(height, 3) });
   }
@@ -206,6 +207,12 @@ test('a bitmap that comes back lies where it was, however its words were written
   revertText(draft, id);
   expect(draft.read()?.layers[0]).toMatchObject({ ...frame, image: 'asset://a.png' });
   expect(draft.read()?.layers[0]?.text).toBeUndefined();
+  // Texts of earlier versions know only its size.
+  const text = normalizeTextLayerStyle({ originalImage: 'asset://b.png', originalSize: { w: 0.3, h: 0.1 } });
+  draft.change(stack => patchLayer(stack, id, { text }));
+  revertText(draft, id);
+  const { x, w, image } = draft.read()?.layers[0] ?? {};
+  expect([x, w, image]).toEqual([expect.closeTo(0.3), 0.3, 'asset://b.png']);
 });
 
 test('a word that was typed a moment ago can be undone, is in the PSD, is asked about on closing, and reaches the node', async () => {
