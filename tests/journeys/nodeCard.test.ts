@@ -137,7 +137,6 @@ test('keys, wheel and drags in the card leave the canvas alone', async () => {
   };
   // The card records nothing while it settles, just after it has opened.
   await expect.poll(() => keyboard.type('猫').then(() => control('撤销').isEnabled()), patience).toBe(true);
-  await expect.poll(async () => (await canvas()).viewport.y, patience).toBeGreaterThan(0);
   const [before, typed] = [await canvas(), await field.textContent()];
   await keyboard.press('Control+z');
   await expect.poll(() => field.textContent()).not.toBe(typed);

@@ -1,6 +1,6 @@
 import { node } from '@tests/builders/canvas';
 import { beforeAll, expect, onTestFinished, test } from 'vitest';
-import { newFilm, newPicture } from './mediaFiles';
+import { newPicture } from './mediaFiles';
 import {
   button,
   logIn,
@@ -76,9 +76,6 @@ test('in the smallest window a card is whole and free, and a locked console give
     await expect.poll(() => roomUnderToolbar(id), patience).toBeGreaterThan(20);
     await screenshot(studio, `room-${id}`);
   }
-  await page.setViewportSize({ width: 1200, height: 600 });
-  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
-  await page.setViewportSize({ width: 1200, height: 700 });
   await page.locator('.react-flow__pane').click({ position: { x: 20, y: 300 } });
   await expect.poll(() => consoleBar.isVisible()).toBe(true);
   await consoleBar.getByRole('button', { name: /^解锁/ }).click();
@@ -122,27 +119,23 @@ test('who goes on with Ctrl from one picture to the next selects what he saw the
   await expect.poll(selected).toEqual(['first', 'right', 'below']);
 });
 
-test('a canvas that got smaller for a tall picture and its card has its size again with the next one', async () => {
+test('who names one picture after the other finds each name where it was', async () => {
   await page.setViewportSize({ width: 1280, height: 720 });
-  const [tall, flat] = [
-    await newPicture(studio, '塔', { width: 480, height: 960 }),
-    await newPicture(studio, '路', { width: 960, height: 240 }),
-  ];
-  await openProjectWith(studio, {
-    nodes: [
-      node('tall', { ...made, image: tall.url }),
-      node('flat', { ...made, image: flat.url }, { at: [500, 0] }),
-    ],
-    viewport: { x: 200, y: 120, zoom: 1 },
-  });
-  // The document hears of a view once it rests: a wheel would stop the canvas on its way.
-  const zoom = async () => (await readDocument(studio)).viewport.zoom;
-  const before = await zoom();
-  await nodeOnCanvas(studio, 'tall').click({ position: { x: 40, y: 40 } });
-  await expect.poll(zoom, patience).toBeLessThan(before);
-  await page.mouse.wheel(60, 0);
-  await nodeOnCanvas(studio, 'flat').click({ position: { x: 40, y: 40 } });
-  await expect.poll(zoom, patience).toBeCloseTo(before, 3);
+  const { url } = await newPicture(studio, '岛', { width: 640, height: 640 });
+  const nodes = [0, 1, 2].map(at => node(`n${at}`, { ...made, image: url }, { at: [at * 400, 0] }));
+  await openProjectWith(studio, { nodes });
+  // Their cards need more room than there is below.
+  await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 60, y: 260, zoom: 0.9 }));
+  const nameOf = ({ id }: { id: string }) => nodeOnCanvas(studio, id).locator('header button').first();
+  const places = await Promise.all(nodes.map(each => placeOn(nameOf(each))));
+  for (const [at, place] of places.entries()) {
+    await page.mouse.click(...place);
+    await card.waitFor();
+    await page.getByLabel('节点名称').fill(`第${at + 1}张`);
+    await page.keyboard.press('Enter');
+  }
+  const names = async () => (await readDocument(studio)).nodes.map(({ data }) => data.name);
+  await expect.poll(names).toEqual(['第1张', '第2张', '第3张']);
 });
 
 test('nothing lies on a selected picture at the upper right of the canvas', async () => {
@@ -182,34 +175,6 @@ test('the selected picture leaves room for the chat, and its toolbar for what st
   await button(studio, '展开 AI 对话').click();
   await expect.poll(() => coveredShare('.react-flow__node[data-id="beach"]'), patience).toBe(0);
   await screenshot(studio, 'room-chat');
-  await button(studio, '关闭').click();
-});
-
-test('a node that grows after the chat has opened beside it keeps its card in the window', async () => {
-  await openProjectWith(studio, {
-    nodes: [0, 500, 1000].map(x => node(`at${x}`, { configNode: true }, { at: [x, 0] })),
-  });
-  await nodeOnCanvas(studio, 'at1000').click({ position: { x: 40, y: 40 } });
-  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
-  // The project has it once the view rests.
-  const left = async () => (await readDocument(studio)).viewport.x;
-  const before = await left();
-  await button(studio, '展开 AI 对话').click();
-  await expect.poll(left, patience).toBeLessThan(before);
-  // As a tall picture that arrives.
-  await page.evaluate(() =>
-    TavrelDeveloper?.document.setNodes(nodes =>
-      nodes.map(node =>
-        node.selected ? { ...node, height: 600, style: { width: 300, height: 600 } } : node,
-      ),
-    ),
-  );
-  const shape = async () => {
-    const { width = 1, height = 0 } = (await nodeOnCanvas(studio, 'at1000').boundingBox()) ?? {};
-    return height / width;
-  };
-  await expect.poll(shape, patience).toBeCloseTo(2);
-  await expect.poll(() => coveredShare('.nodewb'), patience).toBe(0);
   await button(studio, '关闭').click();
 });
 
@@ -267,34 +232,3 @@ test('what a tool makes of a picture at the upper edge comes out from under the 
   const id = (await readDocument(studio)).nodes[1]?.id;
   await expect.poll(() => coveredShare(`.react-flow__node[data-id="${id}"]`), patience).toBeLessThan(0.05);
 });
-
-test.each([
-  { width: 1280, height: 720 },
-  // It would fit as it is, but for its toolbar.
-  { width: 1440, height: 900 },
-])(
-  'an upright film from 口播 is seen whole in $width × $height, and the next node at the size from before',
-  async size => {
-    await page.setViewportSize(size);
-    const { url } = await newFilm(studio, '成片', { width: 720, height: 1280 });
-    const { url: image } = await newPicture(studio, '湾口', { width: 640, height: 320 });
-    const koubo = { stages: { final: { status: 'done', output: { videoUrl: url } } } };
-    await openProjectWith(studio, {
-      nodes: [node('koubo', { nodeKind: 'koubo', koubo }), node('next', { image }, { at: [0, 400] })],
-    });
-    const viewport = async () => (await readDocument(studio)).viewport;
-    await page.evaluate(() => TavrelDeveloper?.document.setViewport({ x: 100, y: 150, zoom: 0.9 }));
-    // The console has the focus, and nothing selects itself while somebody writes there.
-    await page.mouse.click(1000, 300);
-    await sendEvent(studio, 'koubo-export-to-canvas', { sourceNodeId: 'koubo', kind: 'final' });
-    await page.getByRole('toolbar', { name: '节点工具栏' }).waitFor();
-    const { nodes } = await readDocument(studio);
-    const film = `.react-flow__node[data-id="${nodes.at(-1)?.id}"]`;
-    await expect.poll(async () => (await viewport()).zoom, patience).toBeLessThan(0.895);
-    await expect.poll(() => coveredShare(film), patience).toBe(0);
-    await screenshot(studio, 'room-film');
-    await page.mouse.click(1000, 300);
-    await sendEvent(studio, 'orvex_focus_node', { nodeId: 'next' });
-    await expect.poll(async () => (await viewport()).zoom, patience).toBeCloseTo(0.9, 3);
-  },
-);

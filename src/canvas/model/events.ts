@@ -62,11 +62,8 @@ declare module '@/common/windowEvents' {
       /** Keep the order of the request. */
       exactOrder?: boolean;
     };
-    /**
-     * Pans the view until this part of the canvas is visible. A finished work is seen whole, if need be from further away; a
-     * result is followed only as far as the run button of an open card stays in sight, where both can be seen.
-     */
-    orvex_reveal_rect: Box & { isFinished?: boolean; isOrdered?: boolean };
+    /** Pans the view until this part of the canvas is visible. */
+    orvex_reveal_rect: Box;
     /**
      * Centres the view on a node, always or unless its middle shows, and marks it for a moment. Taken on by a canvas that is
      * on screen.

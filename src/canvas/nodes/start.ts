@@ -17,7 +17,6 @@ import { registerNodeParts } from './registry/nodeRegistry';
 import type { NodePanel } from './registry/records';
 import { GenerationLine } from './run/details/GenerationDetailsPanel';
 import { startRenaming } from './shell/nodeName';
-import { startShowingPanels } from './shell/showWhole';
 import { startNodeTools } from './toolbar/start';
 import { startNodeToolClosing } from './tools/nodeTool';
 
@@ -46,7 +45,6 @@ export function startNodes(): () => void {
     registerCommands([mediaInfoCommand]),
     startNodeTools(),
     startNodeToolClosing(),
-    startShowingPanels(),
     startEditorKeys(),
     addLeaveGuard({
       save: async () => {},

@@ -4,9 +4,9 @@ import { nodeAbsoluteBox } from '@/canvas/model/geometry';
 import { fitMediaNodeSize, sizeLikeMediumOf, sizeOrdered } from '@/canvas/model/mediaSize';
 import { hasNodeMedia } from '@/canvas/model/nodeContent';
 import { openDocument } from '@/canvas/model/openDocument';
+import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isNoticed, placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
-import { sendWindowEvent } from '@/common/windowEvents';
 import { coverPlaces } from '@/kit/covers/covers';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { RunNodeData } from '../records';
@@ -73,8 +73,7 @@ function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };
   const { position } = placeNearAnchor({ block, gap, ...beside });
   const place = { ...block, ...position };
-  if (!isNoticed(place) && !isSeriesSeen(anchorId))
-    sendWindowEvent('orvex_reveal_rect', { ...place, isOrdered: true });
+  if (!isNoticed(place) && !isSeriesSeen(anchorId)) revealRect(place);
   return position;
 }
 

@@ -12,12 +12,11 @@ export function revealRect({ x, y, width, height }: Box): void {
   sendWindowEvent('orvex_reveal_rect', { x, y, width, height });
 }
 
-/** Brings a node that was finished in a workbench whole into view, if it is selected, for the user who comes back. */
+/** Brings a node that was finished in a workbench into view, if it is selected, for the user who comes back. */
 export function revealFinished(nodeId: string): void {
   const node = openDocument.node(nodeId);
-  if (!node || !openDocument.selectedNodeIds.includes(nodeId)) return;
-  const { x, y, width, height } = nodeAbsoluteBox(node, openDocument.nodes);
-  sendWindowEvent('orvex_reveal_rect', { x, y, width, height, isFinished: true });
+  if (node && openDocument.selectedNodeIds.includes(nodeId))
+    revealRect(nodeAbsoluteBox(node, openDocument.nodes));
 }
 
 /** A free place for new nodes, shown to the user when it lies off screen. */

@@ -76,7 +76,7 @@ test('the whole canvas leaves its upper row room for toolbars, and is no smaller
 test('a node that is asked for right after a film has come stays in sight', async () => {
   const view = await openView();
   onTestFinished(startCanvasFocus());
-  sendWindowEvent('orvex_reveal_rect', { x: 0, y: 0, width: 300, height: 300, isFinished: true });
+  sendWindowEvent('orvex_reveal_rect', { x: 0, y: 0, width: 300, height: 300 });
   sendWindowEvent('orvex_focus_node', { nodeId: 'at 1200' });
   const asked = view();
   const moved = new Promise<void>(resolve => onTestFinished(onCoversMoved(resolve)));
@@ -127,40 +127,14 @@ test('the view follows a result that grows past its edge, but not while another 
 });
 
 test.each([
-  ['near its card, as far as the run button there stays in sight', 690, -276],
+  ['near its card, as far as that stays in sight', 690, -276],
   ['far from its card', 1200, -824],
 ])('the view follows a result %s', async (_, top, y) => {
   const view = await openView();
   onTestFinished(startCanvasFocus());
   place(coversCanvas('card'), 300, 200);
-  sendWindowEvent('orvex_reveal_rect', { x: 0, y: top, width: 300, height: 300, isOrdered: true });
+  revealRect({ x: 0, y: top, width: 300, height: 300 });
   expect(view().y).toBe(y);
-});
-
-test('the user’s own zoom comes back after a lack of room, until he zooms himself', async () => {
-  await openView();
-  canvasViewport.moveShrunk({ x: 0, y: 0, zoom: 0.5 }, 0);
-  expect(canvasViewport.fullZoom()).toBe(1);
-  canvasViewport.zoomIn();
-  canvasViewport.zoomOut();
-  expect(canvasViewport.fullZoom()).toBeCloseTo(0.5);
-});
-
-test('a press that stops the view half-way to a smaller zoom leaves the user his own', async () => {
-  await openView();
-  let zoom = 1;
-  const { detach } = attachPane({
-    element: document.body,
-    size: () => ({ width: 1000, height: 700 }),
-    viewport: () => ({ x: 0, y: 0, zoom }),
-    moveTo() {
-      zoom = 0.75;
-    },
-  });
-  onTestFinished(detach);
-  canvasViewport.moveShrunk({ x: 0, y: 0, zoom: 0.5 }, 200);
-  await expect.poll(() => canvasViewport.destination().zoom).toBe(0.75);
-  expect(canvasViewport.fullZoom()).toBe(1);
 });
 
 test('a notch of the wheel is none of fingers, also when Ctrl was pressed in another window', async () => {

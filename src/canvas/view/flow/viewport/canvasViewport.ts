@@ -31,7 +31,6 @@ export interface Pane {
 
 const zoomStep = 1.2;
 const stepMs = 300;
-const frameMs = 16;
 
 let pane: Pane | undefined;
 const listeners = createListeners();
@@ -59,33 +58,19 @@ function onPane({ left, top, right, bottom }: Edges): Box {
 
 const clearBox = (): Box => (pane ? onPane(clearRoom()) : { x: 0, y: 0, ...size() });
 
-/** Where the move under way leads, and when it should be there: a busy page is late. */
-let heading: { view: CanvasViewport; arrivesAt: number } | undefined;
+/** Where the move under way leads. */
+let heading: CanvasViewport | undefined;
 
 function moveTo(view: CanvasViewport, durationMs = 0): void {
-  const own = { view, arrivesAt: performance.now() + durationMs };
-  heading = own;
+  heading = view;
   if (durationMs > 0) markOperation('viewport-anim');
   void Promise.resolve(pane?.moveTo(view, durationMs)).then(() => {
-    if (heading !== own) return;
-    heading = undefined;
-    // A press stops it half-way.
-    if (shrunk?.zoom === view.zoom) shrunk.zoom = current().zoom;
+    if (heading === view) heading = undefined;
   });
 }
 
 /** The view once it rests. */
-const destination = (): CanvasViewport => heading?.view ?? current();
-
-let aside = 0;
-
-/** The zoom that something got for lack of room, and the user's own: what is shown next may leave more room. */
-let shrunk: { zoom: number; fullZoom: number } | undefined;
-
-function fullZoom(): number {
-  const { zoom } = destination();
-  return shrunk && Math.abs(zoom - shrunk.zoom) < 0.001 ? shrunk.fullZoom : zoom;
-}
+const destination = (): CanvasViewport => heading ?? current();
 
 function allowedZoom(zoom: number): number {
   const { bounds } = projection.layout();
@@ -93,9 +78,7 @@ function allowedZoom(zoom: number): number {
   return clamp(zoom, Math.min(zoomLimits.usual, wholeCanvas, current().zoom), zoomLimits.largest);
 }
 
-/** The user's hand: what he had before a lack of room never comes back. */
 function zoomAround(point: Point, zoom: number, durationMs = 0) {
-  shrunk = undefined;
   moveTo(zoomedAt(current(), point, zoom), durationMs);
 }
 
@@ -156,23 +139,8 @@ export const canvasViewport = {
   },
 
   moveTo,
-  /** Makes room for what opens at a side. */
-  moveAside(x: number, durationMs: number) {
-    aside += x;
-    const view = destination();
-    moveTo({ ...view, x: view.x + x }, durationMs);
-  },
-  /** How far the view was moved aside so far, which is nobody's hand. */
-  aside: () => aside,
-  /** The user's own zoom, also while the canvas is smaller for lack of room. */
-  fullZoom,
-  /** A move that makes the canvas smaller for lack of room, or gives it its size back. */
-  moveShrunk(viewport: CanvasViewport, durationMs: number) {
-    shrunk = { zoom: viewport.zoom, fullZoom: fullZoom() };
-    moveTo(viewport, durationMs);
-  },
-  /** How long the last move still takes. The user's own moves don't count. */
-  msToArrival: () => (heading ? Math.max(frameMs, heading.arrivesAt - performance.now()) : 0),
+  /** Whether it moves by itself, and not by the user's hand. */
+  isMoving: () => heading !== undefined,
   allowedZoom,
   zoomAround,
   zoomTo,
