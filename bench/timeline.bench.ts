@@ -32,6 +32,12 @@ const playGesture = (gesture: string) => `(async gesture => {
   const frame = () => new Promise(requestAnimationFrame);
   const viewport = document.querySelector('[data-timeline-viewport]');
   const { playback } = TavrelCut.editor;
+  const zoom = deltaY => viewport.dispatchEvent(new WheelEvent('wheel', { bubbles: true, ctrlKey: true, deltaY }));
+  if (gesture === 'zooming out to the whole cut') {
+    // The last round has left it there. From the whole cut, so far in that a second is some 50 pixels wide.
+    for (let step = 0; step < 100; step++) zoom(30);
+    for (let step = 0; step < 60; step++) zoom(-30);
+  }
   viewport.scrollTo(0, 0);
   playback.seek({ time: 0 });
   await frame(); await frame();
@@ -45,8 +51,8 @@ const playGesture = (gesture: string) => `(async gesture => {
   for (let step = 1; step <= 80; step++) {
     performance.mark('frame');
     if (gesture === 'scrolling') viewport.scrollLeft += step <= 40 ? 20 : -20;
-    if (gesture === 'zooming') viewport.dispatchEvent(new WheelEvent('wheel', { bubbles: true, ctrlKey: true, deltaY: step > 20 && step <= 60 ? -20 : 20 }));
-    if (gesture === 'zooming out to the whole cut') viewport.dispatchEvent(new WheelEvent('wheel', { bubbles: true, ctrlKey: true, deltaY: 30 }));
+    if (gesture === 'zooming') zoom(step > 20 && step <= 60 ? -20 : 20);
+    if (gesture === 'zooming out to the whole cut') zoom(30);
     if (isHeld) mouse('mousemove', step * 4, Math.min(step, 32));
     await frame();
   }
