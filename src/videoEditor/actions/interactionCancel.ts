@@ -10,8 +10,6 @@ export function registerInteractionCancel({ fn }: { fn: () => void }): () => voi
 /** For a `PointerDrag` of the editor. */
 export const offerInteractionCancel = (cancel: () => void) => registerInteractionCancel({ fn: cancel });
 
-export const isInteracting = () => running.size > 0;
-
 /** Cancels the gesture that began last. False when none is running. */
 export function cancelInteraction(): boolean {
   const latest = [...running].at(-1);

@@ -28,8 +28,9 @@ export function elementVolumeDb(element: Pick<TimelineElement, 'params'>): numbe
   return readNumberParam(element.params, 'volume', EDITOR_DEFAULTS.element.volume);
 }
 
-export function isElementMuted(element: Pick<TimelineElement, 'params'>): boolean {
-  return element.params.muted === true;
+/** What waits for a new shot is silent, too. */
+export function isElementMuted({ params, waiting }: Pick<TimelineElement, 'params' | 'waiting'>): boolean {
+  return params.muted === true || waiting?.isOff === true;
 }
 
 export type FadeSide = 'fadeIn' | 'fadeOut';
