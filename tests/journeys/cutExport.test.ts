@@ -197,7 +197,7 @@ test('an MP3 becomes a sound on the canvas; a film that reaches no destination i
 
 test('what lay on a deleted picture says that it waits, and is neither seen nor heard in the film', async () => {
   await fillCut(editor, {
-    overlay: [track('V', [videoClip('浪', { at: 1, length: 1, params: { muted: true } })])],
+    overlay: [track('V', [videoClip('浪', { at: 1, length: 1 })])],
     main: inRow(imageClip, 1, '草地', '海边', '树林'),
     audio: [track('A', [audioClip('旁白', { at: 1, length: 1 })])],
   });
