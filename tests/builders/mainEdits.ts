@@ -47,7 +47,7 @@ function piecesAt(editor: EditorCore, at: number, ...trackIds: string[]) {
     elements.filter(piece => isAt(piece, seconds(at))).map(({ id }) => ({ trackId, elementId: id })),
   );
 }
-const splitAll =
+export const splitAll =
   (at: number, ...trackIds: string[]): Edit =>
   editor =>
     editor.timeline.splitElements({
