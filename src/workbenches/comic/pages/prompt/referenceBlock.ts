@@ -75,13 +75,13 @@ export function composeReferenceBlock(
   const anchors = [...new Set(texts.map(clean).filter(Boolean))].slice(0, mostAnchors);
   const style = cutStyle(styleCore);
   return joinLines([
-    '【项目级强制参考设定】以下设定优先于旧分镜提示词与模型自行发挥，本页必须逐条执行。',
+    '【项目级强制参考设定】以下设定规定画风与外观，优先于旧分镜提示词与模型自行发挥，本页必须执行；画哪些角色、场景与道具，以本页内容为准。',
     `统一画面风格锁定：${styleName}。全篇漫画使用同一套线条、光影、质感、色彩、镜头语言与分格美学，任何一页都不得切换风格。`,
     style && `当前画风核心描述：${style}`,
     ...(anchors.length > 0 ? ['旧版世界观锚点：', ...anchors.map(anchor => `- ${anchor}`)] : []),
     ...characterLines(page.cast, page.pictures),
     ...settingLines(page, 'scene', '场景'),
     ...settingLines(page, 'prop', '道具'),
-    '执行规则：本页提示词与以上设定冲突时，以设定为准；旧参考图与最新身份特征冲突时，以文字特征为准；重新生成单页时，保持同样的画风与角色设定。',
+    '执行规则：本页提示词中的画风与外观同以上设定冲突时，以设定为准；旧参考图与最新身份特征冲突时，以文字特征为准；重新生成单页时，保持同样的画风与角色设定。',
   ]);
 }
