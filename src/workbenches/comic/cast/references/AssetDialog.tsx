@@ -119,6 +119,9 @@ export function AssetDialog({
         )}
         <label htmlFor={`${id}-name`}>名称</label>
         <TextField id={`${id}-name`} maxLength={40} value={draft.name} onChange={name => change({ name })} />
+        {asset && draft.name !== asset.name && (
+          <p className={styles.seen}>对白和旁白里的简称、昵称不会一起改，请在分镜中修改</p>
+        )}
         <label htmlFor={`${id}-description`}>设定描述</label>
         <TextArea
           id={`${id}-description`}
