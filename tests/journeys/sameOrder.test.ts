@@ -17,6 +17,7 @@ import {
   readDocument,
   readNode,
   sandboxTasks,
+  screenshot,
 } from './steps';
 import { openStudio } from './studio';
 
@@ -242,4 +243,31 @@ test('a recipe orders the style and the library picture with which it was made',
     prompt: expect.stringMatching(/^@图片1 在跑步.*单色线稿/),
     pictures: [widths.山],
   });
+});
+
+test('重新生成 shows the pictures that it sends, where the result was made from others', async () => {
+  const images = [pictures.山, pictures.海] as string[];
+  await openProjectWith(studio, { nodes: [node('两张', { images, selectedImageIndex: 0 })] });
+  await select('两张');
+  await bar.locator('[contenteditable="true"]').click();
+  await keyboard.insertText('日落');
+  expect(await ordered(() => pressRun(studio))).toMatchObject({ pictures: [widths.山] });
+  const made = await result();
+  const details = page.getByRole('region', { name: '生成信息' });
+  const showDetails = async () => {
+    await openCard(made);
+    await button(studio, '生成信息').click();
+    await details.getByText('参考图 1').first().waitFor();
+  };
+  await showDetails();
+  expect(await details.getByRole('list', { name: '参考素材' }).count()).toBe(1);
+
+  await page.getByTitle('展开多图').click();
+  await page.getByAltText('Image 2').click();
+  await page.getByTitle('收起多图').click();
+  await showDetails();
+  await screenshot(studio, 'rerun-changes');
+  await details.getByText('重新生成：连入的文字或素材有改动，本次按现在的内容生成').waitFor();
+  const again = () => details.getByRole('button', { name: '重新生成' }).click();
+  expect(await ordered(again)).toMatchObject({ pictures: [widths.海] });
 });
