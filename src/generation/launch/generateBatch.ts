@@ -7,7 +7,6 @@ import { openDocument } from '@/canvas/model/openDocument';
 import { revealRect } from '@/canvas/model/placement/placeInView';
 import { isNoticed, placeNearAnchor } from '@/canvas/model/placement/placeNearAnchor';
 import { type CanvasNodeData, isContent, type Point, type Size } from '@/canvas/model/records';
-import { coverPlaces } from '@/kit/covers/covers';
 import { getModelConfig } from '@/models/definitions/modelConfigs';
 import type { RunNodeData } from '../records';
 
@@ -55,19 +54,17 @@ function rightmost(nodeIds: readonly string[]): string | undefined {
 /** What was ordered from one node, one after the other. */
 let series: { anchorId?: string; ids: readonly string[] } = { ids: [] };
 
-/** Who sees one of his orders from an open card being made finds its button where it was for the next one. */
+/** Who sees one of his orders being made finds the canvas where it was for the next one from there. */
 function isSeriesSeen(anchorId: string | undefined): boolean {
-  if (series.anchorId !== anchorId) return false;
-  const made = series.ids.flatMap(id => openDocument.node(id) ?? []);
-  const isSeen = made.some(
+  const made = series.anchorId === anchorId ? series.ids.flatMap(id => openDocument.node(id) ?? []) : [];
+  return made.some(
     node => node.data.status === 'loading' && isNoticed(nodeAbsoluteBox(node, openDocument.nodes)),
   );
-  return isSeen && coverPlaces('card').length > 0;
 }
 
 /**
- * Finds the place for a run's results, and shows it: users see at once where their result will appear. Where its middle
- * shows already, the canvas stays, or the click on the next reference would miss.
+ * Finds the place for a run's results, and shows it: users see at once where their result will appear. Where a part
+ * of that shows already, the canvas stays, or the click on the next reference would miss.
  */
 function placeResults(block: Size, anchorId: string | undefined): Point {
   const beside = anchorId && { anchorId, anchorGap };

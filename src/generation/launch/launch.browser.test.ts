@@ -8,7 +8,6 @@ import { provideShownCanvas } from '@/canvas/model/placement/placeNearAnchor';
 import type { CanvasNodeData } from '@/canvas/model/records';
 import { credentialNames, removeSetting, writeSetting } from '@/common/settings';
 import { onWindowEvent, onWindowEvents, sendWindowEvent } from '@/common/windowEvents';
-import { coversCanvas } from '@/kit/covers/covers';
 import { serverManagedMarker } from '@/platform/credentials';
 import { useOpenProject } from '@/projects/open/openProject';
 import type { ProjectListEntry } from '@/storage/projects/records';
@@ -428,8 +427,8 @@ test.each([
 });
 
 test.each([
-  ['stays where the middle of the place shows', 600, 0],
-  ['moves to a place that hardly shows', 500, 1],
+  ['stays where a part of the place shows', 500, 0],
+  ['moves to a place that is out of sight', 390, 1],
 ])('the canvas %s', (_, width, times) => {
   const clear = { x: 0, y: 0, width, height: 600 };
   onTestFinished(provideShownCanvas(() => ({ clear, covered: [] })));
@@ -440,17 +439,9 @@ test.each([
   expect(reveal).toHaveBeenCalledTimes(times);
 });
 
-test('the canvas stays for the next order from a card while one from it is seen, but not for one from another card', () => {
+test('the canvas stays for the next order from a node while one from it is seen, but not for one from another node', () => {
   const clear = { x: 0, y: 0, width: 600, height: 350 };
   onTestFinished(provideShownCanvas(() => ({ clear, covered: [] })));
-  const card = document.createElement('div');
-  Object.assign(card.style, { position: 'fixed', inset: '50% 0 0' });
-  document.body.append(card);
-  const leave = coversCanvas('card')(card);
-  onTestFinished(() => {
-    if (leave) leave();
-    card.remove();
-  });
   const reveal = vi.fn();
   onTestFinished(onWindowEvent('orvex_reveal_rect', reveal));
   openDocument.setNodes([node('a'), node('b', {}, { at: [900, 0] })]);

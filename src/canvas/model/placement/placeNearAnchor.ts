@@ -1,4 +1,4 @@
-import { centreOf, encloses } from '../boxes';
+import { encloses } from '../boxes';
 import { withCollapsedFoldHostSize } from '../folds/deckCard';
 import { standInFor } from '../folds/foldLinks';
 import { type Box, nodeAbsoluteBox, parentsOf } from '../geometry';
@@ -43,8 +43,11 @@ export function isInView(box: Box): boolean {
   return clear !== null && encloses(clear, box);
 }
 
-/** Whether users see that something is there. The canvas needn't move then, or their next click would miss. */
-export const isNoticed = (box: Box): boolean => isInView({ ...centreOf(box), width: 0, height: 0 });
+/** Whether any part of a box is on screen. The canvas needn't move then, or the user's next click would miss. */
+export function isNoticed(box: Box): boolean {
+  const { clear } = readShownCanvas();
+  return clear !== null && overlaps(clear, box);
+}
 
 /**
  * A free place for new nodes: next to an anchor, or in view without one. Work reads from left to right, so what is made

@@ -13,13 +13,11 @@ import type { Placed } from '../projection/layout';
 import { projection } from '../projection/projection';
 import { floatingGaps, headHeight, headRoom } from './aroundNode';
 import { canvasViewport, isHandOnCanvas } from './canvasViewport';
+import { onceHandRests } from './onceHandRests';
 import { pulseNode } from './pulse';
 import { onScreen, revealing, revealMargin, shiftInto } from './viewMath';
 
 const durationMs = 500;
-
-/** The time after which the bars of a new selection have come, and the console is back in its place. */
-const settledMs = 1000;
 
 const isApart = (a: CanvasViewport, b: CanvasViewport) => Math.hypot(a.x - b.x, a.y - b.y) >= 1;
 
@@ -66,23 +64,6 @@ function leaveDrawers(): () => void {
   });
 }
 
-/** Shows the box also when something has come to lie over it, unless the user goes elsewhere. Answers how to stop. */
-function keepInSight(box: Box): () => void {
-  const listening = new AbortController();
-  const stop = () => listening.abort();
-  const { signal } = listening;
-  const timer = setTimeout(stop, settledMs);
-  const stopFollowing = onCoversMoved(() => reveal(box));
-  signal.addEventListener('abort', () => {
-    clearTimeout(timer);
-    stopFollowing();
-  });
-  for (const type of ['wheel', 'pointerdown', 'keydown'])
-    window.addEventListener(type, stop, { capture: true, signal });
-  reveal(box);
-  return stop;
-}
-
 /** Moves the view to what other parts of the studio want to show. Answers how to stop. */
 export function startCanvasFocus(): () => void {
   let stopPulse = () => {};
@@ -121,7 +102,7 @@ export function startCanvasFocus(): () => void {
       if (isUnasked() && isHandOnCanvas()) return;
       if (![box.x, box.y, box.width, box.height].every(Number.isFinite)) return;
       stopShowing();
-      stopShowing = keepInSight(box);
+      stopShowing = onceHandRests(() => reveal(box));
     },
   });
   const stopLeaving = leaveDrawers();

@@ -96,19 +96,53 @@ test('the view goes to a new node, and stays where the middle of that shows alre
   expect(view().y).toBeLessThan(-900);
 });
 
+/** The user's hand rests, and the canvas may move. */
+async function restHand() {
+  await vi.advanceTimersByTimeAsync(500);
+}
+
+function useClock() {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+test('the view stays while the hand moves on, and for good once it has pressed something else', async () => {
+  const view = await openView();
+  useClock();
+  onTestFinished(startCanvasFocus());
+  const before = view();
+  const add = () => revealRect({ x: 300, y: 900, width: 300, height: 300 });
+  add();
+  for (let step = 0; step < 9; step++) {
+    await vi.advanceTimersByTimeAsync(200);
+    window.dispatchEvent(new PointerEvent('pointermove'));
+  }
+  expect(view()).toEqual(before);
+  window.dispatchEvent(new PointerEvent('pointerdown'));
+  await restHand();
+  expect(view()).toEqual(before);
+  add();
+  await restHand();
+  expect(view().y).toBeLessThan(-200);
+});
+
 test('the view follows what comes unasked, but not under the user’s hand', async () => {
   const view = await openView();
   onTestFinished(startCanvasFocus());
   onTestFinished(() => {
     canvasPointer.current = null;
   });
-  const add = () => startUnasked(() => revealRect({ x: 300, y: 600, width: 300, height: 300 }));
+  useClock();
+  async function add() {
+    startUnasked(() => revealRect({ x: 300, y: 600, width: 300, height: 300 }));
+    await restHand();
+  }
   const before = view();
   canvasPointer.current = { x: 500, y: 300 };
-  add();
+  await add();
   expect(view()).toEqual(before);
   canvasPointer.current = null;
-  add();
+  await add();
   expect(view().y).toBeLessThan(-200);
 });
 
@@ -116,14 +150,16 @@ test('the view follows a result that grows past its edge, but not while another 
   const view = await openView();
   onTestFinished(startCanvasFocus());
   onTestFinished(provideShownCanvas(() => ({ clear: canvasViewport.clearView(), covered: [] })));
-  const grow = (selected: string) => {
+  useClock();
+  const grow = async (selected: string) => {
     openDocument.setNodes([node('film', {}, { at: [650, 200] }), node('other')]);
     selectNodes([selected]);
     takeShape('film', { width: 533, height: 300 }, { isAwaited: true });
+    await restHand();
     return view().x;
   };
-  expect(grow('other')).toBe(0);
-  expect(grow('film')).toBeLessThan(-180);
+  expect(await grow('other')).toBe(0);
+  expect(await grow('film')).toBeLessThan(-180);
 });
 
 test.each([
@@ -133,7 +169,9 @@ test.each([
   const view = await openView();
   onTestFinished(startCanvasFocus());
   place(coversCanvas('card'), 300, 200);
+  useClock();
   revealRect({ x: 0, y: top, width: 300, height: 300 });
+  await restHand();
   expect(view().y).toBe(y);
 });
 
