@@ -48,6 +48,28 @@ export function timeWaitedFor(
   return Math.max(0, ...times);
 }
 
+/** Where its deleted shot would begin, behind the place. */
+export const beginOf = ({ since, lead = 0 }: Waiting) => since - lead;
+
+/** Where an element comes when new shots are put in at its place: each has what lay on one of those that were deleted there. */
+function placeByTurn(
+  { take, ...waiting }: Waiting,
+  place: MediaTime,
+  next: MediaTime,
+  elements: readonly TimelineElement[],
+  newShots: readonly TimelineElement[],
+): MediaTime | undefined {
+  if (newShots.length === 0 || !take) return undefined;
+  const begins = elements.flatMap(({ startTime, waiting: other }) =>
+    other?.take && Math.abs(startTime - other.since - place) <= ROUNDING ? beginOf(other) : [],
+  );
+  const turns = [...new Set(begins)].filter(begin => begin >= 0).sort((a, b) => a - b);
+  const turn = turns.indexOf(beginOf(waiting));
+  if (turn < 0) return undefined;
+  const shot = newShots[turn]?.startTime ?? next + beginOf(waiting) - (turns[newShots.length] ?? 0);
+  return shot + (waiting.lead ?? 0);
+}
+
 /**
  * Lets an element wait before the shots that stood behind a `place`. Time that comes in there is for it. Without its `own` shot it is neither
  * seen nor heard. A narration that still has others is, and none of them goes out from under it.
@@ -55,15 +77,22 @@ export function timeWaitedFor(
 export function waitForShot(
   element: TimelineElement,
   place: MediaTime,
-  { shots, isInPlace, seamAt, followShotBefore }: MovedShots,
+  { shots, isInPlace, hasCome, seamAt, followShotBefore }: MovedShots,
   isEmpty: (shot: TimelineElement) => boolean,
-  own?: Pick<Waiting, 'take' | 'moment' | 'rest'>,
+  elements: readonly TimelineElement[],
+  own?: Omit<Waiting, 'since' | 'isOff'>,
 ): TimelineElement {
   const { waiting } = element;
   const next = seamAt(place);
   const isHeard = waiting && !waiting.take;
   const latest = isHeard && next !== undefined ? element.startTime + next - place : Infinity;
-  const there = startAt(element, Math.min(followShotBefore(element, place).startTime, latest));
+  const before = shots.filter(({ startTime }) => startTime < (next ?? Infinity));
+  const newShots = before.slice(1 + before.findLastIndex(shot => !hasCome(shot) || !isEmpty(shot)));
+  const there = startAt(
+    element,
+    (waiting && placeByTurn(waiting, place, next ?? endOf(shots), elements, newShots)) ??
+      Math.min(followShotBefore(element, place).startTime, latest),
+  );
   const guest = shots.find(shot => isAt(shot, beginningOf(there)));
   const seam = guest && !isInPlace(guest) && !isEmpty(guest) ? guest.startTime : (next ?? endOf(shots));
   if (beginningOf(there) < seam) return release(there);

@@ -109,8 +109,7 @@ test.each<[string, string[], ...Edit[]]>([
     ],
     remove('b'),
     editor => {
-      const film = listElements(tracksOf(editor)).filter(({ element }) => element.name !== 'song');
-      const elements = film.map(({ track, element }) => ({ trackId: track.id, elementId: element.id }));
+      const elements = listElements(tracksOf(editor)).filter(({ element }) => element.name !== 'song');
       editor.selection.setSelectedElements({ elements });
       editor.clipboard.copy();
       editor.clipboard.paste({ time: seconds(15) });
@@ -133,6 +132,32 @@ test.each<[string, string[], ...Edit[]]>([
     trimTail('c', 3),
     remove('c'),
     remove('b'),
+    add('one', 5),
+    add('two', 8),
+  ],
+  [
+    'each has its own also where it is shorter, and the shots change places',
+    ['title 9-11', 'a 0-5, two 5-8, one 8-11, d 11-16', 'A 0-4, C 5-9, B 9-13, D 13-17', 'song 0-16'],
+    remove('b'),
+    remove('c'),
+    add('one', 5),
+    add('two', 8),
+    drag('two', 5),
+  ],
+  [
+    'but none has that of the next one when it is drawn out',
+    ['title 6-8', 'a 0-5, one 5-12, d 12-17', 'A 0-4, B 5-9, D 12-16', 'song 0-17'],
+    remove('b'),
+    remove('c'),
+    add('one', 5),
+    editor => trimTail(tracksOf(editor).main.elements[1]?.id ?? '', 7)(editor),
+  ],
+  [
+    'each has its own also where it is longer',
+    ['title 6-8', 'a 0-5, one 5-8, two 8-11, d 11-16', 'A 0-4, B 5-9, C 9-13, D 13-17', 'song 0-16'],
+    trimTail('b', 2),
+    remove('b'),
+    remove('c'),
     add('one', 5),
     add('two', 8),
   ],

@@ -1,8 +1,9 @@
 import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
 import type { MediaTime } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
+import { beginOf } from './leftBehind';
 import { byId, startAt } from './mainTrack';
-import { ROUNDING } from './takes';
+import { ROUNDING, takeOf } from './takes';
 
 /** A cut before and after an edit. `packed` is `after` with its main track packed. */
 export type EditedTracks = Record<'before' | 'after' | 'packed', SceneTracks>;
@@ -26,8 +27,17 @@ export function compareShots({ before, after, packed }: EditedTracks) {
   /** Whether the same shots are there, in the same order. */
   const isTrim =
     shots.length === shotsBefore.length && shots.every(({ id }, at) => id === shotsBefore[at]?.id);
+  const listLast = (list: readonly TimelineElement[]) =>
+    new Map(list.map(({ id }, at) => [id, list.slice(at - 1, at).map(takeOf)[0]]));
+  const [lastBefore, lastNow] = [listLast(shotsBefore), listLast(shots)];
+  const takesBefore = new Set(shotsBefore.map(takeOf));
   return {
     isTrim,
+    /** Whether a shot has come to where it is. Pieces of one that was there haven't, nor those that only gave way. */
+    hasCome: (shot: TimelineElement) =>
+      known.has(shot.id)
+        ? !isInPlace(shot) && lastBefore.get(shot.id) !== lastNow.get(shot.id)
+        : !takesBefore.has(takeOf(shot)),
     shotsBefore,
     shots,
     moved,
@@ -43,8 +53,8 @@ export function compareShots({ before, after, packed }: EditedTracks) {
     followShotBefore(element: TimelineElement, time: MediaTime): TimelineElement {
       const last = shotsBefore.findLast(shot => elementEnd(shot) <= time + ROUNDING && isInPlace(shot));
       const grown = last ? (now.get(last.id)?.duration ?? 0) - last.duration : 0;
-      // But the one that was just put in is drawn out for it.
-      const isPushed = isTrim && element.waiting && last?.id !== before.main.added;
+      // But what lay further behind on a deleted shot is reached by drawing out the new one.
+      const isPushed = isTrim && element.waiting && beginOf(element.waiting) >= 0;
       return last ? startAt(element, element.startTime + shiftOf(last) + (isPushed ? grown : 0)) : element;
     },
   };
