@@ -304,7 +304,7 @@ function openTalkAndSong(languages = 1): EditorCore {
   const editor = openCut({
     assets: [mediaAsset('film'), mediaAsset('song', { type: 'audio' })],
     main: [videoClip('talk'), imageClip('picture', { at: 5 }), videoClip('next', { at: 10 })],
-    audio: [track('song', [audioClip('song', { mediaId: 'song', length: 15 })])],
+    audio: [track('song', [audioClip('song', { mediaId: 'song', length: 15, trimEnd: seconds(60) })])],
   });
   const captions = [0, 2, 5, 7, 10].map(startTime => ({ text: '海边', startTime, duration: 1.9 }));
   for (let count = 0; count < languages; count++)
