@@ -1,9 +1,8 @@
 import { elementEnd, sortElements, type TimelineElement } from '../../model/elements';
-import type { MediaTime } from '../../model/time';
+import { type MediaTime, ZERO_TIME } from '../../model/time';
 import type { SceneTracks } from '../../model/tracks';
-import { beginOf } from './leftBehind';
-import { byId, startAt } from './mainTrack';
-import { ROUNDING, takeOf } from './takes';
+import { byId } from './mainTrack';
+import { endOf, groupTakes, ROUNDING, shotsOf, takeOf } from './takes';
 
 /** A cut before and after an edit. `packed` is `after` with its main track packed. */
 export type EditedTracks = Record<'before' | 'after' | 'packed', SceneTracks>;
@@ -15,47 +14,49 @@ export function compareShots({ before, after, packed }: EditedTracks) {
   const shotsBefore = sortElements(before.main.elements);
   const shots = sortElements(packed.main.elements);
   const [known, now] = [byId(shotsBefore), byId(shots)];
-  /** Those that the hand has moved or put in. Trimming one doesn't move it. */
-  const moved = after.main.elements.filter(({ id, startTime, duration }) => {
+  /** A shot as it is now. Where its head was cut off, that is a new piece. */
+  const shotNow = (shot: TimelineElement) =>
+    now.get(shot.id) ?? shots.find(piece => takeOf(piece) === takeOf(shot) && !known.has(piece.id));
+  /** How far an edit has moved a shot. A new one has come from afar, and trimming one doesn't move it. */
+  const wayOf = ({ id, startTime, duration }: TimelineElement) => {
     const shot = known.get(id);
-    return !shot || (shot.startTime !== startTime && shot.duration === duration);
-  });
-  const movedIds = new Set(moved.map(({ id }) => id));
-  const isInPlace = ({ id }: TimelineElement) => now.has(id) && !movedIds.has(id);
-  /** How far packing and other shots have moved this one. */
-  const shiftOf = ({ id, startTime }: TimelineElement) => (now.get(id)?.startTime ?? startTime) - startTime;
+    if (!shot) return Infinity;
+    return shot.duration === duration ? startTime - shot.startTime : 0;
+  };
+  const [first, ...others] = sortElements(after.main.elements).filter(shot => wayOf(shot) !== 0);
+  /** Those that the hand has moved or put in. Others behind them may have given way. */
+  const moved = first ? [first, ...others.filter(shot => wayOf(shot) === wayOf(first))] : [];
   /** Whether the same shots are there, in the same order. */
   const isTrim =
-    shots.length === shotsBefore.length && shots.every(({ id }, at) => id === shotsBefore[at]?.id);
-  const listLast = (list: readonly TimelineElement[]) =>
-    new Map(list.map(({ id }, at) => [id, list.slice(at - 1, at).map(takeOf)[0]]));
-  const [lastBefore, lastNow] = [listLast(shotsBefore), listLast(shots)];
+    shots.length === shotsBefore.length && shotsBefore.every((shot, at) => shotNow(shot) === shots[at]);
+  const movedIds = new Set(isTrim ? [] : moved.map(({ id }) => id));
+  const isThere = (shot: TimelineElement) => shotNow(shot) !== undefined;
+  const isInPlace = (shot: TimelineElement) => isThere(shot) && !movedIds.has(shot.id);
+  /** How far packing and other shots have moved this one. */
+  const shiftOf = (shot: TimelineElement) => (shotNow(shot)?.startTime ?? shot.startTime) - shot.startTime;
   const takesBefore = new Set(shotsBefore.map(takeOf));
   return {
     isTrim,
-    /** Whether a shot has come to where it is. Pieces of one that was there haven't, nor those that only gave way. */
+    /** Whether a shot has come to where it is. Pieces of one that was there haven't. */
     hasCome: (shot: TimelineElement) =>
-      known.has(shot.id)
-        ? !isInPlace(shot) && lastBefore.get(shot.id) !== lastNow.get(shot.id)
-        : !takesBefore.has(takeOf(shot)),
+      movedIds.has(shot.id) && (known.has(shot.id) || !takesBefore.has(takeOf(shot))),
     shotsBefore,
     shots,
+    /** All that is seen now, also above the main track. */
+    takes: groupTakes(shotsOf(packed)),
     moved,
-    isThere: ({ id }: TimelineElement) => now.has(id),
+    isThere,
     isInPlace,
     shiftOf,
-    /** Where the shots that stood behind a time begin now. */
-    seamAt(time: MediaTime): MediaTime | undefined {
+    /** Where the shots that stood behind a time begin now, or the film ends. */
+    seamAt(time: MediaTime): MediaTime {
       const next = shotsBefore.find(shot => shot.startTime >= time - ROUNDING && isInPlace(shot));
-      return next && next.startTime + shiftOf(next);
+      return next ? next.startTime + shiftOf(next) : endOf(shots);
     },
-    /** Keeps an element's distance to the last shot before a time. One that is drawn out pushes on what waits behind it. */
-    followShotBefore(element: TimelineElement, time: MediaTime): TimelineElement {
+    /** How far the shots that stood before a time have moved. */
+    shiftBefore(time: MediaTime): MediaTime {
       const last = shotsBefore.findLast(shot => elementEnd(shot) <= time + ROUNDING && isInPlace(shot));
-      const grown = last ? (now.get(last.id)?.duration ?? 0) - last.duration : 0;
-      // But what lay further behind on a deleted shot is reached by drawing out the new one.
-      const isPushed = isTrim && element.waiting && beginOf(element.waiting) >= 0;
-      return last ? startAt(element, element.startTime + shiftOf(last) + (isPushed ? grown : 0)) : element;
+      return last ? shiftOf(last) : ZERO_TIME;
     },
   };
 }
