@@ -58,16 +58,20 @@ export function appendElements(
 }
 
 /**
- * For elements that are copied together: pieces of one take are pieces of a new one. Effects and masks keep their ids: these count
+ * For elements that are copied together: pieces of one take are pieces of a new one, and captions hold on to the copied words. Effects and masks keep their ids: these count
  * within their element only, and keyframe paths hold them.
  */
 export function createCopier() {
   const copiedTakes = new Map<string, string>();
+  function copyTake(take: string): string {
+    const copy = copiedTakes.get(take) ?? generateUUID();
+    copiedTakes.set(take, copy);
+    return copy;
+  }
   return ({ element, startTime }: { element: TimelineElement; startTime: MediaTime }): TimelineElement => {
-    const id = generateUUID();
-    const take = copiedTakes.get(takeOf(element));
-    if (!take) copiedTakes.set(takeOf(element), id);
+    const take = copyTake(takeOf(element));
+    const hold = element.hold && { ...element.hold, take: copyTake(element.hold.take) };
     const animations = copyAnimations({ animations: element.animations, shouldRegenerateKeyframeIds: true });
-    return { ...element, id, take, hold: undefined, startTime, animations };
+    return { ...element, id: generateUUID(), take, hold, startTime, animations };
   };
 }
