@@ -370,6 +370,20 @@ test('captions are away while their sentence waits for another shot', () => {
   expect(shownCaptions().slice(2, 4)).toEqual(['Caption 3 4.4-6.3', 'Caption 4 7-8.9']);
 });
 
+test('captions that wait for a new picture shorten none that are shown, nor are they shortened', () => {
+  const editor = openCut({
+    overlay: [track('captions', captionsAt([5, 2], [7, 1], [11, 2]))],
+    main: inRow(imageClip, 5, 'a', 'b', 'c'),
+  });
+  remove('b')(editor);
+  add('add', 5)(editor);
+  expect(tracksOf(editor).overlay.flatMap(spans).sort()).toEqual([
+    'Caption 1 5-7',
+    'Caption 2 7-8',
+    'Caption 3 9-11',
+  ]);
+});
+
 test('every sound that was cut off with the film ends with it', () => {
   const editor = openCut({
     main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
