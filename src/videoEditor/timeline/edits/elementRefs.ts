@@ -58,19 +58,14 @@ export function appendElements(
 }
 
 /**
- * For elements that are copied together: pieces of one take are pieces of a new one, and captions hold on to the copied words. Effects and masks keep their ids: these count
- * within their element only, and keyframe paths hold them.
+ * For elements that are copied together: pieces of one take are pieces of a new one, and captions hold on to the copied words. Effects and
+ * masks keep their ids: these count within their element only, and keyframe paths hold them.
  */
-export function createCopier() {
-  const copiedTakes = new Map<string, string>();
-  function copyTake(take: string): string {
-    const copy = copiedTakes.get(take) ?? generateUUID();
-    copiedTakes.set(take, copy);
-    return copy;
-  }
+export function createCopier(elements: readonly TimelineElement[]) {
+  const takes = new Map(elements.map(element => [takeOf(element), generateUUID()]));
   return ({ element, startTime }: { element: TimelineElement; startTime: MediaTime }): TimelineElement => {
-    const take = copyTake(takeOf(element));
-    const hold = element.hold && { ...element.hold, take: copyTake(element.hold.take) };
+    const take = takes.get(takeOf(element)) ?? element.take;
+    const hold = element.hold && { ...element.hold, take: takes.get(element.hold.take) ?? element.hold.take };
     const animations = copyAnimations({ animations: element.animations, shouldRegenerateKeyframeIds: true });
     return { ...element, id: generateUUID(), take, hold, startTime, animations };
   };
