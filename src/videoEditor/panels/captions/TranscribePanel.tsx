@@ -12,7 +12,7 @@ import styles from './captions.module.css';
 import { isAnyTaskBusy, transcribeTimeline, useCaptionTasks } from './captionTasks';
 
 const serviceNotice = '时间线的声音会上传到语音识别服务，并从账户余额中计费。';
-const doubledNotice = '时间线上已有字幕：再次识别会另加一条字幕轨，原有的仍会显示。';
+const doubledNotice = '时间线上已有字幕：识别会另加一条字幕轨，原有的仍会显示。';
 
 export function TranscribePanel({ bridge }: { bridge?: WorkbenchBridge }) {
   const editor = useEditor();
