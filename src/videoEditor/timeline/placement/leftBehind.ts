@@ -38,7 +38,7 @@ export function release(element: TimelineElement): TimelineElement {
 /** The place behind which an element waits: the beginning of the next shot that was left there. */
 const placeOf = ({ startTime }: TimelineElement, { since }: Waiting) => startTime - since;
 /** How far behind that place its deleted shot would begin. Before it, once a new one has come that was too short. */
-const beginOf = ({ since, lead = 0 }: Waiting) => since - lead;
+const beginOfShot = ({ since, lead = 0 }: Waiting) => since - lead;
 
 /** Answers what becomes of elements whose shots are deleted. */
 export function leaveBehind(
@@ -120,12 +120,12 @@ export function leaveBehind(
       }
       const place = placeOf(element, waiting);
       const seam = seamAt(place);
-      const begin = beginOf(waiting);
+      const begin = beginOfShot(waiting);
       const waitAt = (startTime: MediaTime) => waitBehind(place, element, startTime, waiting);
       if (isTrim && begin >= 0) return waitAt(seam + waiting.since);
 
       const beside = left.filter(other => Math.abs(other.place - place) <= ROUNDING);
-      const begins = beside.map(other => beginOf(other.waiting)).filter(time => time >= 0);
+      const begins = beside.map(other => beginOfShot(other.waiting)).filter(time => time >= 0);
       const turns = [...new Set(begins)].sort((a, b) => a - b);
       const turn = waiting.take ? turns.indexOf(begin) : -1;
       // New shots come under a narration, and under the rest of what lay on a longer one.
