@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { elementGainAt } from '../../../animation/gain';
 import {
   layoutWaveformBars,
@@ -15,10 +15,6 @@ import type { PixelSpan } from '../../view/TimelineView';
 import styles from './blocks.module.css';
 
 const WAVEFORM_BAR_STEP_PX = 2;
-const WAVEFORM_BAR_WIDTH_PX = 1;
-// Blocks are dark in every theme.
-const BAR_COLOR = 'rgb(255 255 255 / 0.7)';
-const BURN_COLOR = '#ff8a3d';
 
 interface ClipWaveformProps {
   element: AudibleElement;
@@ -29,14 +25,9 @@ interface ClipWaveformProps {
   visible: PixelSpan;
 }
 
-function drawBars(canvas: HTMLCanvasElement, summary: WaveformSummary, props: ClipWaveformProps): void {
-  const { element, visible, height } = props;
-  const ratio = window.devicePixelRatio || 1;
-  const pixelsPerSecond = pixelsPerSecondAt(props.zoomLevel);
-  canvas.width = Math.max(1, Math.ceil((visible.right - visible.left) * ratio));
-  canvas.height = Math.max(1, Math.round(height * ratio));
-  const context = canvas.getContext('2d');
-  if (!context) return;
+/** The bars and the marks of those that burn, as paths. A canvas for each clip would be a layer that every frame puts together anew. */
+function drawBars(summary: WaveformSummary, { element, visible, height, zoomLevel }: ClipWaveformProps) {
+  const pixelsPerSecond = pixelsPerSecondAt(zoomLevel);
   const ranges = layoutWaveformBars({
     clipLeftPx: visible.left,
     clipRightPx: visible.right,
@@ -49,19 +40,16 @@ function drawBars(canvas: HTMLCanvasElement, summary: WaveformSummary, props: Cl
     sampleRate: summary.sampleRate,
     maxSampleExclusive: summary.totalSamples,
   });
-  const barWidth = Math.max(1, Math.round(WAVEFORM_BAR_WIDTH_PX * ratio));
-  const burnt: number[] = [];
-  context.fillStyle = BAR_COLOR;
+  let bars = '';
+  let burnt = '';
   for (const [bar, range] of ranges.entries()) {
-    const offset = bar * WAVEFORM_BAR_STEP_PX;
-    const localTime = (visible.left + offset + WAVEFORM_BAR_WIDTH_PX / 2) / pixelsPerSecond;
+    const x = bar * WAVEFORM_BAR_STEP_PX + 0.5;
+    const localTime = (visible.left + x) / pixelsPerSecond;
     const outputAmplitude = rangeAmplitude({ summary, range }) * elementGainAt({ element, localTime });
-    const barHeight = Math.ceil(amplitudeToMeterFraction(outputAmplitude) * canvas.height);
-    context.fillRect(Math.round(offset * ratio), canvas.height - barHeight, barWidth, barHeight);
-    if (outputAmplitude > 1) burnt.push(Math.round(offset * ratio));
+    bars += `M${x} ${height}v${-Math.ceil(amplitudeToMeterFraction(outputAmplitude) * height)}`;
+    if (outputAmplitude > 1) burnt += `M${x} 0v3`;
   }
-  context.fillStyle = BURN_COLOR;
-  for (const x of burnt) context.fillRect(x, 0, barWidth, barWidth * 3);
+  return { bars, burnt };
 }
 
 /** Null until it is there, and when the source can't be decoded. */
@@ -81,24 +69,26 @@ function useSummary({ sourceKey, origin }: SummaryRequest) {
 }
 
 /** The clip's level as it sounds after trim, speed, volume and fades. */
-export function ClipWaveform({
-  element,
-  file,
-  zoomLevel,
-  height,
-  visible: { left, right },
-}: ClipWaveformProps) {
-  const canvas = useRef<HTMLCanvasElement>(null);
+export function ClipWaveform(props: ClipWaveformProps) {
+  const { element, file, zoomLevel, height, visible } = props;
   const summary = useSummary({
     sourceKey: sourceKeyOf(element),
     origin: isMediaBacked(element) ? file : (element.buffer ?? element.sourceUrl),
   });
-  useLayoutEffect(() => {
-    if (canvas.current && summary)
-      drawBars(canvas.current, summary, { element, zoomLevel, height, visible: { left, right } });
-  }, [summary, element, zoomLevel, height, left, right]);
+  const { left, right } = visible;
   if (!summary || right <= left) return null;
   const blockWidth = timeToPixels(element.duration, zoomLevel);
-  const style = { left: shareOf(left, blockWidth), width: shareOf(right - left, blockWidth), height };
-  return <canvas ref={canvas} className={styles.waveform} style={style} />;
+  const { bars, burnt } = drawBars(summary, props);
+  return (
+    <svg
+      aria-hidden
+      className={styles.waveform}
+      style={{ left: shareOf(left, blockWidth), width: shareOf(right - left, blockWidth), height }}
+      viewBox={`0 0 ${right - left} ${height}`}
+      preserveAspectRatio="none"
+    >
+      <path d={bars} />
+      <path d={burnt} data-burnt />
+    </svg>
+  );
 }

@@ -73,6 +73,11 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
   const ref = { trackId, elementId: element.id };
   const trackType = TRACK_TYPE_BY_ELEMENT_TYPE[element.type];
   const { left, width } = blockSpan(element, zoomLevel);
+  useLayoutEffect(() => {
+    const tellIfPassed = () => block.current?.toggleAttribute('data-passed', left < view.scrollLeft);
+    tellIfPassed();
+    return view.onScroll(tellIfPassed);
+  }, [view, left]);
   const isDetailed = width >= MIN_DETAILED_WIDTH_PX;
   const hasHandles = !isLocked && (isDetailed || isTrimmed || (isSelected && width >= MIN_TRIMMED_WIDTH_PX));
   const isStretched = props.isZooming && width <= MAX_STRETCHED_WIDTH_PX;
