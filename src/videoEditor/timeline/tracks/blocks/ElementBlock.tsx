@@ -16,6 +16,8 @@ import { ElementContent } from './ElementContent';
 export const MIN_ELEMENT_WIDTH_PX = 4;
 /** A narrower block is a plain bar: nothing in it could be read, and a long cut shows hundreds of them. */
 export const MIN_DETAILED_WIDTH_PX = 20;
+/** A narrower block has no room for a character of its name and the dots after it. */
+const MIN_NAMED_WIDTH_PX = 40;
 /** On a narrower block the two handles would leave nothing to move it by. */
 const MIN_TRIMMED_WIDTH_PX = 10;
 /** Few wider blocks fit into the view, so those can afford new pictures at every step of a zoom. */
@@ -94,6 +96,7 @@ export const ElementBlock = memo(function ElementBlock(props: ElementBlockProps)
       data-trimmed={isTrimmed || undefined}
       data-drop-target={props.isDropTarget || undefined}
       data-waiting={isWaiting || undefined}
+      data-nameless={width < MIN_NAMED_WIDTH_PX || undefined}
     >
       {/* biome-ignore lint/a11y/useSemanticElements: it holds a button of its own */}
       <div
