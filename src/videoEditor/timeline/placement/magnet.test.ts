@@ -413,21 +413,21 @@ test('captions are away while their sentence waits for another shot', () => {
   expect(shownCaptions().slice(2, 4)).toEqual(['Caption 3 4.4-6.3', 'Caption 4 7-8.9']);
 });
 
-test.each([0, 60])(
-  'what was written by hand on a picture goes with it under a song of which %i s are cut off',
-  rest => {
-    const [caption] = captionsAt([11, 2]);
-    const editor = openCut({
-      overlay: [track('captions', caption ? [{ ...caption, isHandwritten: true }] : [])],
-      main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
-      audio: [track('music', [audioClip('song', { length: 20, trimEnd: seconds(rest) })])],
-    });
-    remove('a')(editor);
-    expect(shown(editor)[0]).toBe('Caption 1 6-8');
-    remove('c')(editor);
-    expect(shown(editor)[0]).toBe('b 0-5, d 5-10');
-  },
-);
+test.each([
+  ['song', 0, 0],
+  ['song that was cut off and laid a little beside the start', 0.2, 60],
+])('what was written by hand on a picture goes with it under a %s', (_name, at, rest) => {
+  const [caption] = captionsAt([11, 2]);
+  const editor = openCut({
+    overlay: [track('captions', caption ? [{ ...caption, isHandwritten: true }] : [])],
+    main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
+    audio: [track('music', [audioClip('song', { at, length: 20 - at, trimEnd: seconds(rest) })])],
+  });
+  remove('a')(editor);
+  expect(shown(editor)[0]).toBe('Caption 1 6-8');
+  remove('c')(editor);
+  expect(shown(editor)[0]).toBe('b 0-5, d 5-10');
+});
 
 test('captions that wait for a new picture shorten none that are shown, nor are they shortened', () => {
   const editor = openCut({
