@@ -84,7 +84,7 @@ test('a recognition is paid once, also when its answer is lost or its tab is lef
   expect(lines.map(line => line.length <= 28)).toEqual([true, true]);
   await choose('字幕');
   await screenshot(studio, 'captions-recognised');
-  await panel().getByText('再次识别会另加一条字幕轨').waitFor();
+  await panel().getByText('识别会另加一条字幕轨').waitFor();
   await choose('生成字幕');
   await expect.poll(captionTracks, patience).toHaveLength(2);
 });
