@@ -57,15 +57,17 @@ async function ordered(press: () => Promise<unknown>) {
   return { prompt: String(body.prompt), pictures };
 }
 
+const selectNothing = () => pane.click({ position: { x: 300, y: 40 } });
+
 async function select(first: string, ...others: string[]) {
-  await pane.click({ position: { x: 300, y: 40 } });
+  await selectNothing();
   await nodeOnCanvas(studio, first).click();
   for (const id of others) await nodeOnCanvas(studio, id).click({ modifiers: ['Control'] });
 }
 
 /** The node's card, opened by a click on it. */
 async function openCard(id: string) {
-  await pane.click({ position: { x: 300, y: 40 } });
+  await selectNothing();
   await nodeOnCanvas(studio, id).click({ position: { x: 30, y: 30 } });
   await card.waitFor();
 }
@@ -262,6 +264,8 @@ test('重新生成 shows the pictures that it sends, where the result was made f
   await showDetails();
   expect(await details.getByRole('list', { name: '参考素材' }).count()).toBe(1);
 
+  // The result's toolbar may lie over the other node's buttons.
+  await selectNothing();
   await page.getByTitle('展开多图').click();
   await page.getByAltText('Image 2').click();
   await page.getByTitle('收起多图').click();

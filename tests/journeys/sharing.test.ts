@@ -203,8 +203,7 @@ test('a prompt of the library is shared, found, marked and run with, and earns i
   const plaza = she.page.getByRole('dialog', { name: '创作广场' });
   // Among all kinds, prompts that nobody has used yet would only be in the way.
   await plaza.getByRole('button', { name: '提示词', exact: true }).click();
-  await plaza.getByText('雪夜车站').first().waitFor();
-  expect(await plaza.getByRole('button', { name: /打开详情：雪夜车站/ }).count()).toBe(1);
+  await expect.poll(() => plaza.getByRole('button', { name: /打开详情：雪夜车站/ }).count()).toBe(1);
   await plaza.getByText('雪夜车站').first().click();
   await plaza.getByRole('button', { name: '收藏', exact: true }).last().click();
   await plaza.getByRole('button', { name: '取消收藏' }).last().waitFor();
