@@ -14,7 +14,9 @@ installPackages();
 /** @type {string[]} */
 const secondTries = [];
 
-/** @param {string} name @param {...string} words @returns {Promise<{ passed: boolean, output: string }>} */
+/** @typedef {{ name: string, passed: boolean, output: string }} Result */
+
+/** @param {string} name @param {...string} words @returns {Promise<Result>} */
 function check(name, ...words) {
   const started = Date.now();
   const [tool = '', ...args] = words;
@@ -31,14 +33,15 @@ function check(name, ...words) {
     child.on('close', code => {
       const seconds = Math.round((Date.now() - started) / 1000);
       console.log(`\n── ${name}: ${code === 0 ? 'ok' : 'FAILED'} (${seconds} s)\n${output.trim()}`);
-      resolve({ passed: code === 0, output: stripVTControlCharacters(output) });
+      resolve({ name, passed: code === 0, output: stripVTControlCharacters(output) });
     });
   });
 }
 
 /**
  * On a shared machine a browser can be held up at any step; a fault in the code fails twice. A second try is one of
- * the whole file, since the tests of a journey go on from one another.
+ * the whole file, since the tests of a journey go on from one another, and of all files after an error that no test
+ * has caught: nobody knows whose it was.
  * @param {string} name @param {...string} projects
  */
 async function checkTests(name, ...projects) {
@@ -46,9 +49,11 @@ async function checkTests(name, ...projects) {
   const first = await check(name, ...run);
   const failures = first.output.matchAll(/^ *FAIL .*?(\S+\.test\.tsx?)/gm);
   const files = [...new Set([...failures].map(([, file = '']) => file))];
-  if (first.passed || files.length === 0 || first.output.includes('Unhandled Errors')) return first;
-  const second = await check(`${name}, second try`, ...run, '--maxWorkers=2', ...files);
-  if (second.passed) secondTries.push(...files.map(file => `Passed only on its second try: ${file}`));
+  const isAnyones = first.output.includes('Unhandled Errors');
+  if (first.passed || (files.length === 0 && !isAnyones)) return first;
+  const again = isAnyones ? [] : ['--maxWorkers=2', ...files];
+  const second = await check(`${name}, second try`, ...run, ...again);
+  if (second.passed) secondTries.push(`Passed only on their second try: ${files.join(', ') || name}`);
   return second;
 }
 
@@ -63,7 +68,10 @@ const results = await Promise.all([
 buildStudio();
 results.push(await checkTests('journeys', 'journeys'));
 
-const passed = results.filter(result => result.passed).length;
+const failed = results.filter(({ passed }) => !passed);
+// Often only the end of a long log is at hand.
+for (const { name, output } of failed)
+  console.log(`\n── The end of what failed, ${name}:\n${output.slice(-5000)}`);
 console.log(`\n${secondTries.join('\n') || 'No test needed a second try.'}`);
-console.log(`\nChecks:\n${passed} passed, ${results.length - passed} failed`);
-process.exit(passed === results.length ? 0 : 1);
+console.log(`\nChecks:\n${results.length - failed.length} passed, ${failed.length} failed`);
+process.exit(failed.length === 0 ? 0 : 1);

@@ -86,8 +86,8 @@ test('an error keeps its time beside a lesser message; running work stands until
   for (const ms of [60_000, 1000]) {
     toast.info('leaving', { id: 'leave' });
     vi.advanceTimersByTime(ms);
-    toast.info('left', { id: 'leave', duration: 3000 });
-    await expect.poll(shown).toEqual(['left']);
+    toast.info(`left after ${ms}`, { id: 'leave', duration: 3000 });
+    await expect.poll(shown).toEqual([`left after ${ms}`]);
   }
   vi.advanceTimersByTime(3000);
   await expect.poll(shown).toEqual([]);

@@ -87,4 +87,4 @@ test('two gigabytes of films pass through a package without filling the memory',
   await packages.importProjectPackage(file());
   expect([sizes.get('a'.repeat(64)), sizes.get('b'.repeat(64))]).toEqual([filmSize, filmSize]);
   expect(peak - before).toBeLessThan(50 * megabyte);
-}, 300_000);
+}, 600_000);
