@@ -111,6 +111,7 @@ test('a rubber band selects, and an item menu leaves the selection alone', async
 });
 
 test('toasts stack, replace by id, and are drawn inside what fills the screen', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await render(
     <div data-testid="stage">
       <button type="button" onClick={({ currentTarget }) => currentTarget.parentElement?.requestFullscreen()}>
@@ -125,4 +126,5 @@ test('toasts stack, replace by id, and are drawn inside what fills the screen', 
   await page.getByText('全屏').click();
   await expect.element(page.getByTestId('stage')).toHaveTextContent('全屏二原因3 个');
   await document.exitFullscreen();
+  vi.useRealTimers();
 });
