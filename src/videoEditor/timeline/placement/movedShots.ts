@@ -17,12 +17,8 @@ export function compareShots({ before, after, packed }: EditedTracks) {
   /** A shot as it is now. Where its head was cut off, that is a new piece. */
   const shotNow = (shot: TimelineElement) =>
     now.get(shot.id) ?? shots.find(piece => takeOf(piece) === takeOf(shot) && !known.has(piece.id));
-  /** How far an edit has moved a shot. A new one has come from afar, and trimming one doesn't move it. */
-  const wayOf = ({ id, startTime, duration }: TimelineElement) => {
-    const shot = known.get(id);
-    if (!shot) return Infinity;
-    return shot.duration === duration ? startTime - shot.startTime : 0;
-  };
+  /** How far an edit has moved the beginning of a shot. A new one has come from afar. */
+  const wayOf = ({ id, startTime }: TimelineElement) => startTime - (known.get(id)?.startTime ?? -Infinity);
   const [first, ...others] = sortElements(after.main.elements).filter(shot => wayOf(shot) !== 0);
   /** Those that the hand has moved or put in. Others behind them may have given way. */
   const moved = first ? [first, ...others.filter(shot => wayOf(shot) === wayOf(first))] : [];
