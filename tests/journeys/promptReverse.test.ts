@@ -125,6 +125,8 @@ test('a result that is deleted and restored gets its prompts, and nothing is pai
   await nodeOnCanvas(studio, await resultId()).click();
   await page.keyboard.press('Delete');
   await expect.poll(resultNow, patience).toBeUndefined();
+  // A node that is back within the page's same turn was never missed: its run goes on, and nothing is interrupted.
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 60)));
   await clearFaults(studio);
   await page.keyboard.press('Control+z');
   await expect.poll(statusNow, patience).toBe('error');
