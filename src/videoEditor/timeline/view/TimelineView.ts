@@ -233,6 +233,7 @@ export class TimelineView {
   private endZoom(): void {
     cancelAnimationFrame(this.zoomRestFrame);
     this.store.setState({ isZooming: false });
+    this.layOut();
   }
 
   /** Runs in the layout phase, so that no frame shows the new zoom with the old scroll. */
@@ -421,13 +422,15 @@ export class TimelineView {
       Math.ceil(timeToPixels(duration, zoomLevel) + box.width * TAIL_SHARE_OF_VIEW),
     );
     box.scrollLeft = clamp(box.scrollLeft, 0, contentWidth - box.width);
-    const before = (px: number) => (Math.floor(px / WINDOW_STEP_PX) - 1) * WINDOW_STEP_PX;
-    const after = (px: number) => (Math.ceil(px / WINDOW_STEP_PX) + 1) * WINDOW_STEP_PX;
+    // Each step of a zoom draws all that is mounted anew: only what is in view.
+    const step = state.isZooming ? 1 : WINDOW_STEP_PX;
+    const before = (px: number) => (Math.floor(px / step) - 1) * step;
+    const after = (px: number) => (Math.ceil(px / step) + 1) * step;
     const near = {
       left: before(box.scrollLeft),
       right: after(box.scrollLeft + box.width),
       top: before(box.scrollTop),
-      bottom: after(box.scrollTop + box.height - WINDOW_STEP_PX),
+      bottom: after(box.scrollTop + box.height - step),
     };
     const mounted = shallow(near, state.mounted) ? state.mounted : near;
     const next = { ...state, ...limits, zoomLevel, contentWidth, mounted };
