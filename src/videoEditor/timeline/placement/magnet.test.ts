@@ -251,6 +251,54 @@ test.each<[string, [number, number], Edit, ...Edit[]]>([
   }
 });
 
+test.each<[string, [number, number][], string, Edit]>([
+  [
+    'no other comes between them',
+    [
+      [0, 4],
+      [4, 7],
+      [7, 10.5],
+      [10.5, 14],
+    ],
+    '1 0-4, 2 4-7, 3 7-10.5, 4 10.5-14',
+    remove('b'),
+  ],
+  [
+    'all that lay on a deleted shot wait',
+    [
+      [0, 4],
+      [5, 7],
+      [7, 9],
+      [10, 14],
+    ],
+    '1 0-4, 4 5-9',
+    remove('b'),
+  ],
+  [
+    'the next one stays when one is deleted',
+    [
+      [0, 7],
+      [7, 9],
+    ],
+    '2 7-9',
+    ({ timeline }) => timeline.deleteElements({ elements: [{ trackId: 'voice', elementId: '1' }] }),
+  ],
+  [
+    'they keep their order when their shot is cut off',
+    [
+      [1, 3.5],
+      [4.2, 9],
+    ],
+    '1 1-3.5, 2 3.5-8.3',
+    trimTail('a', 4),
+  ],
+])('of sentences one after the other %s', (_name, sentences, expected, edit) => {
+  const clips = sentences.map(([at, end], index) => audioClip(`${index + 1}`, { at, length: end - at }));
+  const editor = openCut({ main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'), audio: [track('voice', clips)] });
+  edit(editor);
+  expect(shown(editor)[1]).toBe(expected);
+});
+
 test('a cut narration that ends a frame behind its shots lets the next one be dragged into its midst', () => {
   const editor = openCut({
     main: inRow(imageClip, 5, 'a', 'b', 'c', 'd'),
