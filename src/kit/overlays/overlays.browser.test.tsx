@@ -125,18 +125,18 @@ describe('dialogs', () => {
     await userEvent.keyboard('{Escape}');
     await expect.element(upper).not.toBeInTheDocument();
     await expect.element(lower).toBeVisible();
-    expect(focused()).toBe('more');
+    await expect.poll(focused).toBe('more');
 
     await page.getByLabelText('ratio').click();
     await expect.element(page.getByRole('menu')).toBeVisible();
     await userEvent.keyboard('{Escape}');
     await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
     await expect.element(lower).toBeVisible();
-    expect(focused()).toBe('16:9');
+    await expect.poll(focused).toBe('16:9');
 
     await userEvent.keyboard('{Escape}');
     await expect.element(lower).not.toBeInTheDocument();
-    expect(focused()).toBe('open');
+    await expect.poll(focused).toBe('open');
   });
 
   test('one that comes while the user writes is answered by none of his words', async () => {
@@ -227,7 +227,7 @@ describe('dialogs', () => {
     await page.getByText('open').click();
     await page.getByText('next').click();
     await expect.element(page.getByRole('dialog', { name: 'one' })).not.toBeInTheDocument();
-    expect(focused()).toBe('end');
+    await expect.poll(focused).toBe('end');
   });
 
   test('over a cover, a dialog keeps the focus; then the cover has it, and hands it back', async () => {
@@ -242,11 +242,11 @@ describe('dialogs', () => {
     await expect.poll(focused).toBe('16:9');
     await rerender(view(true));
     await userEvent.keyboard('{Tab}');
-    expect(focused()).toBe('more');
+    await expect.poll(focused).toBe('more');
     await userEvent.keyboard('{Escape}');
     await expect.poll(focused).toBe('loading');
     await rerender(view(false));
-    expect(focused()).toBe('open');
+    await expect.poll(focused).toBe('open');
   });
 
   test('a dialog that opens together with a cover has the focus, and then the cover', async () => {
@@ -329,17 +329,17 @@ describe('menus', () => {
     await page.getByText('menu').click();
     await expect.poll(focused).toBe('rename');
     await press('ArrowLeft', 'ArrowUp');
-    expect(focused()).toBe('pin');
+    await expect.poll(focused).toBe('pin');
     await press('Enter');
     await press('ArrowDown', 'ArrowDown');
-    expect(focused()).toBe('move');
+    await expect.poll(focused).toBe('move');
 
     await press('ArrowRight');
     await expect.poll(focused).toBe('to a');
     await press('ArrowDown');
-    expect(focused()).toBe('to b');
+    await expect.poll(focused).toBe('to b');
     await press('ArrowLeft');
-    expect(focused()).toBe('move');
+    await expect.poll(focused).toBe('move');
     await expect.poll(() => menus.elements().length).toBe(1);
 
     await press('Enter');
@@ -347,7 +347,7 @@ describe('menus', () => {
     await press('ArrowDown', 'Enter');
     await expect.element(menus).not.toBeInTheDocument();
     expect(onSelect.mock.calls).toEqual([['pin'], ['b']]);
-    expect(focused()).toBe('menu');
+    await expect.poll(focused).toBe('menu');
   });
 
   test('take a double click on a row, and nothing that lies under them does', async () => {
