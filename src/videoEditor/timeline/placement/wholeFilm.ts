@@ -27,8 +27,8 @@ export const listLasting = oncePer(({ main, overlay, audio }: SceneTracks) => {
       : run.startTime < SLIVER && !findCarrier(main.elements, run));
   const sounds = audio
     .flatMap(({ elements }) => [
-      ...listRuns(elements).filter(isCutOff),
-      ...listTogether(elements, main.elements),
+      ...listRuns(elements),
+      ...listTogether(elements, main.elements).filter(isCutOff),
     ])
     .filter(isLasting);
   const songs = sounds.filter(isCutOff);
