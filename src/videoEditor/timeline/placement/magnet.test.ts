@@ -275,6 +275,26 @@ test.each<[string, [number, number][], string, Edit, string?]>([
     'recording',
   ],
   [
+    'but each goes with its own shot when all begin with one',
+    [
+      [0, 5],
+      [5, 10],
+      [10, 15],
+      [15, 22],
+    ],
+    '1 0-5, 3 5-10, 2 10-15, 4 15-22',
+    drag('c', 5),
+    'recording',
+  ],
+  [
+    'and a piece that is split stays in its place',
+    fourSentences,
+    '1 0-4, 2 4-7, 3 7-9, 3 9-10.5, 4 10.5-14',
+    ({ timeline }) =>
+      timeline.splitElements({ elements: [{ trackId: 'voice', elementId: '3' }], splitTime: seconds(9) }),
+    'recording',
+  ],
+  [
     'a sentence stays when the one before is deleted',
     [
       [0, 7],
