@@ -53,6 +53,8 @@ export interface Waiting {
   moment?: number;
   /** How far behind the beginning of that shot it lay. */
   lead?: MediaTime;
+  /** The name of that shot. */
+  shot?: string;
 }
 
 /** What another format changes of an element: where a picture lies, and all of a text. */
