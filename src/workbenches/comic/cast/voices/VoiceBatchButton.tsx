@@ -1,8 +1,10 @@
 import { AudioLines, Square } from 'lucide-react';
 import { Button } from '@/kit/controls/Button';
 import { Tooltip } from '@/kit/overlays/Tooltip';
-import { useComicWorkbench, useScopedComic } from '../../editor/comicState';
-import { lacksVoice, toggleVoiceBatch, useVoiceBatch, type VoiceBatch } from './voiceBatch';
+import { useComicWorkbench } from '../../editor/comicState';
+import type { ComicPage } from '../../records';
+import { VoicesPrice } from './VoicesPrice';
+import { toggleVoiceBatch, useVoiceBatch, type VoiceBatch } from './voiceBatch';
 
 function looksOf(batch: VoiceBatch | undefined, open: number) {
   if (!batch) {
@@ -25,23 +27,25 @@ function looksOf(batch: VoiceBatch | undefined, open: number) {
   return { label: `配音生成中…（${speaking} 页在途）`, hint, isHeld: true };
 }
 
-/** The button that speaks all pages whose sound is missing or outdated, and stops such a batch. */
-export function VoiceBatchButton() {
+/** The button that speaks the `open` pages, whose sound is missing or outdated, and stops such a batch. */
+export function VoiceBatchButton({ open }: { open: readonly ComicPage[] }) {
   const { nodeId } = useComicWorkbench();
   const batch = useVoiceBatch(nodeId);
-  const open = useScopedComic(comic => comic.pages.filter(page => lacksVoice(page, comic)).length);
-  const { label, hint, isHeld } = looksOf(batch, open);
+  const { label, hint, isHeld } = looksOf(batch, open.length);
   return (
-    <Tooltip key={batch ? 'stop' : 'start'} content={hint}>
-      <Button
-        generates
-        variant={batch ? 'rec' : open > 0 ? 'primary' : 'secondary'}
-        iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}
-        disabled={isHeld}
-        onClick={() => void toggleVoiceBatch(nodeId)}
-      >
-        {label}
-      </Button>
-    </Tooltip>
+    <>
+      <Tooltip key={batch ? 'stop' : 'start'} content={hint}>
+        <Button
+          generates
+          variant={batch ? 'rec' : open.length > 0 ? 'primary' : 'secondary'}
+          iconLeft={batch && !isHeld ? <Square /> : <AudioLines />}
+          disabled={isHeld}
+          onClick={() => void toggleVoiceBatch(nodeId)}
+        >
+          {label}
+        </Button>
+      </Tooltip>
+      {open.length > 0 && !batch && <VoicesPrice pages={open} />}
+    </>
   );
 }
