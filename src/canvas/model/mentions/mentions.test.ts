@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { validateAssetName } from './assetName';
-import { bindMentionIds } from './bindMentionIds';
+import { bindMentionIds, bindNames } from './bindMentionIds';
 import { nodeIdOfImageKey, nodeImageKey } from './canvasItems';
 import { capsuleText } from './capsules';
 import { boundMentionText, parseMentions, visiblePromptText } from './parseMentions';
@@ -62,6 +62,13 @@ describe('binding mentions', () => {
     ],
   ])('%s', (_, text, expected) => {
     expect(bindMentionIds(text, entries)).toBe(expected);
+  });
+
+  it('by names alone leaves numbers, also where something is called 图片', () => {
+    const named = [...entries, { name: '图片', id: 'picture' }];
+    expect(bindNames('@猫 @图片3 @图片', named)).toBe(
+      `${bound('猫', 'cat')} @图片3 ${bound('图片', 'picture')}`,
+    );
   });
 
   it.each(['图片', '图'])(
