@@ -1,7 +1,12 @@
 import { together } from '@/common/together';
+import type { PromptTables } from '@/generation/prompt/records';
+import { hasCameraSettings, hasPromptDecorations } from '@/generation/prompt/stylePrompt';
 import type { ConsoleState } from '../records';
+import { hasActiveSettings } from '../run/runChecks';
 import { useConsole } from '../store';
+import { isEmptyPresetId, presetFields, presetModules } from './dock/modules';
 import { noChoices, type OptionChoices, shownChoices } from './records';
+import { nameOfChoice } from './sources/mergedPrompts';
 import { findSlashCommand, startOptionSources, useConsoleOptionSources } from './sources/optionSources';
 import { clearStaleChoices, pendingFavoritesRefusal } from './sources/staleChoices';
 import { readStoredChoices, storeChoices } from './storedChoices';
@@ -20,6 +25,21 @@ function dropStaleOptions(): void {
 
 /** The console's choices as its panels show them. */
 export const consoleChoices = (state: ConsoleState) => shownChoices(state, state.activeQuickFunctionId);
+
+/** The names of what the advanced tray adds to each order. */
+export function nameChoices(state: ConsoleState, tables: PromptTables): string {
+  if (!hasActiveSettings(state)) return '';
+  const presets = presetModules.map(module => {
+    const id = state[presetFields[module]];
+    return !isEmptyPresetId(id) && nameOfChoice(tables, module, id);
+  });
+  const looks = [...presets, hasCameraSettings(state.cameraSettings) && '相机'];
+  const names = [
+    ...(state.mode === 'TEXT' ? [] : looks),
+    hasPromptDecorations(state.prefixSuffix) && '前后缀',
+  ];
+  return names.filter(Boolean).join('、');
+}
 
 /** Takes what the panels have chosen. Their function replaces one that a slash has called. */
 export function changeChoices(change: Partial<OptionChoices>): void {
