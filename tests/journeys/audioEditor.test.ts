@@ -44,7 +44,10 @@ test('a sound is cut and re-timed on the canvas, and joined with a file and anot
   await drag(studio, [x, y], [x - 60, y]);
   const shown = page.getByRole('region', { name: '音频截取' }).getByRole('status');
   const dragged = await shown.innerText();
+  const playhead = nodeOnCanvas(studio, '海').locator('time').first();
+  const atStart = await playhead.innerText();
   await button(studio, '前进 5 秒').first().click();
+  await expect.poll(() => playhead.innerText()).not.toBe(atStart);
   await page.keyboard.press('o');
   await expect.poll(() => shown.innerText()).not.toBe(dragged);
   const whole = await shown.innerText();
