@@ -66,6 +66,7 @@ describe('binding mentions', () => {
 
   it('by names alone leaves numbers, also where something is called 图片', () => {
     const named = [...entries, { name: '图片', id: 'picture' }];
+    expect(bindMentionIds('@图片1跑', named)).toBe('@图片1跑');
     expect(bindNames('@猫 @图片3 @图片', named)).toBe(
       `${bound('猫', 'cat')} @图片3 ${bound('图片', 'picture')}`,
     );

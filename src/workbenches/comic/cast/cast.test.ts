@@ -180,7 +180,11 @@ describe('the cast', () => {
 
   test('another name leaves the pages’ texts as they are, unless the user puts it into what is said', () => {
     const page = newPage(
-      { scene: '妈妈开门', dialogue: '妈妈，我回来了\n妈妈：进来' },
+      {
+        scene: '妈妈开门',
+        dialogue: '妈妈，我回来了\n妈妈（低声）：进来',
+        narration: '妈妈（三十岁）很累。',
+      },
       { status: 'done', image: 'asset://drawn' },
     );
     const chapter: ComicChapter = {
@@ -201,18 +205,19 @@ describe('the cast', () => {
       expect([storyboard.scene, calledAs]).toEqual(['妈妈开门', { [name]: ['妈妈'] }]);
       expect(namedCards(renamed.pages[0] ?? page, renamed)).toEqual(renamed.assets);
       const told = [renamed.pages[1]?.storyboard.scene, renamed.meta.chapters[0]?.content];
-      return [status, storyboard.dialogue, ...told];
+      return [status, storyboard.dialogue, storyboard.narration, ...told];
     };
-    const asTold = ['妈妈（撑着伞）走来', '妈妈笑了。'];
-    expect(rename('林秀英', false)).toEqual(['done', '妈妈，我回来了\n林秀英：进来', ...asTold]);
+    const asTold = ['妈妈（三十岁）很累。', '妈妈（撑着伞）走来', '妈妈笑了。'];
+    expect(rename('林秀英', false)).toEqual(['done', '妈妈，我回来了\n林秀英（低声）：进来', ...asTold]);
     expect(rename('林秀英', true)).toEqual([
       'stale',
-      '林秀英，我回来了\n林秀英：进来',
+      '林秀英，我回来了\n林秀英（低声）：进来',
+      '林秀英（三十岁）很累。',
       '林秀英（撑着伞）走来',
       '林秀英笑了。',
     ]);
     // Nobody says a name that is only more exact.
-    expect(rename('林妈妈', true)).toEqual(['done', '妈妈，我回来了\n林妈妈：进来', ...asTold]);
+    expect(rename('林妈妈', true)).toEqual(['done', '妈妈，我回来了\n林妈妈（低声）：进来', ...asTold]);
   });
 
   test('who is called 我 is on the pages that show her, and not wherever anybody says “我”', () => {
