@@ -247,6 +247,8 @@ test('a copy that has just been put there is dragged as a whole, until it is cli
   const moved = await copyNow();
   expect(moved?.data.layerStack).toEqual(before?.data.layerStack);
 
+  // Until its next timer, the canvas takes a click for the end of the drag. No hand is as quick.
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve)));
   await page.mouse.click(...(await placeOn(copy, 0.3, 0.65)));
   await pullBall();
   await expect.poll(async () => (await copyNow())?.data.layerStack).not.toEqual(before?.data.layerStack);
