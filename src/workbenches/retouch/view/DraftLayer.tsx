@@ -49,6 +49,7 @@ function DraftCard({ scene, item: { nodeId, status, data }, rect }: DraftCardPro
               left: rect.left + (moved.clientX - clientX) / zoom,
               top: rect.top + (moved.clientY - clientY) / zoom,
             }),
+          onEnd: scene.endPlacing,
         });
       }}
     >
