@@ -90,6 +90,7 @@ export function LightingTool({ nodeId, preview }: ToolProps) {
             <ColorField
               aria-label="自定义光色"
               className={styles.color}
+              opaque
               // The picker opens beside the stage, on which the colour is visible.
               side="right"
               value={customColor.slice(1).toUpperCase()}
