@@ -49,7 +49,6 @@ export function CardControls({ card, onEngage }: { card: Card; onEngage(): void 
         label={model?.name ?? heading}
         items={modelItems(groupParloModels(models, mode), {
           modelId: model?.id ?? '',
-          hasTooltips: true,
           onPick: ({ id }) => changeModel(card, id),
         })}
       />
