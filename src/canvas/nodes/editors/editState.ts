@@ -82,6 +82,5 @@ export function closeImageEditors(nodeIds: readonly string[]): void {
 registerNodeCache({
   // A drawing is as good when its project loads anew.
   mediaCache: true,
-  clear: closeImageEditors,
   clearAll: () => imageEditStore.setState({}, true),
 });
