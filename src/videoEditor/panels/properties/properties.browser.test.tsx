@@ -188,6 +188,8 @@ test('a look goes to the selected pictures only', async () => {
     audio: [track('s', [audioClip('c')])],
   };
   const { editor, oneStep, element } = await show(cut, ['a', 'b', 'c'], <AdjustmentsPanel />);
+  await button('原图').click();
+  expect(editor.command.canUndo()).toBe(false);
   await oneStep(() => button('黑白').click());
   expect(['a', 'b', 'c'].map(id => element(id).params['color.grayscale'])).toEqual([
     100,
