@@ -139,6 +139,7 @@ export function CreateAvatarFromPortraitDialog(props: CreateAvatarFromPortraitDi
         </div>
         <DriverField
           driver={driver}
+          voiceId={voiceId}
           motion={motion}
           resolution={resolution}
           onDriverChange={chosen => change({ driver: chosen })}
