@@ -5,6 +5,7 @@ import { Button } from '@/kit/controls/Button';
 import { EmptyState } from '@/kit/status/EmptyState';
 import { Spinner } from '@/kit/status/Loading';
 import { platformHost } from '@/platform/platformHost';
+import { usePanelTracking } from '@/platform/telemetry/usePanelTracking';
 import type { ProjectListEntry, TrashedProject } from '@/storage/projects/records';
 import { useHomeCloud } from './cloud/useHomeCloud';
 import { CoverPicker } from './cover/CoverPicker';
@@ -40,6 +41,7 @@ type Dialog = 'newProject' | 'recycleBin';
 
 /** The first screen: the user's projects. It holds nothing of them itself. */
 export function ProjectHome(props: ProjectHomeProps) {
+  usePanelTracking('app.home');
   const { projects, trashed, onRenameProject, onDeleteProject } = props;
   const { currentUser } = useAuthState();
   const importedFile = useImporting(state => state.files.at(-1)?.name);
