@@ -50,6 +50,7 @@ test('while a disk does not answer, the studio ends and opens again', async () =
     ...environment,
     TAVREL_USER_DATA: device.userData,
     TAVREL_INSTALLATION: place('installation.json'),
+    TAVREL_PORT: String(await freePort()),
     TAVREL_CREDENTIALS: 'file',
   };
   const host = fork('dist/host/main.js', ['--no-window', '--verbose'], { env, silent: true });
