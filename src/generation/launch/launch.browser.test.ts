@@ -307,10 +307,10 @@ describe('regenerating', () => {
 test("the retry of a tool's film wants what the tool has ordered", async () => {
   const ordered: RunNodeData = {
     mode: 'VIDEO',
-    prompt: '视频超分 1080p',
+    prompt: '视频超分 4k',
     apiModel: 'parlo-rh-video-tools',
     taskType: 'VIDEO_UPSCALE',
-    videoSize: '1080p',
+    videoSize: '4k',
     refVideos: ['v.mp4'],
     refVideoNodeIds: ['v'],
   };
