@@ -304,6 +304,7 @@ export const makerVideos = videoTable(
     sends: [...seeded, 'negativePrompt', 'referenceVideos'],
     promptMax: undefined,
     ...fromReferences,
+    pricedInput: { maxClips: 1 },
     capabilities: ['TXT2VID', 'IMG2VID', 'MULTI_REF', 'VIDEO_EDIT', 'VIDEO_EXTEND'],
     supportedRatios: ['16:9', '9:16', '1:1', '3:2', '2:3'],
     supportedSizes: ['480p', '720p'],
