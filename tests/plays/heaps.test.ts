@@ -188,6 +188,7 @@ it('a picture that a card takes off makes room for the next one of a large deck'
   inCard('图', card => {
     changeModel(card, 'parlo-rhart-v31-pro-o');
     card.type('一起跑');
+    card.commitPrompt();
     expect(sentIn(orderOf('图'))).toBe('小猫 → 老虎 → 灯塔');
     disconnect(card, '灯塔');
   });
