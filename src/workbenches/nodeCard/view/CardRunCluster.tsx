@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/shallow';
 import { flushPromptEditor } from '@/console/prompt/editor/mirror';
 import { RunCluster, type RunClusterProps } from '@/console/run/RunCluster';
 import { useRunPrice } from '@/console/run/useRunPrice';
+import { currentChannel } from '@/generation/launch/readiness';
 import { runCard } from '../run/runCard';
 import type { Card } from '../state/card';
 import { isCutByRun } from '../state/reshoot';
@@ -57,7 +58,7 @@ export function CardRunCluster({
     modelId,
     config: settings,
     counts: cutSeconds ? { ...state.sent, video: 1 } : state.sent,
-    apiProvider: 'parlo',
+    apiProvider: currentChannel(),
     videoUrls,
     cutSeconds,
     spokenText,
