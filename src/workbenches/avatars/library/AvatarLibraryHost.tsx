@@ -174,7 +174,7 @@ export function AvatarLibraryHost({
         onCreate={() => open({ kind: 'kinds' })}
         onClose={onClose}
         onRequest={() => open({ kind: 'request' })}
-        onOpenDetail={pick ?? (({ id }) => open({ kind: 'detail', id }))}
+        onOpenDetail={({ id }) => open({ kind: 'detail', id })}
         onRename={(avatar, name) => void renameAvatar(avatar, name)}
         onDelete={avatar => void deleteAvatar(avatar)}
         onImport={avatar => void importAvatar(avatar)}
