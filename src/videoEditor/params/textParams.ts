@@ -53,7 +53,15 @@ export const TEXT_PARAM_DEFINITIONS: readonly ParamDefinition[] = [
     min: -100,
     step: 0.1,
   },
-  { key: 'lineHeight', label: '行高', type: 'number', default: text.lineHeight, min: 0.1, step: 0.1 },
+  {
+    key: 'lineHeight',
+    label: '行高',
+    type: 'number',
+    default: text.lineHeight,
+    min: 0.1,
+    step: 0.1,
+    pixelsPerUnit: 50,
+  },
   {
     key: 'background.enabled',
     label: '启用背景',
