@@ -68,7 +68,7 @@ export function AvatarCard({
         <span className={`cx-row cx-near ${styles.actions}`}>
           {onImport && (
             <Tooltip content="导入画布">
-              <IconButton size="sm" label="导入画布" onClick={({ detail }) => detail < 2 && onImport()}>
+              <IconButton size="sm" label="导入画布" onClick={onImport}>
                 <ImagePlus />
               </IconButton>
             </Tooltip>

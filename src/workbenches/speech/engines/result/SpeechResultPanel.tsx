@@ -118,12 +118,7 @@ function ResultAudio({
           </Button>
         )}
         <PlazaPublishMenu audioUrl={audioUrl} />
-        <Button
-          size="sm"
-          loading={isImporting}
-          iconLeft={<ImageDown />}
-          onClick={({ detail }) => detail < 2 && void importIt()}
-        >
+        <Button size="sm" loading={isImporting} iconLeft={<ImageDown />} onClick={() => void importIt()}>
           导入画布
         </Button>
       </div>
