@@ -104,7 +104,8 @@ function CaptureSection({ camera }: { camera: DirectorCamera }) {
           <div className="cx-wrap">
             <Button
               size="sm"
-              onClick={() => {
+              onClick={({ detail }) => {
+                if (detail > 1) return;
                 const fresh = newCaptures(captures);
                 const sent = (fresh.length > 0 ? fresh : captures).map(captureFile);
                 sendCapturesToCanvas(sent, `已发送 ${sent.length} 张截图到画布`);
